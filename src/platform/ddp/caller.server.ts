@@ -1,0 +1,21 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+
+/** Who is calling, ambient in every method and publication. The server's own code and jobs run without one. */
+export interface Caller {
+  readonly userId: string | null;
+  /** One open link. */
+  readonly connectionId: string;
+  /** The network address that the call comes from. */
+  readonly address: string;
+  /** Makes the connection somebody's, or nobody's. `session` names the login, so that it can be ended from elsewhere. */
+  signIn(user: { userId: string; session: string } | null): void;
+}
+
+const ambient = new AsyncLocalStorage<Caller>();
+
+export const caller = (): Caller | undefined => ambient.getStore();
+
+/** The signed-in user's id, or `null`. */
+export const callerId = (): string | null => caller()?.userId ?? null;
+
+export const runAs = <T>(who: Caller, work: () => T): T => ambient.run(who, work);

@@ -1,0 +1,95 @@
+import { join, resolve } from 'node:path';
+import { z } from 'zod';
+
+/**
+ * Everything that an operator can set, read once from the environment when the program starts.
+ * A wrong value stops the start with one line that names it. Each setting has a line in the README.
+ */
+export type Settings = Readonly<ReturnType<typeof readSettings>>;
+
+const flag = z
+  .enum(['true', 'false', '1', '0', ''])
+  .optional()
+  .transform((value) => value === 'true' || value === '1');
+const text = z
+  .string()
+  .optional()
+  .transform((value) => value?.trim() || undefined);
+const address = (protocols: string[]) =>
+  text.refine((value) => value === undefined || protocols.includes(protocolOf(value)), {
+    error: `must be an address that starts with ${protocols.map((name) => `${name}//`).join(' or ')}`,
+  });
+
+const variables = z.object({
+  PORT: z.string().regex(/^\d{1,5}$/, 'must be a port number').default('3000').transform(Number).refine((port) => port < 65536, 'must be a port number'),
+  HOST: z.string().min(1).default('127.0.0.1'),
+  ROOT_URL: address(['http:', 'https:']),
+  DATA_DIR: z.string().min(1).default('data'),
+  EXPORT_DIR: text,
+  DATABASE_URL: address(['postgres:', 'postgresql:']),
+  MAIL_URL: address(['smtp:', 'smtps:']),
+  TEXT_URL: address(['http:', 'https:']),
+  MAIL_FROM: text,
+  TEXT_FROM: text,
+  SUPPORT_EMAIL: text,
+  TRUST_PROXY: flag,
+  SEND_EXTERNAL_EMAIL: flag,
+  DEV_EMAIL: text,
+  PDF_SIGNATURE: text,
+  SERVER_AUTH: text,
+  SHOW_DEMO: flag,
+  GATEWAY_BLOCK_EXTRA_ORG_ID: text,
+});
+
+export class WrongSetting extends Error {}
+
+export function readSettings(environment: NodeJS.ProcessEnv) {
+  const read = variables.safeParse(environment);
+  if (!read.success) {
+    const [issue] = read.error.issues;
+    throw new WrongSetting(`The setting ${issue?.path.join('.')} ${issue?.message}`);
+  }
+  const set = read.data;
+  const dataDir = resolve(set.DATA_DIR);
+  return {
+    port: set.PORT,
+    host: set.HOST,
+    rootUrl: (set.ROOT_URL ?? `http://localhost:${set.PORT}`).replace(/\/+$/, ''),
+    dataDir,
+    exportDir: set.EXPORT_DIR ? resolve(set.EXPORT_DIR) : join(dataDir, 'exports'),
+    databaseUrl: set.DATABASE_URL,
+    mailUrl: set.MAIL_URL,
+    textUrl: set.TEXT_URL,
+    mailFrom: set.MAIL_FROM,
+    textFrom: set.TEXT_FROM,
+    supportEmail: set.SUPPORT_EMAIL,
+    trustProxy: set.TRUST_PROXY,
+    sendExternalEmail: set.SEND_EXTERNAL_EMAIL,
+    devEmail: set.DEV_EMAIL,
+    pdfSignature: set.PDF_SIGNATURE,
+    serverAuth: set.SERVER_AUTH,
+    showDemo: set.SHOW_DEMO,
+    gatewayBlockExtraOrgId: set.GATEWAY_BLOCK_EXTRA_ORG_ID,
+  };
+}
+
+let current: Settings | undefined;
+
+/** The settings of this process. `useSettings` sets them first, at the start or in a test. */
+export function settings(): Settings {
+  if (!current) throw new Error('Settings are read before the start has set them');
+  return current;
+}
+
+export function useSettings(set: Settings): Settings {
+  current = set;
+  return set;
+}
+
+function protocolOf(value: string): string {
+  try {
+    return new URL(value).protocol;
+  } catch {
+    return '';
+  }
+}

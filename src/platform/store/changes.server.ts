@@ -1,0 +1,80 @@
+import type { Doc } from './documents';
+
+/** One stored change of one document. `before` is absent for a new document, `after` for a removed one. */
+export interface Change {
+  collection: string;
+  id: string;
+  before?: Doc;
+  after?: Doc;
+}
+
+/**
+ * Somebody who wants the changes of a collection. With `key`, only those of documents that hold the value in the field,
+ * before or after the change, on their own or in a list.
+ */
+export interface Watcher {
+  collection: string;
+  key?: { field: string; value: string } | undefined;
+  changed: (change: Change) => void;
+}
+
+/** A collection's watchers, found by what they look for, so that a change costs nothing to all the others. */
+class Watchers {
+  private readonly all = new Set<Watcher>();
+  private readonly byField = new Map<string, Map<string, Set<Watcher>>>();
+
+  add(watcher: Watcher): void {
+    const { key } = watcher;
+    if (!key) this.all.add(watcher);
+    else {
+      const values = this.byField.get(key.field) ?? new Map<string, Set<Watcher>>();
+      this.byField.set(key.field, values);
+      values.set(key.value, (values.get(key.value) ?? new Set()).add(watcher));
+    }
+  }
+
+  remove(watcher: Watcher): void {
+    const { key } = watcher;
+    if (!key) this.all.delete(watcher);
+    else {
+      const values = this.byField.get(key.field);
+      const watchers = values?.get(key.value);
+      watchers?.delete(watcher);
+      if (watchers?.size === 0) values?.delete(key.value);
+      if (values?.size === 0) this.byField.delete(key.field);
+    }
+  }
+
+  of({ before, after }: Change): Set<Watcher> {
+    const found = new Set(this.all);
+    for (const [field, values] of this.byField) {
+      for (const value of [...valuesOf(before, field), ...valuesOf(after, field)]) {
+        for (const watcher of values.get(value) ?? []) found.add(watcher);
+      }
+    }
+    return found;
+  }
+}
+
+const watched = new Map<string, Watchers>();
+
+/** Calls the watcher for each change from now on, until the answered function is called. */
+export function watch(watcher: Watcher): () => void {
+  const watchers = watched.get(watcher.collection) ?? new Watchers();
+  watched.set(watcher.collection, watchers);
+  watchers.add(watcher);
+  return () => watchers.remove(watcher);
+}
+
+/** Hands changes on in the order in which they were stored. Watchers do no more than take note. */
+export function publish(changes: readonly Change[]): void {
+  for (const change of changes) {
+    for (const watcher of watched.get(change.collection)?.of(change) ?? []) watcher.changed(change);
+  }
+}
+
+function valuesOf(doc: Doc | undefined, field: string): string[] {
+  const value = doc && (doc as unknown as Record<string, unknown>)[field];
+  if (typeof value === 'string') return [value];
+  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
+}

@@ -1,0 +1,229 @@
+import { isDeepStrictEqual } from 'node:util';
+import { Failure } from '../failure';
+import { newId } from '../ids';
+import { fromText, toText } from '../values';
+import type { Change } from './changes.server';
+import { isDuplicate, query, stored, transaction } from './database.server';
+import {
+  arrange,
+  type Doc,
+  type FindOptions,
+  isPlain,
+  type Modifier,
+  matcher,
+  modify,
+  type Selector,
+} from './documents';
+import { Narrowing } from './narrowing.server';
+import type { LiveQuery } from './live.server';
+import { noteRead } from './reads.server';
+
+/** A document on its way in: without `_id` it gets a new one. */
+export type NewDoc<T extends Doc> = Omit<T, '_id'> & { _id?: string };
+
+export interface CollectionOptions {
+  /** Fields that selectors often look for: their conditions are answered from an index. */
+  index?: readonly string[];
+  /** The same for fields that hold a list, found by each of its elements. */
+  lists?: readonly string[];
+}
+
+interface Row {
+  _id: string;
+  doc: string;
+}
+
+/**
+ * The documents of one kind, in the order in which they were stored. Reads and writes join the current transaction.
+ * What a method answers or takes is a copy: changing it changes nothing in the store.
+ */
+export class Collection<T extends Doc> {
+  private readonly indexes;
+
+  constructor(
+    readonly name: string,
+    { index = [], lists = [] }: CollectionOptions = {},
+  ) {
+    this.indexes = { index, lists };
+  }
+
+  async get(id: string, options: Pick<FindOptions<T>, 'fields'> = {}): Promise<T | undefined> {
+    noteRead({ collection: this, selector: { _id: id } as Selector<T> });
+    const [row] = await query<Row>(`select doc from "${this.name}" where _id = $1`, [id]);
+    return row && arrange([fromText(row.doc) as T], options)[0];
+  }
+
+  async find(selector: Selector<T> = {}, options: FindOptions<T> = {}): Promise<T[]> {
+    noteRead({ collection: this, selector });
+    return arrange(await this.matching(selector), options);
+  }
+
+  async findOne(selector: Selector<T> = {}, options: Omit<FindOptions<T>, 'limit'> = {}): Promise<T | undefined> {
+    return (await this.find(selector, { ...options, limit: 1 }))[0];
+  }
+
+  /** The same question as `find`, to be answered again with every change: what publications are made of. */
+  live(selector: Selector<T> = {}, options: FindOptions<T> = {}): LiveQuery {
+    return { collection: this as unknown as LiveQuery['collection'], selector, options };
+  }
+
+  async count(selector: Selector<T> = {}): Promise<number> {
+    return (await this.find(selector)).length;
+  }
+
+  /** Stores a new document and answers its id. */
+  async insert(doc: NewDoc<T>): Promise<string> {
+    const [id] = await this.insertMany([doc]);
+    return id as string;
+  }
+
+  async insertMany(docs: readonly NewDoc<T>[]): Promise<string[]> {
+    if (docs.length === 0) return [];
+    const rows = docs.map((doc) => {
+      const _id = doc._id ?? newId();
+      return { _id, text: toStored({ ...doc, _id }) };
+    });
+    const ids = rows.map(({ _id }) => _id);
+    await query(
+      `insert into "${this.name}" (_id, doc)
+       select _id, doc from unnest($1::text[], $2::jsonb[]) with ordinality as new (_id, doc, place) order by place`,
+      [ids, rows.map(({ text }) => text)],
+    ).catch((error) => {
+      throw isDuplicate(error) ? new Failure(409, 'A document with this id exists already') : error;
+    });
+    stored(rows.map(({ _id, text }) => ({ collection: this.name, id: _id, after: fromText(text) as T })));
+    return ids;
+  }
+
+  /** Changes the first matching document and tells how many it found, 0 or 1. */
+  updateOne(selector: Selector<T>, modifier: Modifier<T>): Promise<number> {
+    return this.update(selector, modifier, 1);
+  }
+
+  /** Changes every matching document and tells how many there are. */
+  updateMany(selector: Selector<T>, modifier: Modifier<T>): Promise<number> {
+    return this.update(selector, modifier);
+  }
+
+  /**
+   * Changes the first matching document, or stores a new one made of the selector's plain values and the modifier.
+   * Of two that do so at once with the same selector, one stores and the other changes.
+   */
+  upsert(selector: Selector<T>, modifier: Modifier<T>): Promise<{ id: string; inserted: boolean }> {
+    return transaction(async () => {
+      await query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [this.name + toText(selector)]);
+      const [found] = await this.matching(selector, true);
+      if (found) {
+        await this.write([found], modifier);
+        return { id: found._id, inserted: false };
+      }
+      const doc = Object.fromEntries(Object.entries(selector).filter(([, value]) => !isPlain(value))) as NewDoc<T>;
+      doc._id ??= newId();
+      const { $setOnInsert, ...changes } = modifier;
+      if ($setOnInsert) modify(doc as T, { $set: $setOnInsert });
+      modify(doc as T, changes);
+      return { id: await this.insert(doc), inserted: true };
+    });
+  }
+
+  /** Removes every matching document and tells how many there were. */
+  remove(selector: Selector<T>): Promise<number> {
+    return transaction(async () => {
+      const docs = await this.matching(selector, true);
+      if (docs.length > 0) {
+        await query(`delete from "${this.name}" where _id = any($1::text[])`, [docs.map(({ _id }) => _id)]);
+        stored(docs.map((before) => ({ collection: this.name, id: before._id, before })));
+      }
+      return docs.length;
+    });
+  }
+
+  private update(selector: Selector<T>, modifier: Modifier<T>, limit?: number): Promise<number> {
+    return transaction(async () => {
+      const found = (await this.matching(selector, true)).slice(0, limit);
+      await this.write(found, modifier);
+      return found.length;
+    });
+  }
+
+  private async write(found: T[], modifier: Modifier<T>): Promise<void> {
+    const texts: string[] = [];
+    const changes: Change[] = [];
+    for (const doc of found) {
+      const before = fromText(toText(doc)) as T;
+      if (!modify(doc, modifier)) continue;
+      const text = toStored(doc);
+      const after = fromText(text) as T;
+      if (isDeepStrictEqual(before, after)) continue;
+      texts.push(text);
+      changes.push({ collection: this.name, id: doc._id, before, after });
+    }
+    if (changes.length === 0) return;
+    await query(
+      `update "${this.name}" as old set doc = new.doc
+       from unnest($1::text[], $2::jsonb[]) as new (_id, doc) where old._id = new._id`,
+      [changes.map(({ id }) => id), texts],
+    );
+    stored(changes);
+  }
+
+  private async matching(selector: Selector<T>, lock = false): Promise<T[]> {
+    const matches = matcher(selector);
+    const narrowing = new Narrowing(this.indexes);
+    const where = narrowing.where(selector);
+    const rows = await query<Row>(
+      `select doc from "${this.name}" where ${where} order by place${lock ? ' for update' : ''}`,
+      narrowing.values,
+    );
+    return rows.map(({ doc }) => fromText(doc) as T).filter(matches);
+  }
+
+  /** The table with its columns and indexes, made or brought up to date when the program starts. */
+  schema(): string {
+    const columns = [...new Set([...this.indexes.index, ...this.indexes.lists])];
+    return [
+      `create table if not exists "${this.name}" (
+         _id text primary key, place bigint generated always as identity, doc jsonb not null)`,
+      ...columns.map(
+        (field) =>
+          `alter table "${this.name}" add column if not exists "${field}" jsonb generated always as (doc -> '${field}') stored`,
+      ),
+      ...this.indexes.index.map(
+        (field) => `create index if not exists "${this.name}_${field}" on "${this.name}" ("${field}")`,
+      ),
+      ...this.indexes.lists.map(
+        (field) =>
+          `create index if not exists "${this.name}_${field}" on "${this.name}" using gin ("${field}" jsonb_path_ops)`,
+      ),
+    ].join(';\n');
+  }
+}
+
+const collections = new Map<string, Collection<never>>();
+
+/** Declares a collection. The store makes its table when it opens. */
+export function collection<T extends Doc>(name: string, options?: CollectionOptions): Collection<T> {
+  if (collections.has(name)) throw new Error(`The collection ${name} is declared twice`);
+  const declared = new Collection<T>(name, options);
+  collections.set(name, declared as unknown as Collection<never>);
+  return declared;
+}
+
+export async function prepareCollections(): Promise<void> {
+  for (const declared of collections.values()) await query(declared.schema());
+}
+
+/** PostgreSQL takes neither the character NUL nor half a surrogate pair: a replacement character stands for them. */
+function toStored(doc: object): string {
+  const text = toText(doc);
+  return /\\u(0000|d[89a-f])/i.test(text) ? toText(withoutBrokenText(doc)) : text;
+}
+
+function withoutBrokenText(value: unknown): unknown {
+  if (typeof value === 'string') return value.replaceAll('\0', '\ufffd').toWellFormed();
+  if (Array.isArray(value)) return value.map(withoutBrokenText);
+  if (!isPlain(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([key, inner]) => [withoutBrokenText(key), withoutBrokenText(inner)]),
+  );
+}

@@ -1,0 +1,132 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import pg from 'pg';
+import { log } from '../log.server';
+import { type Change, publish } from './changes.server';
+import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
+
+/**
+ * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
+ * ambient: whatever runs inside `transaction` uses its connection without being handed it.
+ */
+export interface DatabaseOptions {
+  /** A PostgreSQL server. Without it the embedded database runs in `dataDir`. */
+  url?: string | undefined;
+  dataDir: string;
+  /** The dump of an empty embedded database, for a quicker first start. */
+  dumpFile?: string | undefined;
+}
+
+interface Database {
+  pool: pg.Pool;
+  embedded: EmbeddedDatabase | undefined;
+}
+
+interface Transaction {
+  client: pg.ClientBase;
+  changes: Change[];
+  open: boolean;
+}
+
+// A document's text is read by the store itself, which knows dates and not-a-number.
+pg.types.setTypeParser(pg.types.builtins.JSONB, (text) => text);
+
+let database: Database | undefined;
+const ambient = new AsyncLocalStorage<Transaction>();
+
+export async function openDatabase({ url, dataDir, dumpFile }: DatabaseOptions): Promise<void> {
+  if (database) throw new Error('The database is open already');
+  const embedded = url ? undefined : await openEmbedded(dataDir, dumpFile);
+  const pool = new pg.Pool(
+    embedded
+      ? { stream: embedded.connect as () => never, user: 'postgres', database: 'postgres', max: 4, pipeline: true }
+      : { connectionString: url, max: 10, pipeline: true, keepAlive: true },
+  );
+  pool.on('connect', (client) => client.on('error', (error) => log.error('A database connection failed', error)));
+  pool.on('error', () => {});
+  database = { pool, embedded };
+}
+
+export async function closeDatabase(): Promise<void> {
+  const closing = database;
+  database = undefined;
+  await closing?.pool.end();
+  await closing?.embedded?.close();
+}
+
+export function openedDatabase(): Database {
+  if (!database) throw new Error('The database is not open');
+  return database;
+}
+
+/** Runs SQL in the current transaction, or on its own. Values only ever travel as parameters. */
+export async function query<Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> {
+  const { rows } = await (current()?.client ?? openedDatabase().pool).query<Row>(text, values);
+  return rows;
+}
+
+/**
+ * Runs the work with all that it reads and writes as one change: all of it is stored, or nothing. Inside another
+ * transaction it becomes part of that one. The work may run a second time when two transactions wait for each other,
+ * so it only reads and writes the store.
+ */
+export async function transaction<T>(work: () => Promise<T>): Promise<T> {
+  if (current()) return work();
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await attemptTransaction(work);
+    } catch (error) {
+      if (attempt === 5 || !isConflict(error)) throw error;
+    }
+  }
+}
+
+async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
+  const client = await openedDatabase().pool.connect();
+  const own: Transaction = { client, changes: [], open: true };
+  let broken: Error | undefined;
+  try {
+    // The driver sends the first query of the work right behind this one, without waiting for the answer.
+    const begun = client.query('begin');
+    begun.catch(() => {});
+    const result = await ambient.run(own, work);
+    await begun;
+    own.open = false;
+    const ended = await client.query('commit');
+    // A failed query whose error the work swallowed has already ended the transaction.
+    if (ended.command !== 'COMMIT') throw new Error('A query of the transaction failed, so nothing was stored');
+    publish(own.changes);
+    return result;
+  } catch (error) {
+    own.open = false;
+    await client.query('rollback').catch((failure: Error) => {
+      broken = failure;
+    });
+    throw error;
+  } finally {
+    client.release(broken);
+  }
+}
+
+/** Tells watchers about stored changes: at once, or when the current transaction is committed. */
+export function stored(changes: Change[]): void {
+  const running = current();
+  if (running) running.changes.push(...changes);
+  else publish(changes);
+}
+
+/** Runs work that belongs to nobody's transaction, such as a query that many share. */
+export const outsideTransaction = <T>(work: () => T): T => ambient.exit(work);
+
+function current(): Transaction | undefined {
+  const running = ambient.getStore();
+  // Work that a transaction started and did not wait for goes on outside it.
+  return running?.open ? running : undefined;
+}
+
+/** Whether a write failed because of a value that may exist only once. */
+export const isDuplicate = (error: unknown): boolean => error instanceof pg.DatabaseError && error.code === '23505';
+
+/** Deadlocks, and two that changed the same rows at once. */
+function isConflict(error: unknown): boolean {
+  return error instanceof pg.DatabaseError && (error.code === '40P01' || error.code === '40001');
+}

@@ -1,0 +1,123 @@
+import { Query } from 'mingo';
+import { update } from 'mingo/updater';
+import { Failure } from '../failure';
+
+/** Every stored document has a text id that never changes. */
+export interface Doc {
+  readonly _id: string;
+}
+
+type Path = `${string}.${string}`;
+type Element<V> = V extends readonly (infer E)[] ? E : V;
+type Value<V> = V | Element<V> | null;
+
+export interface Operators<V> {
+  $eq?: Value<V>;
+  $ne?: Value<V>;
+  $gt?: Value<V>;
+  $gte?: Value<V>;
+  $lt?: Value<V>;
+  $lte?: Value<V>;
+  $in?: readonly Value<V>[];
+  $nin?: readonly Value<V>[];
+  $exists?: boolean;
+  $not?: Operators<V>;
+  $all?: readonly Element<V>[];
+  $size?: number;
+  $elemMatch?: Record<string, unknown>;
+  $regex?: string | RegExp;
+  $options?: string;
+}
+
+/** Which documents: conditions by field or dotted path, read by the server's store and the client's cache alike. */
+export type Selector<T> = { [K in keyof T]?: Value<T[K]> | Operators<T[K]> } & {
+  [path: Path]: unknown;
+  $and?: readonly Selector<T>[];
+  $or?: readonly Selector<T>[];
+  $nor?: readonly Selector<T>[];
+};
+
+/** What to change in a document. */
+export interface Modifier<T> {
+  $set?: Partial<T> | Record<Path, unknown>;
+  $unset?: { [K in keyof T]?: true | 1 | '' } | Record<Path, true | 1 | ''>;
+  $inc?: { [K in keyof T]?: number } | Record<Path, number>;
+  $min?: Partial<T> | Record<Path, unknown>;
+  $max?: Partial<T> | Record<Path, unknown>;
+  $push?: { [K in keyof T]?: Element<T[K]> | { $each: readonly Element<T[K]>[] } } | Record<Path, unknown>;
+  $addToSet?: { [K in keyof T]?: Element<T[K]> | { $each: readonly Element<T[K]>[] } } | Record<Path, unknown>;
+  $pull?: { [K in keyof T]?: unknown } | Record<Path, unknown>;
+  $pullAll?: { [K in keyof T]?: T[K] } | Record<Path, unknown[]>;
+  /** Set only when an `upsert` inserts the document. */
+  $setOnInsert?: Partial<T> | Record<Path, unknown>;
+}
+
+export type Fields<T> = { [K in keyof T]?: 0 | 1 } | Record<string, 0 | 1>;
+export type Sort<T> = { [K in keyof T]?: 1 | -1 } | Record<Path, 1 | -1>;
+
+export interface FindOptions<T> {
+  /** Only these fields (and `_id`), or all but these. */
+  fields?: Fields<T>;
+  /** Without it, documents come in the order in which they were stored. */
+  sort?: Sort<T>;
+  skip?: number;
+  limit?: number;
+}
+
+const conditions = new Set(
+  '$eq $ne $gt $gte $lt $lte $in $nin $exists $not $all $size $elemMatch $regex $options $and $or $nor'.split(' '),
+);
+const modifiers = new Set('$set $unset $inc $min $max $push $addToSet $pull $pullAll $setOnInsert'.split(' '));
+
+/** A test of documents against the selector. An operator that the store doesn't take is refused with its name. */
+export function matcher<T extends object>(selector: Selector<T>): (doc: T) => boolean {
+  refuseUnknown(selector, conditions);
+  const query = new Query(record(selector));
+  return (doc) => query.test(record(doc));
+}
+
+/** Sorts, cuts and projects documents that already match. Equal ones keep their order. */
+export function arrange<T extends Doc>(docs: T[], { sort, skip, limit, fields }: FindOptions<T>): T[] {
+  if (!sort && !fields) return skip || limit ? docs.slice(skip ?? 0, limit ? (skip ?? 0) + limit : undefined) : docs;
+  const cursor = everything.find<T>(docs, fields as object | undefined);
+  if (sort && Object.keys(sort).length > 0) cursor.sort({ ...sort } as Record<string, 1 | -1>);
+  if (skip) cursor.skip(skip);
+  if (limit) cursor.limit(limit);
+  return cursor.all();
+}
+
+const everything = new Query({});
+
+/** Applies the modifier to the document in place and tells whether anything changed. */
+export function modify<T extends Doc>(doc: T, modifier: Modifier<T>): boolean {
+  for (const [operator, changes] of Object.entries(modifier)) {
+    if (!modifiers.has(operator)) throw new Failure(400, `The store takes no ${operator}`);
+    for (const path of Object.keys(changes)) {
+      if (path === '_id') throw new Failure(400, 'The _id of a document never changes');
+      if (path.split('.').includes('__proto__')) throw new Failure(400, `The store takes no field ${path}`);
+    }
+  }
+  const { $setOnInsert, ...changes } = modifier;
+  return Object.keys(changes).length > 0 && update(record(doc), changes as Changes).length > 0;
+}
+
+type Changes = Parameters<typeof update>[1];
+
+/** The library reads any object by its keys, which an interface type doesn't promise. */
+const record = (value: object) => value as Record<string, unknown>;
+
+function refuseUnknown(selector: unknown, known: Set<string>): void {
+  if (Array.isArray(selector)) for (const part of selector) refuseUnknown(part, known);
+  else if (isPlain(selector)) {
+    for (const [key, value] of Object.entries(selector)) {
+      if (key.startsWith('$') && !known.has(key)) throw new Failure(400, `The store takes no ${key}`);
+      refuseUnknown(value, known);
+    }
+  }
+}
+
+export function isPlain(value: unknown): value is Record<string, unknown> {
+  if (typeof value !== 'object' || value === null) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+}

@@ -1,0 +1,110 @@
+import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
+import { PGlite } from '@electric-sql/pglite';
+
+/**
+ * The embedded PostgreSQL, in a thread of its own so that no query holds up the event loop. Each connection is a
+ * message port that carries the ordinary wire protocol. All of them share one session of the database, so a request
+ * always runs whole, from its first message to its `Sync`, and an open transaction keeps the others waiting.
+ */
+export interface EmbeddedStart {
+  folder: string;
+  /** The dump of a freshly made database, which loads faster than a new one is written. */
+  dump?: Uint8Array;
+}
+
+export type EmbeddedMessage = { connect: MessagePort } | { close: true } | { dump: true };
+export type EmbeddedAnswer = { ready: true } | { closed: true } | { dump: Uint8Array };
+
+const sync = 'S'.charCodeAt(0);
+const simpleQuery = 'Q'.charCodeAt(0);
+const terminate = 'X'.charCodeAt(0);
+
+interface Request {
+  from: Connection;
+  bytes: Uint8Array;
+}
+
+class Connection {
+  private received = Buffer.alloc(0);
+  private started = false;
+
+  constructor(readonly port: MessagePort) {}
+
+  /** The whole requests that the received bytes complete. */
+  take(bytes: Uint8Array): Buffer[] {
+    this.received = this.received.length > 0 ? Buffer.concat([this.received, bytes]) : Buffer.from(bytes);
+    const requests: Buffer[] = [];
+    let start = 0;
+    let at = 0;
+    while (at < this.received.length) {
+      // The first message of a connection has no type in front of its length.
+      const head = this.started ? 1 : 0;
+      if (this.received.length < at + head + 4) break;
+      const end = at + head + this.received.readInt32BE(at + head);
+      if (this.received.length < end) break;
+      const type = this.started ? this.received[at] : sync;
+      this.started = true;
+      at = end;
+      if (type === sync || type === simpleQuery || type === terminate) {
+        requests.push(this.received.subarray(start, end));
+        start = end;
+      }
+    }
+    this.received = this.received.subarray(start);
+    return requests;
+  }
+}
+
+const { folder, dump } = workerData as EmbeddedStart;
+const database = await PGlite.create({
+  dataDir: folder,
+  ...(dump && { loadDataDir: new Blob([Buffer.from(dump)]) }),
+});
+
+const waiting: Request[] = [];
+let inTransaction: Connection | undefined;
+let running = false;
+
+async function run(): Promise<void> {
+  if (running) return;
+  running = true;
+  for (let next = takeNext(); next; next = takeNext()) {
+    const { from, bytes } = next;
+    if (bytes[0] === terminate && bytes.length === 5) {
+      if (inTransaction === from) await database.exec('rollback');
+      from.port.close();
+    } else {
+      const answer = Uint8Array.from(await database.execProtocolRaw(bytes));
+      from.port.postMessage(answer, [answer.buffer]);
+    }
+    inTransaction = database.isInTransaction() ? from : undefined;
+  }
+  running = false;
+}
+
+function takeNext(): Request | undefined {
+  const index = inTransaction ? waiting.findIndex(({ from }) => from === inTransaction) : 0;
+  return index < 0 ? undefined : waiting.splice(index, 1)[0];
+}
+
+function connect(port: MessagePort): void {
+  const connection = new Connection(port);
+  port.on('message', (bytes: Uint8Array) => {
+    for (const request of connection.take(bytes)) waiting.push({ from: connection, bytes: request });
+    void run();
+  });
+}
+
+function answer(message: EmbeddedAnswer): void {
+  parentPort?.postMessage(message);
+}
+
+parentPort?.on('message', async (message: EmbeddedMessage) => {
+  if ('connect' in message) connect(message.connect);
+  else if ('dump' in message) answer({ dump: new Uint8Array(await (await database.dumpDataDir('none')).arrayBuffer()) });
+  else {
+    await database.close();
+    answer({ closed: true });
+  }
+});
+answer({ ready: true });

@@ -1,0 +1,99 @@
+import { once } from 'node:events';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Duplex } from 'node:stream';
+import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
+import type { EmbeddedAnswer, EmbeddedMessage, EmbeddedStart } from './embedded-thread';
+import { lockFolder } from './folder-lock.server';
+
+/** A PostgreSQL that runs inside this program, on a folder that no other process may open meanwhile. */
+export interface EmbeddedDatabase {
+  /** A new connection, as the driver wants it: a stream that carries the wire protocol. */
+  connect: () => Duplex;
+  /** The whole data folder as one file, from which `openEmbedded` starts much faster than from nothing. */
+  dump: () => Promise<Uint8Array>;
+  close: () => Promise<void>;
+}
+
+export async function openEmbedded(dataDir: string, dumpFile?: string): Promise<EmbeddedDatabase> {
+  const folder = join(dataDir, 'database');
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const unlock = await lockFolder(dataDir);
+  const dump = dumpFile ? await readFile(dumpFile) : undefined;
+  const worker = new Worker(new URL('./embedded-worker.js', import.meta.url), {
+    execArgv: [],
+    workerData: { folder, dump } satisfies EmbeddedStart,
+  });
+  const send = (message: EmbeddedMessage, transfer: MessagePort[] = []) => worker.postMessage(message, transfer);
+  const answered = async (): Promise<EmbeddedAnswer> => (await once(worker, 'message'))[0];
+
+  try {
+    await answered();
+  } catch (error) {
+    await unlock();
+    throw error;
+  }
+  return {
+    connect: () => {
+      const { port1, port2 } = new MessageChannel();
+      send({ connect: port2 }, [port2]);
+      return new PortStream(port1);
+    },
+    dump: async () => {
+      send({ dump: true });
+      const answer = await answered();
+      if (!('dump' in answer)) throw new Error('The embedded database gave no dump');
+      return answer.dump;
+    },
+    close: async () => {
+      send({ close: true });
+      await answered();
+      await worker.terminate();
+      await unlock();
+    },
+  };
+}
+
+/** A message port in the shape of the socket that the driver expects. */
+class PortStream extends Duplex {
+  constructor(private readonly port: MessagePort) {
+    super();
+    port.on('message', (bytes: Uint8Array) => this.push(bytes));
+    port.on('close', () => this.push(null));
+  }
+
+  connect(): this {
+    setImmediate(() => this.emit('connect'));
+    return this;
+  }
+
+  setNoDelay(): this {
+    return this;
+  }
+
+  setKeepAlive(): this {
+    return this;
+  }
+
+  ref(): this {
+    this.port.ref();
+    return this;
+  }
+
+  unref(): this {
+    this.port.unref();
+    return this;
+  }
+
+  override _read(): void {}
+
+  override _write(chunk: Uint8Array, _encoding: string, done: () => void): void {
+    this.port.postMessage(Uint8Array.from(chunk));
+    done();
+  }
+
+  override _destroy(error: Error | null, done: (error: Error | null) => void): void {
+    this.port.close();
+    done(error);
+  }
+}

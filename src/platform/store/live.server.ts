@@ -1,0 +1,180 @@
+import { isDeepStrictEqual } from 'node:util';
+import { log } from '../log.server';
+import { toText } from '../values';
+import { type Change, watch } from './changes.server';
+import type { Collection } from './collection.server';
+import { outsideTransaction } from './database.server';
+import { arrange, type Doc, type FindOptions, matcher, type Selector } from './documents';
+
+/** A question whose answer is kept up to date. */
+export interface LiveQuery {
+  collection: Collection<Doc>;
+  selector: Selector<Doc>;
+  options: FindOptions<Doc>;
+}
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+/** How the answer has changed by one document; differences are by top-level field. */
+export type Difference =
+  | { msg: 'added'; collection: string; id: string; fields: Fields }
+  | { msg: 'changed'; collection: string; id: string; fields?: Fields; cleared?: string[] }
+  | { msg: 'removed'; collection: string; id: string };
+
+/** Hears of a difference, with all that the document holds now, or nothing once it is gone. */
+type Observer = (difference: Difference, fields?: Fields) => void;
+
+/**
+ * One live query, shared by all who ask the same. Its documents are read once; after that each change is held against
+ * the selector. Only a query with a limit is read again, since what moves up into it is not known here.
+ */
+export class Observed {
+  readonly collection: string;
+  readonly docs = new Map<string, Fields>();
+  /** Fulfilled when `docs` holds the first answer. */
+  readonly ready: Promise<void>;
+  /** Set while the query is read again. */
+  reading: Promise<void> | undefined;
+  private readonly observers = new Set<Observer>();
+  private readonly matches;
+  private readonly limited: boolean;
+  private readonly stopWatching: () => void;
+  private missed: Set<string> | undefined = new Set();
+
+  constructor(
+    private readonly query: LiveQuery,
+    private readonly ended: () => void,
+  ) {
+    const { collection, selector, options } = query;
+    this.collection = collection.name;
+    this.matches = matcher(selector);
+    this.limited = Boolean(options.limit || options.skip);
+    this.stopWatching = watch({
+      collection: collection.name,
+      key: keyOf(selector),
+      changed: (change) => this.changed(change),
+    });
+    this.ready = outsideTransaction(() => this.load());
+    this.ready.catch(() => this.end());
+  }
+
+  observe(observer: Observer): () => void {
+    this.observers.add(observer);
+    return () => {
+      this.observers.delete(observer);
+      if (this.observers.size === 0) this.end();
+    };
+  }
+
+  private end(): void {
+    this.stopWatching();
+    this.ended();
+  }
+
+  private async load(): Promise<void> {
+    const { collection, selector, options } = this.query;
+    this.replace(await collection.find(selector, options));
+    // What changed while the answer was on its way may or may not be in it: those documents are asked for again.
+    while (this.missed && this.missed.size > 0) {
+      const ids = [...this.missed];
+      this.missed = new Set();
+      if (this.limited) this.replace(await collection.find(selector, options));
+      else {
+        const found = await collection.find({ $and: [selector, { _id: { $in: ids } }] }, options);
+        for (const id of ids) this.docs.delete(id);
+        for (const doc of found) this.docs.set(doc._id, fieldsOf(doc));
+      }
+    }
+    this.missed = undefined;
+  }
+
+  private replace(docs: Doc[]): void {
+    this.docs.clear();
+    for (const doc of docs) this.docs.set(doc._id, fieldsOf(doc));
+  }
+
+  private changed({ id, after }: Change): void {
+    if (this.missed) this.missed.add(id);
+    else if (this.limited) this.readAgain();
+    else this.hold(id, after && this.matches(after) ? after : undefined);
+  }
+
+  /** Notes the document's newest state, or that it no longer belongs here, and tells the difference. */
+  private hold(id: string, doc: Doc | undefined, projected = false): void {
+    const { collection } = this;
+    const before = this.docs.get(id);
+    if (!doc) {
+      if (this.docs.delete(id)) this.tell({ msg: 'removed', collection, id });
+      return;
+    }
+    const [shown = doc] = projected ? [doc] : arrange([doc], { fields: this.query.options.fields });
+    const fields = fieldsOf(shown);
+    this.docs.set(id, fields);
+    if (!before) this.tell({ msg: 'added', collection, id, fields }, fields);
+    else {
+      const difference = compare(before, fields);
+      if (difference) this.tell({ msg: 'changed', collection, id, ...difference }, fields);
+    }
+  }
+
+  private outdated = false;
+
+  private readAgain(): void {
+    this.outdated = true;
+    this.reading ??= outsideTransaction(() => this.readUntilCurrent())
+      .catch((error) => log.error(`A live query on ${this.collection} could not be read again`, error))
+      .finally(() => {
+        this.reading = undefined;
+      });
+  }
+
+  private async readUntilCurrent(): Promise<void> {
+    while (this.outdated) {
+      this.outdated = false;
+      const docs = await this.query.collection.find(this.query.selector, this.query.options);
+      const ids = new Set(docs.map(({ _id }) => _id));
+      for (const id of [...this.docs.keys()]) if (!ids.has(id)) this.hold(id, undefined);
+      for (const doc of docs) this.hold(doc._id, doc, true);
+    }
+  }
+
+  private tell(difference: Difference, fields?: Fields): void {
+    for (const observer of this.observers) observer(difference, fields);
+  }
+}
+
+const observed = new Map<string, Observed>();
+
+/** The shared live query. Whoever takes it observes it, and lets go when it is no longer needed. */
+export function observedQuery(query: LiveQuery): Observed {
+  const name = `${query.collection.name} ${toText([query.selector, query.options])}`;
+  const known = observed.get(name);
+  if (known) return known;
+  const fresh = new Observed(query, () => {
+    if (observed.get(name) === fresh) observed.delete(name);
+  });
+  observed.set(name, fresh);
+  return fresh;
+}
+
+/** A value that every matching document holds, by which a change finds its watchers. */
+export function keyOf<T>(selector: Selector<T>): { field: string; value: string } | undefined {
+  const fields = Object.entries(selector).filter(([field, value]) => typeof value === 'string' && !/[.$]/.test(field));
+  const [field, value] = fields.find(([name]) => name === '_id') ?? fields[0] ?? [];
+  return field && typeof value === 'string' ? { field, value } : undefined;
+}
+
+/** What has to be sent so that `before` becomes `after`, or nothing. */
+export function compare(before: Fields, after: Fields): { fields?: Fields; cleared?: string[] } | undefined {
+  const changed = Object.entries(after).filter(([name, value]) => !isDeepStrictEqual(value, before[name]));
+  const cleared = Object.keys(before).filter((name) => !(name in after));
+  if (changed.length === 0 && cleared.length === 0) return undefined;
+  return {
+    ...(changed.length > 0 && { fields: Object.fromEntries(changed) }),
+    ...(cleared.length > 0 && { cleared }),
+  };
+}
+
+function fieldsOf({ _id, ...fields }: Doc): Fields {
+  return fields;
+}

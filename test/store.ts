@@ -1,0 +1,47 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import pg from 'pg';
+import { afterAll, beforeAll } from 'vitest';
+import { newId } from '../src/platform/ids';
+import { closeStore, openStore } from '../src/platform/store/store.server';
+import { emptyDatabase } from './empty-database';
+
+/**
+ * Gives the tests of a file a store of their own: an embedded database, or, with `TEST_DATABASE_URL`, a new database
+ * on that PostgreSQL server.
+ */
+export function useStore(): void {
+  let remove = async () => {};
+
+  beforeAll(async () => {
+    const dataDir = await mkdtemp(join(tmpdir(), 'store-'));
+    const server = process.env.TEST_DATABASE_URL;
+    const url = server && (await newDatabase(server));
+    await openStore({ url, dataDir, dumpFile: emptyDatabase });
+    remove = async () => {
+      await rm(dataDir, { recursive: true });
+      if (server && url) await onServer(server, `drop database "${new URL(url).pathname.slice(1)}" with (force)`);
+    };
+  }, 60_000);
+
+  afterAll(async () => {
+    await closeStore();
+    await remove();
+  });
+}
+
+async function newDatabase(server: string): Promise<string> {
+  const name = `test_${newId()}`;
+  await onServer(server, `create database "${name}"`);
+  const url = new URL(server);
+  url.pathname = name;
+  return url.href;
+}
+
+async function onServer(url: string, sql: string): Promise<void> {
+  const client = new pg.Client({ connectionString: url });
+  await client.connect();
+  await client.query(sql);
+  await client.end();
+}

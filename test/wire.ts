@@ -1,0 +1,87 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll } from 'vitest';
+import { WebSocket } from 'ws';
+import type { ServerMessage } from '../src/platform/ddp/messages';
+import { type Endpoint, type EndpointOptions, serveClients } from '../src/platform/ddp/endpoint.server';
+import { fromText, toText } from '../src/platform/values';
+
+/** Serves the tables of a test file to real clients on a port of its own. */
+export function useEndpoint(options: EndpointOptions): { url: () => string; endpoint: () => Endpoint } {
+  const server = createServer();
+  let endpoint: Endpoint;
+
+  beforeAll(async () => {
+    endpoint = serveClients(server, options);
+    server.listen(0, '127.0.0.1');
+    await once(server, 'listening');
+  });
+
+  afterAll(async () => {
+    await endpoint.close();
+    server.close();
+  });
+
+  return {
+    url: () => `ws://127.0.0.1:${(server.address() as AddressInfo).port}/websocket`,
+    endpoint: () => endpoint,
+  };
+}
+
+/** A client that shows every message as it came, for tests of the wire itself. */
+export class WireClient {
+  readonly messages: ServerMessage[] = [];
+  private calls = 0;
+
+  private constructor(readonly socket: WebSocket) {
+    socket.on('message', (data) => {
+      this.messages.push(fromText(String(data)) as ServerMessage);
+      socket.emit('arrived');
+    });
+  }
+
+  static async connect(url: string): Promise<WireClient> {
+    const client = new WireClient(new WebSocket(url));
+    await once(client.socket, 'open');
+    client.send({ msg: 'connect', version: '1', support: ['1'] });
+    await client.next((message) => message.msg === 'connected');
+    return client;
+  }
+
+  send(message: object): void {
+    this.socket.send(toText(message));
+  }
+
+  /** The first message that fits, whether it is here already or still to come. */
+  async next<M extends ServerMessage>(fits: (message: ServerMessage) => message is M): Promise<M>;
+  async next(fits: (message: ServerMessage) => boolean): Promise<ServerMessage>;
+  async next(fits: (message: ServerMessage) => boolean): Promise<ServerMessage> {
+    for (;;) {
+      const found = this.messages.find(fits);
+      if (found) return found;
+      await once(this.socket, 'arrived', { signal: AbortSignal.timeout(10_000) });
+    }
+  }
+
+  /** Calls a method and waits until its result and its changes are here. */
+  async call(method: string, ...params: unknown[]) {
+    const id = `${++this.calls}`;
+    this.send({ msg: 'method', id, method, params });
+    await this.next((message) => message.msg === 'updated' && message.methods.includes(id));
+    const answer = await this.next((message) => message.msg === 'result' && message.id === id);
+    return answer as ServerMessage & { msg: 'result' };
+  }
+
+  async subscribe(id: string, name: string, ...params: unknown[]): Promise<ServerMessage> {
+    this.send({ msg: 'sub', id, name, params });
+    return this.next((message) => (message.msg === 'ready' ? message.subs.includes(id) : message.msg === 'nosub'));
+  }
+
+  /** What has come of documents, and forgets it. */
+  documents(): ServerMessage[] {
+    const all = this.messages.filter(({ msg }) => ['added', 'changed', 'removed'].includes(msg));
+    for (const message of all) this.messages.splice(this.messages.indexOf(message), 1);
+    return all;
+  }
+}
