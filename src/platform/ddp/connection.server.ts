@@ -25,7 +25,7 @@ interface Link {
 }
 
 /** More than any client of ours has waiting at a time. */
-const mostWaitingCalls = 1000;
+const mostWaiting = 1000;
 const mostSubscriptions = 1000;
 
 /** One client: its user, its subscriptions, and its calls, which run one after another in the order they came. */
@@ -37,9 +37,9 @@ export class Connection implements Caller {
   private readonly view: View;
   private readonly subscriptions = new Map<string, Subscription>();
   private readonly always: Subscription[];
-  private readonly calls: (() => Promise<void>)[] = [];
+  private readonly turns: (() => Promise<void>)[] = [];
   private readonly running = new Set<Promise<void>>();
-  private calling = false;
+  private takingTurns = false;
   private finishing = false;
 
   constructor(
@@ -95,14 +95,14 @@ export class Connection implements Caller {
 
   /** Takes no more calls; fulfilled when the running ones have been answered. */
   async finish(): Promise<void> {
-    this.calls.length = 0;
+    this.turns.length = 0;
     this.finishing = true;
     await Promise.all(this.running);
   }
 
   /** The link is gone: nothing more is sent, and what was subscribed is let go. */
   closed(): void {
-    this.calls.length = 0;
+    this.turns.length = 0;
     this.view.close();
     for (const subscription of [...this.always, ...this.subscriptions.values()]) subscription.stop();
     this.subscriptions.clear();
@@ -132,9 +132,12 @@ export class Connection implements Caller {
       if (!publication) throw new Failure(404, `Subscription '${name}' not found`);
       const subscription = this.subscription(publication, publication.check(params), failed);
       this.subscriptions.set(id, subscription);
-      subscription.run().then(() => {
-        if (this.subscriptions.get(id) === subscription) this.send({ msg: 'ready', subs: [id] });
-      }, failed);
+      // It starts in its turn, so that it sees what the calls before it have done, above all a login.
+      void this.inTurn(async () => {
+        subscription.run().then(() => {
+          if (this.subscriptions.get(id) === subscription) this.send({ msg: 'ready', subs: [id] });
+        }, failed);
+      });
     } catch (error) {
       failed(error);
     }
@@ -152,21 +155,21 @@ export class Connection implements Caller {
 
   private call({ id, method: name, params = [], again }: ClientMessage & { msg: 'method' }): void {
     if (this.finishing) return;
-    if (this.calls.length >= mostWaitingCalls) return this.link.drop('sends more calls than it waits for');
+    if (this.turns.length >= mostWaiting) return this.link.drop('sends more calls than it waits for');
     const method = this.offer.methods.get(name);
-    this.calls.push(async () => {
+    void this.inTurn(async () => {
       const ended = this.run(id, name, method, params, again).finally(() => this.running.delete(ended));
       this.running.add(ended);
       if (!method?.unblock) await ended;
     });
-    void this.runCalls();
   }
 
-  private async runCalls(): Promise<void> {
-    if (this.calling) return;
-    this.calling = true;
-    for (let next = this.calls.shift(); next; next = this.calls.shift()) await next();
-    this.calling = false;
+  private async inTurn(start: () => Promise<void>): Promise<void> {
+    this.turns.push(start);
+    if (this.takingTurns) return;
+    this.takingTurns = true;
+    for (let next = this.turns.shift(); next; next = this.turns.shift()) await next();
+    this.takingTurns = false;
   }
 
   /** Never fails: whatever goes wrong is the call's answer. */

@@ -12,6 +12,21 @@ export type ArgumentsOf<S> = S extends readonly z.ZodType[]
     ? [z.output<z.ZodObject<S>>]
     : never;
 
+/** The same as the caller writes them, who may leave out what is optional. */
+export type ParametersOf<S> = S extends readonly z.ZodType[]
+  ? OptionalTail<{ -readonly [I in keyof S]: z.input<S[I]> }>
+  : S extends z.ZodRawShape
+    ? Partial<z.input<z.ZodObject<S>>> extends z.input<z.ZodObject<S>>
+      ? [z.input<z.ZodObject<S>>?]
+      : [z.input<z.ZodObject<S>>]
+    : never;
+
+type OptionalTail<A extends unknown[]> = A extends [...infer Head, infer Last]
+  ? undefined extends Last
+    ? [...OptionalTail<Head>, Last?]
+    : A
+  : A;
+
 interface Row<S> {
   args: S;
   /** Who may. A refused call answers nothing and changes nothing. */
