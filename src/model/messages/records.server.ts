@@ -1,0 +1,7 @@
+import { collection } from '../../platform/store/collection.server';
+import type { AnnouncementDoc } from './messages';
+
+export const announcements = collection<AnnouncementDoc>('announcements', {
+  index: ['coach', 'teamId', 'created'],
+  lists: ['playerArray'],
+});

@@ -1,0 +1,38 @@
+import { callerId } from '../../platform/ddp/caller.server';
+import { maySeeGroup, maySeePlayer, maySeeTeam } from './access';
+import { groups, players, teams, users } from './records.server';
+import type { UserDoc } from './roster';
+
+/**
+ * The access rules that the tables of methods and publications name in their rows. Each answers for the signed-in
+ * user and the record that the arguments name.
+ */
+
+export const anyone = (): boolean => true;
+
+export const signedIn = (): boolean => callerId() !== null;
+
+/** Whether an id that the caller sends as its own is. Absent ones pass: the operation then takes the caller. */
+export const isCaller = (userId: string | null | undefined): boolean => !userId || userId === callerId();
+
+export async function callingUser(): Promise<UserDoc | undefined> {
+  const userId = callerId();
+  return userId ? users.get(userId) : undefined;
+}
+
+export async function administrator(): Promise<boolean> {
+  return (await callingUser())?.role === 'brovik-admin';
+}
+
+export const coachOfTeam = ({ teamId }: { teamId: string }): Promise<boolean> => allows(maySeeTeam, teams.get(teamId));
+
+export const coachOfPlayer = ({ playerId }: { playerId: string }): Promise<boolean> =>
+  allows(maySeePlayer, players.get(playerId));
+
+export const coachOfGroup = ({ groupId }: { groupId: string }): Promise<boolean> =>
+  allows(maySeeGroup, groups.get(groupId));
+
+async function allows<T>(rule: (user: UserDoc, record: T) => boolean, finding: Promise<T | undefined>): Promise<boolean> {
+  const [user, record] = await Promise.all([callingUser(), finding]);
+  return user !== undefined && record !== undefined && rule(user, record);
+}

@@ -1,0 +1,36 @@
+import type { Selector } from '../../platform/store/documents';
+import type { GroupDoc, PlayerDoc, TeamAccessRecord, TeamDoc, UserDoc } from './roster';
+
+/**
+ * Who may see what, for server and client alike. A head coach owns teams, players and groups. An assistant coach owns
+ * nothing and acts through one access entry for each team.
+ */
+
+export const isAssistant = (user: UserDoc | undefined): boolean => user?.role === 'other_coach';
+
+/** The head coach that a user works for: itself, unless it is an assistant. */
+export const headCoachOf = (user: UserDoc): string | undefined => (isAssistant(user) ? user.adminCoachId : user._id);
+
+/** The assistant's entry for a team. Of two for one team the first counts. */
+export const accessFor = (user: UserDoc | undefined, teamId: string | undefined): TeamAccessRecord | undefined =>
+  user?.access?.find((entry) => entry.teamId === teamId);
+
+/** The teams that a user sees. */
+export function teamsOf(user: UserDoc): Selector<TeamDoc> {
+  return isAssistant(user) && user.access
+    ? { _id: { $in: user.access.map(({ teamId }) => teamId) } }
+    : { coachId: user._id };
+}
+
+export const maySeeTeam = (user: UserDoc, team: TeamDoc): boolean =>
+  team.coachId === user._id || hasEntry(user, [team._id]);
+
+export const maySeePlayer = (user: UserDoc, player: PlayerDoc): boolean =>
+  player.coach === user._id || hasEntry(user, player.teams);
+
+export const maySeeGroup = (user: UserDoc, group: GroupDoc): boolean =>
+  group.coachId === user._id || hasEntry(user, group.teams);
+
+/** Whether the user, an assistant, has an entry that opens one of the teams. */
+export const hasEntry = (user: UserDoc, teamIds: readonly string[] = []): boolean =>
+  isAssistant(user) && teamIds.some((teamId) => Boolean(accessFor(user, teamId)?.playerAccess));

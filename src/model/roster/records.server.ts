@@ -1,0 +1,12 @@
+import { usersAs } from '../../platform/accounts/users.server';
+import { collection } from '../../platform/store/collection.server';
+import type { GroupDoc, OrgDoc, PlayerDoc, TeamDoc, UserDoc } from './roster';
+
+export const users = usersAs<UserDoc>();
+export const teams = collection<TeamDoc>('teams', { index: ['coachId', 'passcode', 'orgId'] });
+export const players = collection<PlayerDoc>('players', {
+  index: ['coach', 'cellPhone', 'transmitterId'],
+  lists: ['teams'],
+});
+export const groups = collection<GroupDoc>('groups', { index: ['coachId'], lists: ['teams', 'players'] });
+export const orgs = collection<OrgDoc>('orgs', { index: ['name', 'shortName'] });

@@ -1,0 +1,132 @@
+import type { Doc } from '../../platform/store/documents';
+
+/** The records of who belongs to whom. Teams, players and groups belong to one head coach; assistants own nothing. */
+
+export interface TeamDoc extends Doc {
+  teamName: string;
+  /** The head coach. */
+  coachId: string;
+  /** As given at creation. The roster is the players whose `teams` hold the team. */
+  playerIds: string[] | null;
+  /** With it players join from their phones. */
+  passcode?: string;
+  metrics: { distance: string; speed: string };
+  created: Date;
+  orgId?: string | null;
+  onboardingCompleted?: boolean;
+  teamOrder?: number;
+  thresholds?: { activeTimePlayerLoad?: number; teamMaxJumpHeight?: number };
+  sessionReportDelayMins?: number | null;
+  stats?: unknown;
+}
+
+export type PlayerAccess = 'all_players' | 'some_players' | 'player_groups';
+
+/** What an assistant coach may see of one team. */
+export interface TeamAccessRecord {
+  teamId: string;
+  playerAccess?: PlayerAccess;
+  playerArray?: string[];
+  groupArray?: string[];
+  adminCoachId: string;
+}
+
+/** A signed-in user. Without a `role` it is a head coach. */
+export interface UserDoc extends Doc {
+  username?: string;
+  emails?: { address: string; verified: boolean }[];
+  profile?: {
+    firstName?: string;
+    lastName?: string;
+    phone?: string;
+    email?: string;
+    timezone?: string;
+    orgId?: string;
+  };
+  created?: Date;
+  role?: 'other_coach' | 'brovik-admin';
+  /** An assistant's head coach. */
+  adminCoachId?: string;
+  access?: TeamAccessRecord[];
+  isKioskModeProtected?: boolean;
+}
+
+export interface OrgDoc extends Doc {
+  name: string;
+  shortName?: string;
+  enforceReportLinksOnly?: boolean;
+  /** Who added it, and so may join it. */
+  createdBy?: string;
+}
+
+export interface GroupDoc extends Doc {
+  groupName: string;
+  players: string[];
+  coachId: string;
+  teams: string[];
+}
+
+export type HealthColor = 'green' | 'yellow' | 'red';
+
+/** Means over one period. The percentages are fractions of the highest possible score. */
+export interface ScoreAverageRecord {
+  bodyAverage: number;
+  mindAverage: number;
+  scoreAverage: number;
+  scorePercent: number;
+  bodyPercent: number;
+  mindPercent: number;
+}
+
+export interface ScoreDetail {
+  oneDayAverage: ScoreAverageRecord | null;
+  threeDayAverage: ScoreAverageRecord | null;
+  sevenDayAverage: ScoreAverageRecord | null;
+  twentyOneDayAverage: ScoreAverageRecord | null;
+}
+
+/** How a player's days compare with the player's own usual days. Seven entries, oldest first, today last. */
+export interface PlayerStats {
+  sevenDayZScore: number;
+  dailyZScores: { dayZScore: { totalZScore: number } }[];
+}
+
+/** A survey's averages by question label, body, mind and `total`, each over one period. */
+export type AveragesByLabel = Record<string, number>;
+
+export interface LatestScoresRecord {
+  totals: Record<'oneDay' | 'threeDay' | 'sevenDay' | 'twentyOneDay', AveragesByLabel>;
+  percentChange: Record<'oneDayChange' | 'threeDayChange' | 'sevenDayChange' | 'twentyOneDayChange', AveragesByLabel>;
+}
+
+export interface LatestResponsesRecord {
+  responses: { label: string; answer: number; answerValue: string | number; answerPercent: number }[];
+  updated: Date;
+  priority?: unknown;
+  surveyTitle: string;
+  lastCompleteSurveyInstance?: Date;
+}
+
+export interface PlayerDoc extends Doc {
+  firstName?: string;
+  lastName?: string;
+  cellPhone?: string;
+  playerNumber?: string | null;
+  coach: string;
+  teams: string[];
+  surveysEnabled?: boolean;
+  announcementsEnabled?: boolean;
+  created: Date;
+  push?: { token: string; service: 'GCM' | 'APN' };
+  transmitterId?: string | null;
+  externalDevices?: { hr?: string };
+  biometrics?: { coefficients?: { one: number; two: number; three: number } };
+  /** The wellness state, kept here so that no screen has to work it out. */
+  scoreDetail?: ScoreDetail;
+  playerHealth?: number | null;
+  playerColor?: HealthColor | null;
+  coachWarning?: string;
+  latestSurveyResponses?: Record<string, LatestResponsesRecord>;
+  latestSurveyScores?: Record<string, LatestScoresRecord>;
+  stats?: PlayerStats;
+}

@@ -1,0 +1,12 @@
+import { collection } from '../../platform/store/collection.server';
+import type { QuestionDoc, QuestionTypeDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
+
+export const surveys = collection<SurveyDoc>('surveys', { index: ['coach', 'teamId'] });
+export const questions = collection<QuestionDoc>('questions');
+export const questionTypes = collection<QuestionTypeDoc>('questionTypes');
+export const surveyInstances = collection<SurveyInstanceDoc>('surveyinstance', {
+  index: ['playerId', 'surveyId', 'created'],
+});
+export const responses = collection<ResponseDoc>('respones', {
+  index: ['surveyInstanceId', 'playerId', 'questionId', 'instanceCreated'],
+});
