@@ -43,7 +43,7 @@ export interface UserDoc extends Doc {
     timezone?: string;
     orgId?: string;
   };
-  created?: Date;
+  created: Date;
   role?: 'other_coach' | 'brovik-admin';
   /** An assistant's head coach. */
   adminCoachId?: string;
