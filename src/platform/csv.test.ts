@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { parseCsv, recordsOfCsv, toCsv } from './csv';
+
+test.each([
+  [
+    'a byte-order mark and both kinds of line end',
+    '\uFEFFa,b\r\n1,2\n3,4\r\n',
+    [
+      ['a', 'b'],
+      ['1', '2'],
+      ['3', '4'],
+    ],
+  ],
+  [
+    'quotes around separators, quotes and line breaks',
+    'a,b\n"x, ""y""\r\nz",""',
+    [
+      ['a', 'b'],
+      ['x, "y"\r\nz', ''],
+    ],
+  ],
+  [
+    'semicolons',
+    '"a,b,c";d\n1,5;2',
+    [
+      ['a,b,c', 'd'],
+      ['1,5', '2'],
+    ],
+  ],
+  ['empty cells at both ends of a row', ',a,\n', [['', 'a', '']]],
+  ['a quote inside a plain cell', '5\'11",x', [['5\'11"', 'x']]],
+  ['nothing', '', [['']]],
+])('reads %s', (_, text, rows) => expect(parseCsv(text)).toEqual(rows));
+
+test.each([
+  ['a quote that never ends', 'a\n"b'],
+  ['text behind a closing quote', 'a\n"b"c'],
+  ['a file that is no text', 'PK\u0003\u0004\0'],
+])('refuses %s', (_, text) => expect(() => parseCsv(text)).toThrow('not a readable table'));
+
+test('rows become records by the names of their columns', () => {
+  expect(recordsOfCsv(' b ,a\n1,2\n,\n\n3')).toEqual([{ b: '1', a: '2' }, { b: '3' }]);
+});
+
+test('what is written reads back, however much there is', () => {
+  const long = 'say "hi",\n'.repeat(100_000);
+  expect(
+    toCsv([
+      ['a', 'b'],
+      [long, 1.5],
+      [null, true],
+    ]),
+  ).toMatch(/^"a","b"\n[^]*,1.5\n,true$/);
+  expect(parseCsv(toCsv([['a'], [long]]))).toEqual([['a'], [long]]);
+});

@@ -1,0 +1,49 @@
+import { Failure } from './failure';
+
+/**
+ * Tables as text, in the form that spreadsheets read and write: cells in quotes may hold anything, quotes doubled.
+ * Spreadsheets of some countries write semicolons between the cells.
+ */
+export function parseCsv(text: string): string[][] {
+  const source = text.replace(/^\uFEFF/, '');
+  const between = separatorOf(source);
+  const cell = new RegExp(
+    `(?:"([^"]*(?:""[^"]*)*)"|([^"${between}\r\n][^${between}\r\n]*)?)(${between}|\r\n?|\n|$)`,
+    'y',
+  );
+  const rows: string[][] = [];
+  let row: string[] = [];
+  for (;;) {
+    const found = source.includes('\0') ? null : cell.exec(source);
+    if (!found) throw new Failure('unreadable-table', 'The file is not a readable table', `Row ${rows.length + 1}`);
+    const [, quoted, plain = '', end] = found;
+    row.push(quoted?.replaceAll('""', '"') ?? plain);
+    if (end === between) continue;
+    rows.push(row);
+    row = [];
+    if (cell.lastIndex === source.length) return rows;
+  }
+}
+
+/** The rows below the first, which names the columns. Empty rows don't count. */
+export function recordsOfCsv(text: string): Partial<Record<string, string>>[] {
+  const [names = [], ...rows] = parseCsv(text);
+  return rows
+    .filter((row) => row.some((cell) => cell.trim()))
+    .map((row) => Object.fromEntries(row.map((cell, index) => [names[index]?.trim() ?? '', cell])));
+}
+
+/** Texts stand in quotes, numbers don't, and what is missing stays empty. No line break follows the last row. */
+export const toCsv = (rows: readonly (readonly unknown[])[]): string =>
+  rows.map((row) => row.map(toCell).join(',')).join('\n');
+
+function toCell(value: unknown): string {
+  if (value === undefined || value === null) return '';
+  if (typeof value === 'number' || typeof value === 'boolean') return JSON.stringify(value);
+  return `"${(value instanceof Date ? value.toISOString() : String(value)).replaceAll('"', '""')}"`;
+}
+
+function separatorOf(source: string): ',' | ';' {
+  const header = (/^.*/.exec(source)?.[0] ?? '').replace(/"[^"]*"/g, '');
+  return header.split(';').length > header.split(',').length ? ';' : ',';
+}
