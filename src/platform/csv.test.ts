@@ -50,6 +50,6 @@ test('what is written reads back, however much there is', () => {
       [long, 1.5],
       [null, true],
     ]),
-  ).toMatch(/^"a","b"\n[^]*,1.5\n,true$/);
+  ).toMatch(/^"a","b"\n"say ""hi"",[\s\S]*",1.5\n,true$/);
   expect(parseCsv(toCsv([['a'], [long]]))).toEqual([['a'], [long]]);
 });

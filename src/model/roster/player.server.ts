@@ -1,0 +1,289 @@
+import { z } from 'zod';
+import { recordsOfCsv } from '../../platform/csv';
+import { flag, id, ids, longText, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import type { NewDoc } from '../../platform/store/collection.server';
+import { transaction } from '../../platform/store/database.server';
+import type { Selector } from '../../platform/store/documents';
+import { surveyInstances } from '../surveys/records.server';
+import type { SurveyInstanceDoc } from '../surveys/surveys';
+import { maySeePlayer, maySeeTeam, teamsOf } from './access';
+import { anyone, callingUser, coachOfGroup, coachOfPlayer, coachOfTeam, isCaller, signedIn } from './access.server';
+import { groups, players, teams, users } from './records.server';
+import type { GroupDoc, PlayerDoc, UserDoc } from './roster';
+import { byLastName, openablePlayers, openingGroups, ownerFor, rosterOf } from './visible';
+
+type UserId = string | null | undefined;
+
+export interface NewPlayer {
+  firstName?: string;
+  lastName?: string;
+  cellPhone?: string;
+  playerNumber?: string | null;
+  surveysEnabled?: boolean;
+  announcementsEnabled?: boolean;
+  /** Whoever adds the player; the signed-in user unless named. */
+  coachId?: string;
+  teamId?: string;
+}
+
+/** The athletes of a head coach. Assistants see them through their entries for the teams. */
+export const Player = {
+  getPlayerById: ({ playerId }: { playerId: string }) => players.get(playerId, { fields: { push: 0 } }),
+
+  getPlayerByTransmitterId: ({ transmitterId }: { transmitterId: string }) => players.findOne({ transmitterId }),
+
+  getPlayerByPhone: (cellPhone: string) => players.findOne({ cellPhone }),
+
+  async addPlayer({ coachId, teamId, ...player }: NewPlayer): Promise<string> {
+    return players.insert(newPlayer(player, await ownerOf(coachId ?? callerId(), teamId), teamId));
+  },
+
+  /** Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. */
+  async addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<void> {
+    const rows = recordsOfCsv(contents);
+    const named = rows.filter(({ FirstName, LastName, PhoneNumber }) => FirstName || LastName || PhoneNumber);
+    if (rows.length > 0 && named.length === 0) {
+      throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
+    }
+    const coach = await ownerOf(callerId(), teamId);
+    await players.insertMany(
+      named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) =>
+        newPlayer({ firstName, lastName, cellPhone, playerNumber: null }, coach, teamId),
+      ),
+    );
+  },
+
+  async getMyPlayers(coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc[]> {
+    return players.find(await playersOf(rosterOf, coachId, teamId), byLastName);
+  },
+
+  getMyPlayersCS: (coachId: UserId, teamId?: string, _mode?: string) => Player.getMyPlayers(coachId, teamId),
+
+  async getTotalPlayerCount(coachId: UserId, teamId?: string): Promise<number> {
+    return (await Player.getMyPlayers(coachId, teamId)).length;
+  },
+
+  /** Those whose latest answers were low. */
+  async getMyPlayersOfConcern(coachId: UserId, teamId?: string): Promise<PlayerDoc[]> {
+    const roster = await playersOf(rosterOf, coachId, teamId);
+    return players.find({ $and: [roster, teamId ? { teams: teamId } : {}], coachWarning: { $ne: null } }, byLastName);
+  },
+
+  /** The player, if the coach may see it. */
+  async getPlayer(playerId: string, coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc | undefined> {
+    return players.findOne({ _id: playerId, $and: [await playersOf(openablePlayers, coachId, teamId)] });
+  },
+
+  /** The players of the teams that the user sees, and of all other teams of the user's organisation. */
+  async getPlayersInOrg({ userId }: { userId?: string }): Promise<PlayerDoc[] | null> {
+    const user = userId ? await users.get(userId) : undefined;
+    if (!user) return null;
+    const orgId = user.profile?.orgId;
+    const seen = await teams.find(orgId ? { $or: [teamsOf(user), { orgId }] } : teamsOf(user), { fields: { _id: 1 } });
+    return players.find({ teams: { $in: seen.map(({ _id }) => _id) } });
+  },
+
+  async updatePlayer(playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<void> {
+    await players.updateOne({ _id: playerId }, { $set: fields });
+  },
+
+  /** What the player has answered and worn stays. */
+  removePlayer: (playerId: string): Promise<void> =>
+    transaction(async () => {
+      await players.remove({ _id: playerId });
+      await groups.updateMany({ players: playerId }, { $pull: { players: playerId } });
+    }),
+
+  async addPlayerToGroup(groupId: string, playerId: string): Promise<void> {
+    await groups.updateOne({ _id: groupId }, { $push: { players: playerId } });
+  },
+
+  async removePlayerFromGroup(groupId: string, playerId: string): Promise<void> {
+    await groups.updateOne({ _id: groupId }, { $pull: { players: playerId } });
+  },
+
+  getSurveys: (playerId: string): Promise<SurveyInstanceDoc[]> =>
+    surveyInstances.find({ playerId }, { sort: { created: -1 }, limit: 7 }),
+
+  async saveToken(playerId: string, token: string, service: 'GCM' | 'APN'): Promise<void> {
+    await players.updateOne({ _id: playerId }, { $set: { push: { token, service } } });
+  },
+
+  async logoutPlayer(playerId: string): Promise<void> {
+    await players.updateOne({ _id: playerId }, { $unset: { push: true } });
+  },
+
+  async getPlayerTransmitterId({ playerId }: { playerId: string }): Promise<string | null> {
+    return transmitterOf(await players.get(playerId));
+  },
+
+  async getPlayerTransmitterIdAndExternalHR({ playerId }: { playerId: string }) {
+    const player = await players.get(playerId);
+    const transmitterId = transmitterOf(player);
+    return transmitterId && { transmitterId, externalHRName: player?.externalDevices?.hr ?? null };
+  },
+
+  /** Three players to try things with. */
+  loadFixture: (coachId: string): Promise<string[]> =>
+    players.insertMany(
+      [
+        { firstName: 'Sam', lastName: 'Sample', playerNumber: '17' },
+        { firstName: 'Tom', lastName: 'Trial', playerNumber: '22' },
+        { firstName: 'Max', lastName: 'Model', playerNumber: '45' },
+      ].map((player) => newPlayer(player, coachId)),
+    ),
+};
+
+const newPlayer = (
+  player: Omit<NewPlayer, 'coachId' | 'teamId'>,
+  coach: string,
+  teamId?: string,
+): NewDoc<PlayerDoc> => ({
+  ...player,
+  coach,
+  teams: teamId ? [teamId] : [],
+  created: new Date(),
+});
+
+async function ownerOf(userId: UserId, teamId: string | undefined): Promise<string> {
+  const user = userId ? await users.get(userId) : undefined;
+  const owner = user && ownerFor(user, teamId);
+  if (!owner) throw new Failure('unknown-coach', 'A player belongs to a coach');
+  return owner;
+}
+
+/** One of the rules of what a coach sees, with the stored groups that it depends on. */
+async function playersOf(
+  rule: (user: UserDoc, teamId: string | undefined, opening: GroupDoc[]) => Selector<PlayerDoc>,
+  coachId: UserId,
+  teamId: string | undefined,
+): Promise<Selector<PlayerDoc>> {
+  const user = coachId ? await users.get(coachId) : undefined;
+  return user ? rule(user, teamId, await groups.find(openingGroups(user, teamId))) : { _id: { $in: [] } };
+}
+
+/** "n/a" stands for none. */
+const transmitterOf = (player: PlayerDoc | undefined): string | null =>
+  player?.transmitterId && player.transmitterId !== 'n/a' ? player.transmitterId : null;
+
+/** The fields that are known are of their kind; others are free, but nothing inside them is set by itself. */
+const changes = z
+  .looseObject({
+    firstName: text.optional(),
+    lastName: text.optional(),
+    cellPhone: text.optional(),
+    playerNumber: text.nullish(),
+    transmitterId: text.nullish(),
+    surveysEnabled: flag.optional(),
+    announcementsEnabled: flag.optional(),
+    coach: id.optional(),
+    teams: ids.optional(),
+  })
+  .refine((fields) => Object.keys(fields).every((name) => /^[a-z]\w*$/i.test(name)));
+
+/** Whoever may see a player may change it, but hands it only to teams and coaches that it acts for itself. */
+async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.output<typeof changes>): Promise<boolean> {
+  const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
+  if (!user || !player || !maySeePlayer(user, player)) return false;
+  const owners = [player.coach, ...player.teams.map((teamId) => ownerFor(user, teamId))];
+  if (coach && !owners.includes(coach)) return false;
+  const added = [...new Set(teamIds)].filter((teamId) => !player.teams.includes(teamId));
+  const known = await teams.find({ _id: { $in: added } });
+  return known.length === added.length && known.every((team) => maySeeTeam(user, team));
+}
+
+/**
+ * Whether somebody who is not signed in may join the team: who joins has to have confirmed the phone number for it.
+ * Numbers can't be confirmed yet, so nobody may.
+ */
+const mayJoin = (_: { teamId: string; coachId?: string; cellPhone?: string }): boolean => false;
+
+const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
+  (await coachOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
+
+/** Players have no sign-in: their phones send the id that they hold. */
+export const playerMethods = methods({
+  getPlayerById: { args: { playerId: id }, may: anyone, run: Player.getPlayerById, unblock: true, again: true },
+  getSurveys: { args: [id], may: anyone, run: Player.getSurveys, again: true },
+  saveToken: {
+    args: [id, text, z.enum(['GCM', 'APN'])],
+    may: anyone,
+    run: Player.saveToken,
+    unblock: true,
+    again: true,
+  },
+  logoutPlayer: { args: [id], may: anyone, run: Player.logoutPlayer, again: true },
+
+  addPlayer: {
+    args: {
+      firstName: optional(text),
+      lastName: optional(text),
+      cellPhone: optional(text),
+      playerNumber: text.nullish(),
+      coachId: optional(id),
+      teamId: id,
+      surveysEnabled: optional(flag),
+      announcementsEnabled: optional(flag),
+    },
+    may: (player) => (signedIn() ? isCaller(player.coachId) && coachOfTeam(player) : mayJoin(player)),
+    run: Player.addPlayer,
+  },
+  addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },
+  updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: true },
+  removePlayer: {
+    args: [id],
+    may: (playerId) => coachOfPlayer({ playerId }),
+    run: Player.removePlayer,
+    again: true,
+  },
+  addPlayerToGroup: { args: [id, id], may: inGroup, run: Player.addPlayerToGroup },
+  removePlayerFromGroup: { args: [id, id], may: inGroup, run: Player.removePlayerFromGroup, again: true },
+
+  getMyPlayersCS: {
+    args: [optional(id), optional(id), optional(text)],
+    may: isCaller,
+    run: Player.getMyPlayersCS,
+    again: true,
+  },
+  getPlayersInOrg: {
+    args: { userId: optional(id) },
+    may: ({ userId }) => isCaller(userId),
+    run: Player.getPlayersInOrg,
+    again: true,
+  },
+  getPlayerByTransmitterId: {
+    args: { transmitterId: id },
+    may: async ({ transmitterId }) => {
+      const player = await players.findOne({ transmitterId });
+      return player !== undefined && coachOfPlayer({ playerId: player._id });
+    },
+    run: Player.getPlayerByTransmitterId,
+    unblock: true,
+    again: true,
+  },
+  getPlayerTransmitterId: {
+    args: { playerId: id },
+    may: coachOfPlayer,
+    run: Player.getPlayerTransmitterId,
+    unblock: true,
+    again: true,
+  },
+  getPlayerTransmitterIdAndExternalHR: {
+    args: { playerId: id },
+    may: coachOfPlayer,
+    run: Player.getPlayerTransmitterIdAndExternalHR,
+    unblock: true,
+    again: true,
+  },
+});
+
+export const playerPublications = publications({
+  getMyPlayers: {
+    args: [optional(id)],
+    may: signedIn,
+    run: async (teamId) => players.live(await playersOf(rosterOf, callerId(), teamId), byLastName),
+  },
+});

@@ -1,0 +1,215 @@
+import { beforeAll, expect, test } from 'vitest';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import { Player, playerMethods, playerPublications } from './player.server';
+import { groups, orgs, players, teams, users } from './records.server';
+import type { PlayerDoc, TeamAccessRecord, UserDoc } from './roster';
+
+const served = useEndpoint({ methods: [becoming, playerMethods], publications: [playerPublications] });
+useStore();
+
+const created = new Date();
+const metrics = { distance: 'miles', speed: 'mph' };
+
+/** Two clubs. Ann has two teams and assistants who see all, some or none of the first; Bob has a team of his own. */
+beforeAll(async () => {
+  const entry = (access: Partial<TeamAccessRecord>) => ({ teamId: 'lions', adminCoachId: 'ann', ...access });
+  const assistant = (_id: string, access: Partial<TeamAccessRecord>): UserDoc & { created: Date } => ({
+    _id,
+    created,
+    role: 'other_coach',
+    adminCoachId: 'ann',
+    access: [entry(access)],
+  });
+  await users.insertMany([
+    { _id: 'ann', created, profile: { orgId: 'zoo' } },
+    { _id: 'bob', created },
+    assistant('all', { playerAccess: 'all_players' }),
+    assistant('some', { playerAccess: 'some_players', playerArray: ['leo', 'kit', 'rex'] }),
+    assistant('grouped', { playerAccess: 'player_groups', groupArray: ['cubs'] }),
+    assistant('none', {}),
+  ]);
+  await orgs.insert({ _id: 'zoo', name: 'Zoo' });
+  await teams.insertMany([
+    { _id: 'lions', teamName: 'Lions', coachId: 'ann', playerIds: null, metrics, created },
+    { _id: 'kites', teamName: 'Kites', coachId: 'ann', playerIds: null, metrics, created },
+    { _id: 'dogs', teamName: 'Dogs', coachId: 'bob', playerIds: null, metrics, created },
+  ]);
+  const player = (_id: string, lastName: string, coach: string, team: string): PlayerDoc => ({
+    _id,
+    lastName,
+    coach,
+    teams: [team],
+    created,
+    transmitterId: `tap-${_id}`,
+  });
+  await players.insertMany([
+    player('leo', 'Young', 'ann', 'lions'),
+    player('lea', 'Abbot', 'ann', 'lions'),
+    player('kit', 'Miller', 'ann', 'kites'),
+    player('rex', 'Barker', 'bob', 'dogs'),
+  ]);
+  await groups.insert({ _id: 'cubs', groupName: 'Cubs', players: ['lea', 'rex'], coachId: 'ann', teams: ['lions'] });
+  await groups.insert({ _id: 'pack', groupName: 'Pack', players: ['rex'], coachId: 'bob', teams: ['dogs'] });
+});
+
+test.each([
+  ['ann', 'lions', ['lea', 'leo']],
+  ['ann', undefined, ['lea', 'kit', 'leo']],
+  ['ann', 'dogs', []],
+  ['all', 'lions', ['lea', 'leo']],
+  ['all', 'kites', []],
+  ['some', 'lions', ['kit', 'leo']],
+  ['grouped', 'lions', ['lea']],
+  ['none', 'lions', []],
+  ['bob', 'dogs', ['rex']],
+  ['bob', 'lions', []],
+  ['nobody', 'lions', []],
+])('%s sees of the team %s the players %j, asked or subscribed', async (coach, team, ids) => {
+  const client = await clientOf(served.url(), coach);
+  const { result } = await client.call('getMyPlayersCS', coach, team, 'promise');
+  expect((result as { _id: string }[]).map(({ _id }) => _id)).toEqual(ids);
+  await client.subscribe('s', 'getMyPlayers', team);
+  expect(
+    client
+      .documents()
+      .map((message) => 'id' in message && message.id)
+      .sort(),
+  ).toEqual([...ids].sort());
+});
+
+test.each([
+  ['leo', 'ann', undefined, true],
+  ['rex', 'ann', 'lions', false],
+  ['kit', 'all', 'lions', true],
+  ['kit', 'some', 'lions', true],
+  ['lea', 'some', 'lions', false],
+  ['lea', 'grouped', 'lions', true],
+  ['rex', 'grouped', 'lions', false],
+  ['lea', 'none', 'lions', false],
+  ['leo', 'all', undefined, false],
+])('player %s for %s on %s: %s', async (player, coach, team, seen) => {
+  expect((await Player.getPlayer(player, coach, team))?._id).toBe(seen ? player : undefined);
+});
+
+test("an assistant's roster follows its groups and its entry", async () => {
+  const client = await clientOf(served.url(), 'grouped');
+  await client.subscribe('s', 'getMyPlayers', 'lions');
+  const ids = () => client.documents().map((message) => 'id' in message && `${message.msg} ${message.id}`);
+  expect(ids()).toEqual(['added lea']);
+  const arrived = (msg: string, id: string) =>
+    client.next((message) => message.msg === msg && 'id' in message && message.id === id);
+
+  await Player.addPlayerToGroup('cubs', 'leo');
+  await arrived('added', 'leo');
+  expect(ids()).toEqual(['added leo']);
+  await Player.removePlayerFromGroup('cubs', 'leo');
+  await arrived('removed', 'leo');
+  expect(ids()).toEqual(['removed leo']);
+  await users.updateOne({ _id: 'grouped' }, { $set: { 'access.0.playerAccess': 'all_players' } });
+  await arrived('added', 'leo');
+  await users.updateOne({ _id: 'grouped' }, { $set: { access: [] } });
+  await arrived('removed', 'leo');
+  expect(ids()).toEqual(['added leo', 'removed lea', 'removed leo']);
+  await users.updateOne(
+    { _id: 'grouped' },
+    {
+      $set: { access: [{ teamId: 'lions', playerAccess: 'player_groups', groupArray: ['cubs'], adminCoachId: 'ann' }] },
+    },
+  );
+});
+
+test('nobody else can touch the players of a club', async () => {
+  const before = [await players.find(), await groups.find()];
+  const strangers = [
+    await clientOf(served.url(), 'bob'),
+    await clientOf(served.url(), 'none'),
+    await WireClient.connect(served.url()),
+  ];
+  for (const client of strangers) {
+    const answers = [
+      await client.call('updatePlayer', 'leo', { lastName: 'Stolen' }),
+      await client.call('removePlayer', 'leo'),
+      await client.call('addPlayerToGroup', 'cubs', 'leo'),
+      await client.call('removePlayerFromGroup', 'cubs', 'lea'),
+      await client.call('addPlayer', { lastName: 'New', teamId: 'lions', coachId: 'ann' }),
+      await client.call('addPlayer', { lastName: 'New', teamId: 'lions' }),
+      await client.call('addPlayerByCSV', { teamId: 'lions', contents: 'LastName\nNew' }),
+      await client.call('getMyPlayersCS', 'ann', 'lions'),
+      await client.call('getPlayersInOrg', { userId: 'ann' }),
+      await client.call('getPlayerByTransmitterId', { transmitterId: 'tap-leo' }),
+      await client.call('getPlayerTransmitterId', { playerId: 'leo' }),
+      await client.call('getPlayerTransmitterIdAndExternalHR', { playerId: 'leo' }),
+    ];
+    for (const { id: _, ...answer } of answers) expect(answer).toEqual({ msg: 'result' });
+  }
+  expect([await players.find(), await groups.find()]).toEqual(before);
+});
+
+test('a player goes only to teams and coaches that the caller acts for', async () => {
+  const ann = await clientOf(served.url(), 'ann');
+  for (const fields of [{ teams: ['lions', 'dogs'] }, { teams: ['lions', 'gone'] }, { coach: 'bob' }]) {
+    expect(await ann.call('updatePlayer', 'leo', fields)).not.toHaveProperty('error');
+  }
+  for (const fields of [{ _id: 'x' }, { 'teams.0': 'dogs' }, { $set: 1 }, { teams: 'dogs' }, { firstName: {} }]) {
+    expect(await ann.call('updatePlayer', 'leo', fields)).toMatchObject({ error: { error: 400 } });
+  }
+  expect(await players.get('leo')).toMatchObject({ coach: 'ann', teams: ['lions'], lastName: 'Young' });
+
+  await ann.call('updatePlayer', 'leo', { teams: ['lions', 'kites'], playerNumber: '7', coach: 'ann', mood: 'good' });
+  expect(await players.get('leo')).toMatchObject({ teams: ['lions', 'kites'], playerNumber: '7', mood: 'good' });
+  await ann.call('updatePlayer', 'leo', { teams: ['lions'] });
+});
+
+test("what an assistant adds belongs to the team's head coach, and a removed player leaves its groups", async () => {
+  const assistant = await clientOf(served.url(), 'all');
+  const { result } = await assistant.call('addPlayer', { lastName: 'New', coachId: 'all', teamId: 'lions' });
+  const added = String(result);
+  expect(await players.get(added)).toEqual({
+    _id: added,
+    lastName: 'New',
+    coach: 'ann',
+    teams: ['lions'],
+    created: expect.any(Date),
+  });
+  await assistant.call('addPlayerToGroup', 'cubs', added);
+  await assistant.call('addPlayerToGroup', 'cubs', added);
+  expect((await groups.get('cubs'))?.players).toEqual(['lea', 'rex', added, added]);
+  await assistant.call('removePlayer', added);
+  expect((await groups.get('cubs'))?.players).toEqual(['lea', 'rex']);
+  expect(await players.get(added)).toBeUndefined();
+});
+
+test('a file of players is stored before the answer, or refused as a whole', async () => {
+  const ann = await clientOf(served.url(), 'ann');
+  const file = (contents: string) => ann.call('addPlayerByCSV', { contents, teamId: 'kites' });
+  const added = () => players.find({ teams: 'kites', _id: { $ne: 'kit' } }, { fields: { _id: 0, created: 0 } });
+
+  expect(await file('LastName,FirstName,PhoneNumber\n')).not.toHaveProperty('error');
+  expect(await file('LastName,FirstName\nWhole,Row\n"Half,Row')).toMatchObject({
+    error: { error: 'unreadable-table' },
+  });
+  expect(await file('Surname,Phone\nAda,1')).toMatchObject({ error: { error: 'unreadable-table' } });
+  expect(await added()).toEqual([]);
+
+  await file('\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n(555) 123-4567,"O\'Hara, jr.",42,Ada\r\n,Short\r\n');
+  const common = { coach: 'ann', teams: ['kites'], playerNumber: null };
+  expect(await added()).toEqual([
+    { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '(555) 123-4567' },
+    { ...common, lastName: 'Short', cellPhone: '' },
+  ]);
+  await players.remove({ playerNumber: null });
+});
+
+test("a phone reads its player's record and surveys, and registers for notices, which no answer shows", async () => {
+  const phone = await WireClient.connect(served.url());
+  await phone.call('saveToken', 'leo', 'token', 'GCM');
+  expect(await players.get('leo')).toMatchObject({ push: { token: 'token', service: 'GCM' } });
+  const { result } = await phone.call('getPlayerById', { playerId: 'leo' });
+  expect(result).toMatchObject({ _id: 'leo', lastName: 'Young' });
+  expect(result).not.toHaveProperty('push');
+  expect(await phone.call('getSurveys', 'leo')).toMatchObject({ result: [] });
+  await phone.call('logoutPlayer', 'leo');
+  expect(await players.get('leo')).not.toHaveProperty('push');
+});

@@ -1,0 +1,97 @@
+import type { FindOptions, Selector } from '../../platform/store/documents';
+import { accessFor, isAssistant } from './access';
+import type { GroupDoc, PlayerDoc, TeamAccessRecord, UserDoc } from './roster';
+
+/**
+ * Which players and groups a coach works with, as questions that the server's store and the client's cache both
+ * answer. An assistant sees what its entry for the team opens, everybody else what they own.
+ */
+
+export const byLastName = { sort: { lastName: 1 } } as const;
+export const byGroupName = { sort: { groupName: 1 } } as const;
+
+/** The head coach to whom belongs what the user adds to a team. */
+export const ownerFor = (user: UserDoc, teamId: string | undefined): string | undefined =>
+  isAssistant(user) ? (accessFor(user, teamId)?.adminCoachId ?? user.adminCoachId) : user._id;
+
+/** The groups whose members an assistant sees on the team. The rules for players below need them. */
+export const openingGroups = (user: UserDoc, teamId: string | undefined): Selector<GroupDoc> => {
+  const entry = entryOf(user, teamId);
+  return { _id: { $in: (entry?.playerAccess === 'player_groups' && entry.groupArray) || [] } };
+};
+
+/** What the entry for a team opens to an assistant; nothing for anybody else. */
+export function openedPlayers(
+  user: UserDoc,
+  teamId: string | undefined,
+  opening: readonly GroupDoc[],
+): Selector<PlayerDoc> | undefined {
+  const entry = entryOf(user, teamId);
+  switch (entry?.playerAccess) {
+    case 'all_players':
+      return { teams: entry.teamId };
+    case 'some_players':
+      return listed(entry, entry.playerArray);
+    case 'player_groups':
+      return listed(
+        entry,
+        opening.flatMap(({ players }) => players),
+      );
+    default:
+      return undefined;
+  }
+}
+
+/** The coach's players of one team, or of all. */
+export const rosterOf = (
+  user: UserDoc,
+  teamId: string | undefined,
+  opening: readonly GroupDoc[],
+): Selector<PlayerDoc> => openedPlayers(user, teamId, opening) ?? { coach: user._id, ...(teamId && { teams: teamId }) };
+
+/** The players whom the coach may open one by one: an assistant who sees all of a team sees its head coach's others too. */
+export function openablePlayers(
+  user: UserDoc,
+  teamId: string | undefined,
+  opening: readonly GroupDoc[],
+): Selector<PlayerDoc> {
+  const entry = entryOf(user, teamId);
+  return entry?.playerAccess === 'all_players'
+    ? { $or: [{ teams: entry.teamId }, { coach: entry.adminCoachId }] }
+    : (openedPlayers(user, teamId, opening) ?? { coach: user._id });
+}
+
+/** The groups that a coach works with on a team, with their order; nothing for an assistant without access. */
+export function groupsOf(
+  user: UserDoc,
+  teamId: string | undefined,
+): [Selector<GroupDoc>, FindOptions<GroupDoc>] | undefined {
+  if (!isAssistant(user)) return [{ coachId: user._id, teams: teamId }, byGroupName];
+  const entry = entryOf(user, teamId);
+  switch (entry?.playerAccess) {
+    case undefined:
+      return undefined;
+    case 'all_players':
+      return [{ coachId: entry.adminCoachId, teams: entry.teamId }, byGroupName];
+    case 'player_groups': {
+      const entries = user.access?.filter(({ playerAccess }) => playerAccess === 'player_groups') ?? [];
+      // A list of ids can name anybody's groups: only those of the coach who gave it count.
+      const chosen = entries.map(({ groupArray = [], adminCoachId }) => ({
+        _id: { $in: groupArray },
+        coachId: adminCoachId,
+      }));
+      return [{ $or: chosen }, {}];
+    }
+    case 'some_players':
+      return [{ _id: { $in: [] } }, {}];
+  }
+}
+
+const entryOf = (user: UserDoc, teamId: string | undefined): TeamAccessRecord | undefined =>
+  isAssistant(user) ? accessFor(user, teamId) : undefined;
+
+/** A list of ids can name anybody: only players of the entry's team or of the coach who gave it count. */
+const listed = (entry: TeamAccessRecord, ids: readonly string[] = []): Selector<PlayerDoc> => ({
+  _id: { $in: ids },
+  $or: [{ coach: entry.adminCoachId }, { teams: entry.teamId }],
+});
