@@ -1,0 +1,138 @@
+import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
+import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
+
+/** How a player's wellness state follows from the player's completed surveys. Pure: days are UTC days. */
+
+const day = 24 * 60 * 60 * 1000;
+
+export const startOfUtcDay = (instant: Date): number => Math.floor(instant.getTime() / day) * day;
+
+export interface MaximumScores {
+  total: number;
+  body: number;
+  mind: number;
+}
+
+/** For a team whose surveys give none. */
+const usualMaximum: MaximumScores = { total: 5, body: 2.75, mind: 2.25 };
+
+/** The highest average scores that the surveys allow. A question that two surveys ask counts once. */
+export function maximumScores(surveys: readonly SurveyDoc[], questions: readonly QuestionDoc[]): MaximumScores {
+  const highest = (asked: readonly QuestionDoc[]) => sum(asked.map(({ weight }) => (5 * weight) / surveys.length));
+  return {
+    total: highest(questions) || usualMaximum.total,
+    body: highest(questions.filter(({ questionGroup }) => questionGroup === 'body')) || usualMaximum.body,
+    mind: highest(questions.filter(({ questionGroup }) => questionGroup === 'mind')) || usualMaximum.mind,
+  };
+}
+
+/** The completed surveys of the days before today; those of today count from tomorrow on. */
+export function scoredWithin(instances: readonly SurveyInstanceDoc[], days: number, now: Date): SurveyInstanceDoc[] {
+  const end = startOfUtcDay(now);
+  return instances.filter(
+    ({ complete, groupScores, created }) =>
+      complete && groupScores && created.getTime() > end - days * day && created.getTime() < end,
+  );
+}
+
+export type PeriodMeans = Pick<ScoreAverageRecord, 'bodyAverage' | 'mindAverage' | 'scoreAverage'>;
+
+export function meansOf(instances: readonly SurveyInstanceDoc[]): PeriodMeans | undefined {
+  if (instances.length === 0) return undefined;
+  return {
+    bodyAverage: mean(instances.map(({ groupScores }) => groupScores?.body)),
+    mindAverage: mean(instances.map(({ groupScores }) => groupScores?.mind)),
+    scoreAverage: mean(instances.map(({ score }) => score)),
+  };
+}
+
+export function scoreDetailOf(
+  instances: readonly SurveyInstanceDoc[],
+  maximum: MaximumScores,
+  now: Date,
+): ScoreDetail {
+  const over = (days: number): ScoreAverageRecord | null => {
+    const means = meansOf(scoredWithin(instances, days, now));
+    return means
+      ? {
+          ...means,
+          scorePercent: means.scoreAverage / maximum.total,
+          bodyPercent: means.bodyAverage / maximum.body,
+          mindPercent: means.mindAverage / maximum.mind,
+        }
+      : null;
+  };
+  return { oneDayAverage: over(1), threeDayAverage: over(3), sevenDayAverage: over(7), twentyOneDayAverage: over(21) };
+}
+
+export interface Health {
+  playerHealth: number | null;
+  playerColor: HealthColor | null;
+}
+
+/**
+ * The usual level of the week, moved by how unusual it is for this player. A warning always shows red. Without a
+ * z-score, for which exactly 0 stands, there is no health to tell.
+ */
+export function healthOf(
+  sevenDayZScore: number | undefined,
+  week: ScoreAverageRecord | null,
+  coachWarning?: string,
+): Health {
+  const health = sevenDayZScore && week ? Math.min(1, Math.max(0, 0.25 * sevenDayZScore + week.scorePercent)) : null;
+  if (coachWarning) return { playerHealth: health === null ? null : Math.min(health, 0.4), playerColor: 'red' };
+  return { playerHealth: health, playerColor: health === null ? null : colorOf(health) };
+}
+
+function colorOf(health: number): HealthColor {
+  if (health >= 0.6) return 'green';
+  return health >= 0.4 ? 'yellow' : 'red';
+}
+
+/** Each day is held against this many days that end with it. */
+const sampleDays = 21;
+/** How far back the stored figures reach. */
+export const historyDays = 7 + sampleDays;
+/** A steady player's z-score. Readers take exactly 0 for a player without data. */
+const steady = 1e-6;
+
+/** How unusual each of the last seven days was for the player, and their mean. */
+export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): PlayerStats {
+  const scores = new Map<number, number[]>();
+  for (const { complete, score, created } of instances) {
+    if (!complete || score === undefined) continue;
+    const of = startOfUtcDay(created);
+    scores.set(of, [...(scores.get(of) ?? []), score]);
+  }
+  const daily = [...scores].sort(([a], [b]) => a - b).map(([of, all]) => ({ of, score: mean(all) }));
+  const today = startOfUtcDay(now);
+  const dailyZScores = Array.from({ length: 7 }, (_, index) => {
+    const scored = today - (6 - index) * day;
+    if (!scores.has(scored)) return 0;
+    const sample = daily.filter(({ of }) => of <= scored && of > scored - sampleDays * day);
+    return zScoreOfLast(sample.map(({ score }) => score)) || steady;
+  });
+  const known = dailyZScores.filter((zScore) => zScore !== 0);
+  return {
+    sevenDayZScore: known.length > 0 ? mean(known) || steady : 0,
+    dailyZScores: dailyZScores.map((totalZScore) => ({ dayZScore: { totalZScore } })),
+  };
+}
+
+/** How far the last value lies from the mean, in standard deviations; 0 where all are equal or there is only one. */
+export function zScoreOfLast(values: readonly number[]): number {
+  const last = values.at(-1);
+  if (last === undefined) return 0;
+  const middle = mean(values);
+  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
+  // Equal days have a tiny spread in floating point.
+  return spread < 1e-9 ? 0 : (last - middle) / spread;
+}
+
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+
+/** The mean of the values that are there; 0 without any. */
+export function mean(values: readonly (number | undefined)[]): number {
+  const present = values.filter((value): value is number => value !== undefined);
+  return present.length > 0 ? sum(present) / present.length : 0;
+}
