@@ -1,58 +1,15 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { Player, playerMethods, playerPublications } from './player.server';
-import { groups, orgs, players, teams, users } from './records.server';
-import type { PlayerDoc, TeamAccessRecord, UserDoc } from './roster';
+import { groups, players, users } from './records.server';
 
 const served = useEndpoint({ methods: [becoming, playerMethods], publications: [playerPublications] });
 useStore();
 
-const created = new Date();
-const metrics = { distance: 'miles', speed: 'mph' };
-
-/** Two clubs. Ann has two teams and assistants who see all, some or none of the first; Bob has a team of his own. */
-beforeAll(async () => {
-  const entry = (access: Partial<TeamAccessRecord>) => ({ teamId: 'lions', adminCoachId: 'ann', ...access });
-  const assistant = (_id: string, access: Partial<TeamAccessRecord>): UserDoc & { created: Date } => ({
-    _id,
-    created,
-    role: 'other_coach',
-    adminCoachId: 'ann',
-    access: [entry(access)],
-  });
-  await users.insertMany([
-    { _id: 'ann', created, profile: { orgId: 'zoo' } },
-    { _id: 'bob', created },
-    assistant('all', { playerAccess: 'all_players' }),
-    assistant('some', { playerAccess: 'some_players', playerArray: ['leo', 'kit', 'rex'] }),
-    assistant('grouped', { playerAccess: 'player_groups', groupArray: ['cubs'] }),
-    assistant('none', {}),
-  ]);
-  await orgs.insert({ _id: 'zoo', name: 'Zoo' });
-  await teams.insertMany([
-    { _id: 'lions', teamName: 'Lions', coachId: 'ann', playerIds: null, metrics, created },
-    { _id: 'kites', teamName: 'Kites', coachId: 'ann', playerIds: null, metrics, created },
-    { _id: 'dogs', teamName: 'Dogs', coachId: 'bob', playerIds: null, metrics, created },
-  ]);
-  const player = (_id: string, lastName: string, coach: string, team: string): PlayerDoc => ({
-    _id,
-    lastName,
-    coach,
-    teams: [team],
-    created,
-    transmitterId: `tap-${_id}`,
-  });
-  await players.insertMany([
-    player('leo', 'Young', 'ann', 'lions'),
-    player('lea', 'Abbot', 'ann', 'lions'),
-    player('kit', 'Miller', 'ann', 'kites'),
-    player('rex', 'Barker', 'bob', 'dogs'),
-  ]);
-  await groups.insert({ _id: 'cubs', groupName: 'Cubs', players: ['lea', 'rex'], coachId: 'ann', teams: ['lions'] });
-  await groups.insert({ _id: 'pack', groupName: 'Pack', players: ['rex'], coachId: 'bob', teams: ['dogs'] });
-});
+useClubs();
 
 test.each([
   ['ann', 'lions', ['lea', 'leo']],

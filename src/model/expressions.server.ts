@@ -1,0 +1,18 @@
+/**
+ * A piece of SQL over the columns of a table, such as `"avgSpeed"`, or a parameter, such as `$1`. It is always written
+ * by the program, never made of what a client sent.
+ */
+export type Expression = string;
+
+/** A stored column by its name. */
+export const column = (name: string): Expression => `"${name.replaceAll('"', '""')}"`;
+
+/** Conditions inside sums and averages, which both skip what is null. */
+export const MongoUtils = {
+  /** Leaves zero and negative readings out of an average. */
+  averageIfNotZero: (reading: Expression): Expression => `case when ${reading} > 0 then ${reading} end`,
+
+  /** Sums what is above 0, of the rows whose value lies in the range, both bounds included. */
+  sumIfInRange: (value: Expression, summed: Expression, low: Expression, high: Expression): Expression =>
+    `case when ${value} between ${low} and ${high} and ${summed} > 0 then ${summed} end`,
+};

@@ -1,0 +1,188 @@
+import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { newId } from '../../platform/ids';
+import { log } from '../../platform/log.server';
+import type { Selector } from '../../platform/store/documents';
+import { toText } from '../../platform/values';
+import { maySeePlayer } from './access';
+import { callingUser, coachOfGroup, coachOfTeam, isCaller, signedIn } from './access.server';
+import { groups, players, users } from './records.server';
+import type { GroupDoc, HealthColor, PlayerDoc } from './roster';
+import { byGroupName, byLastName, groupsOf, ownerFor } from './visible';
+
+type UserId = string | null | undefined;
+
+export interface ChangedGroup {
+  groupId: string;
+  groupName: string;
+  players: string[];
+}
+
+export interface NewGroup extends Omit<ChangedGroup, 'groupId'> {
+  teamId: string;
+  /** Whoever adds the group; the signed-in user unless named. */
+  coachId?: string;
+}
+
+/** A group with its players' records in place of their ids. */
+export type GroupWithPlayers = Omit<GroupDoc, 'players' | 'coachId'> & { coachId?: string; players: PlayerDoc[] };
+
+/** A form without players sends none. */
+const members = optional(ids).transform((listed) => listed ?? []);
+
+/** The named parts of a team: position groups, squads. They belong to the head coach. */
+export const Group = {
+  async addGroup({ groupName, players: playerIds, coachId, teamId }: NewGroup): Promise<void> {
+    const userId = coachId ?? callerId();
+    const user = userId ? await users.get(userId) : undefined;
+    const owner = user && ownerFor(user, teamId);
+    if (!owner) return;
+    log.info(`addGroup server called ${toText({ groupName, players: playerIds, coachId: owner })}`);
+    await groups.insert({ groupName, players: playerIds, coachId: owner, teams: [teamId] });
+  },
+
+  async removeGroup({ groupId }: { groupId: string }): Promise<void> {
+    await groups.remove({ _id: groupId });
+  },
+
+  async updateGroup({ groupId, groupName, players: playerIds }: ChangedGroup): Promise<void> {
+    await groups.updateOne({ _id: groupId }, { $set: { groupName, players: playerIds } });
+  },
+
+  /** The groups that a coach works with; none for an assistant without access to the team. */
+  async getMyGroups(coachId: UserId, teamId: string): Promise<GroupDoc[]> {
+    const user = coachId ? await users.get(coachId) : undefined;
+    const mine = user && groupsOf(user, teamId);
+    return mine ? groups.find(...mine) : [];
+  },
+
+  getTeamGroups: (teamId: string): Promise<GroupDoc[]> => groups.find({ teams: teamId }, byGroupName),
+
+  getTeamGroupIds: (teamId: string): Promise<GroupDoc[]> => Group.getTeamGroups(teamId),
+
+  getTotalGroupCountForTeam: (teamId: string): Promise<number> => groups.count({ teams: teamId }),
+
+  getGroupsForPlayer: ({ playerId }: { playerId: string }): Promise<GroupDoc[]> => groups.find({ players: playerId }),
+
+  /** The group, if it belongs to the coach or to the assistant's head coach. */
+  async getGroupById(groupId: string, coachId: UserId): Promise<GroupDoc | undefined> {
+    const [user, group] = await Promise.all([coachId ? users.get(coachId) : undefined, groups.get(groupId)]);
+    return user && group && ownerFor(user, group.teams[0]) === group.coachId ? group : undefined;
+  },
+
+  async getGroupsListData(coachId: UserId, teamId: string) {
+    const [teamGroups, myGroups] = await Promise.all([Group.getTeamGroups(teamId), Group.getMyGroups(coachId, teamId)]);
+    return { teamGroups, myGroups };
+  },
+
+  async getPlayerDocsForGroup({ groupId }: { groupId: string }) {
+    const groupDoc = await groups.get(groupId);
+    if (!groupDoc) return undefined;
+    const fields = { firstName: 1, lastName: 1, playerHealth: 1, playerColor: 1 } as const;
+    return { groupDoc, playerDocs: await players.find(membersOf([groupDoc]), { fields }) };
+  },
+
+  /** The group's players on the team, all and by colour. Those without a colour are only among all. */
+  async getGroupFilteredPlayers(groupId: string, coachId: UserId, teamId: string) {
+    const group = await Group.getGroupById(groupId, coachId);
+    if (!group) return undefined;
+    const allPlayerDocs = await players.find(
+      { _id: { $in: group.players }, coach: group.coachId, teams: teamId },
+      byLastName,
+    );
+    const having = (color: HealthColor) => allPlayerDocs.filter(({ playerColor }) => playerColor === color);
+    return {
+      allPlayerDocs,
+      redPlayerDocs: having('red'),
+      yellowPlayerDocs: having('yellow'),
+      greenPlayerDocs: having('green'),
+    };
+  },
+
+  /** The team's groups with their players, and last the players whom no group has. */
+  async getPlayerDocsByGroupForTeam({ teamId }: { teamId: string }): Promise<GroupWithPlayers[]> {
+    const teamGroups = await Group.getTeamGroups(teamId);
+    if (teamGroups.length === 0) return [];
+    const grouped = new Set(teamGroups.flatMap((group) => group.players));
+    const [inGroups, roster] = await Promise.all([
+      players.find(membersOf(teamGroups), { fields: { playerHealth: 1, lastName: 1, firstName: 1, scoreDetail: 1 } }),
+      players.find({ teams: teamId }),
+    ]);
+    const others = roster.filter(({ _id }) => !grouped.has(_id));
+    return [
+      ...teamGroups.map((group) => ({ ...group, players: inGroups.filter(({ _id }) => group.players.includes(_id)) })),
+      ...(others.length > 0 ? [{ _id: newId(), groupName: 'Other Players', players: others, teams: [teamId] }] : []),
+    ];
+  },
+};
+
+/** The players of groups of one team. A list can name anybody: only players of the team or of its coaches count. */
+const membersOf = (listed: readonly GroupDoc[]): Selector<PlayerDoc> => ({
+  _id: { $in: [...new Set(listed.flatMap((group) => group.players))] },
+  $or: [
+    { teams: { $in: [...new Set(listed.flatMap((group) => group.teams))] } },
+    { coach: { $in: [...new Set(listed.map(({ coachId }) => coachId))] } },
+  ],
+});
+
+/** Whether the caller may see the listed players. Those that are gone meanwhile don't matter. */
+async function mayList(playerIds: readonly string[]): Promise<boolean> {
+  const [user, listed] = await Promise.all([callingUser(), players.find({ _id: { $in: playerIds } })]);
+  return user !== undefined && listed.every((player) => maySeePlayer(user, player));
+}
+
+export const groupMethods = methods({
+  addGroup: {
+    args: { groupName: text, players: members, coachId: optional(id), teamId: id },
+    may: async (group) => isCaller(group.coachId) && (await coachOfTeam(group)) && mayList(group.players),
+    run: Group.addGroup,
+  },
+  updateGroup: {
+    args: { groupId: id, groupName: text, players: members },
+    may: async (group) => (await coachOfGroup(group)) && mayList(group.players),
+    run: Group.updateGroup,
+    again: true,
+  },
+  removeGroup: { args: { groupId: id }, may: coachOfGroup, run: Group.removeGroup, again: true },
+  getGroupById: {
+    args: [id, optional(id)],
+    may: async (groupId, coachId) => isCaller(coachId) && coachOfGroup({ groupId }),
+    run: (groupId, coachId) => Group.getGroupById(groupId, coachId ?? callerId()),
+    again: true,
+  },
+  getPlayerDocsForGroup: { args: { groupId: id }, may: coachOfGroup, run: Group.getPlayerDocsForGroup, again: true },
+  getPlayerDocsByGroupForTeam: {
+    args: { teamId: id },
+    may: coachOfTeam,
+    run: Group.getPlayerDocsByGroupForTeam,
+    unblock: true,
+    again: true,
+  },
+  getGroupsListData: {
+    args: [id, id],
+    may: async (coachId, teamId) => isCaller(coachId) && coachOfTeam({ teamId }),
+    run: Group.getGroupsListData,
+    unblock: true,
+    again: true,
+  },
+  getGroupFilteredPlayers: {
+    args: [id, id, id],
+    may: async (groupId, coachId) => isCaller(coachId) && coachOfGroup({ groupId }),
+    run: Group.getGroupFilteredPlayers,
+    unblock: true,
+    again: true,
+  },
+});
+
+export const groupPublications = publications({
+  getMyGroups: {
+    args: [optional(id)],
+    may: signedIn,
+    run: async (teamId) => {
+      const user = await callingUser();
+      const mine = user && teamId && groupsOf(user, teamId);
+      return mine ? groups.live(...mine) : [];
+    },
+  },
+});
