@@ -23,7 +23,11 @@ export function getPlayerAverages(playerId: string): Promise<void> {
 }
 
 /** Keeps how unusual the player's last days were for the player, and answers it. */
-export async function updatePlayerStats({ playerId }: { playerId: string }): Promise<{ stats: PlayerStats } | undefined> {
+export async function updatePlayerStats({
+  playerId,
+}: {
+  playerId: string;
+}): Promise<{ stats: PlayerStats } | undefined> {
   const now = new Date();
   const history = await historyOf(playerId, now);
   if (!history) return undefined;

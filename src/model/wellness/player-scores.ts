@@ -1,3 +1,4 @@
+import { groupBy } from '../../platform/group-by';
 import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 
@@ -46,11 +47,7 @@ export function meansOf(instances: readonly SurveyInstanceDoc[]): PeriodMeans | 
   };
 }
 
-export function scoreDetailOf(
-  instances: readonly SurveyInstanceDoc[],
-  maximum: MaximumScores,
-  now: Date,
-): ScoreDetail {
+export function scoreDetailOf(instances: readonly SurveyInstanceDoc[], maximum: MaximumScores, now: Date): ScoreDetail {
   const over = (days: number): ScoreAverageRecord | null => {
     const means = meansOf(scoredWithin(instances, days, now));
     return means
@@ -98,18 +95,16 @@ const steady = 1e-6;
 
 /** How unusual each of the last seven days was for the player, and their mean. */
 export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): PlayerStats {
-  const scores = new Map<number, number[]>();
-  for (const { complete, score, created } of instances) {
-    if (!complete || score === undefined) continue;
-    const of = startOfUtcDay(created);
-    scores.set(of, [...(scores.get(of) ?? []), score]);
-  }
-  const daily = [...scores].sort(([a], [b]) => a - b).map(([of, all]) => ({ of, score: mean(all) }));
+  const scored = instances.filter(({ complete, score }) => complete && score !== undefined);
+  const byDay = groupBy(scored, ({ created }) => startOfUtcDay(created));
+  const daily = [...byDay]
+    .sort(([a], [b]) => a - b)
+    .map(([of, all]) => ({ of, score: mean(all.map(({ score }) => score)) }));
   const today = startOfUtcDay(now);
   const dailyZScores = Array.from({ length: 7 }, (_, index) => {
-    const scored = today - (6 - index) * day;
-    if (!scores.has(scored)) return 0;
-    const sample = daily.filter(({ of }) => of <= scored && of > scored - sampleDays * day);
+    const last = today - (6 - index) * day;
+    if (!byDay.has(last)) return 0;
+    const sample = daily.filter(({ of }) => of <= last && of > last - sampleDays * day);
     return zScoreOfLast(sample.map(({ score }) => score)) || steady;
   });
   const known = dailyZScores.filter((zScore) => zScore !== 0);

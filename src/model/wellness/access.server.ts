@@ -1,0 +1,8 @@
+import { coachOfPlayer, coachOfTeam } from '../roster/access.server';
+import { players } from '../roster/records.server';
+
+/** The player's coach; where a team is named too, the player must be on it and the caller its coach. */
+export const coachesPlayerOfTeam = async ({ teamId, playerId }: { teamId?: string | undefined; playerId: string }) =>
+  teamId
+    ? (await coachOfTeam({ teamId })) && (await players.get(playerId))?.teams.includes(teamId) === true
+    : coachOfPlayer({ playerId });

@@ -1,0 +1,48 @@
+import { groupBy } from '../../platform/group-by';
+import type { ScoreAverageRecord } from '../roster/roster';
+import type { SurveyInstanceDoc } from '../surveys/surveys';
+import { meansOf, startOfUtcDay } from './player-scores';
+
+/** How body and mind of each day compare with the player's usual level: 1 is as usual. */
+export interface PlayerChangeRecord {
+  bodyChanges?: number[];
+  mindChanges?: number[];
+  /** The day of each pair of changes; days without a completed survey are missing. */
+  days: Date[];
+  twentyOneDayAverage?: ScoreAverageRecord | null;
+}
+
+export function changesOf(
+  scored: readonly SurveyInstanceDoc[],
+  usual: ScoreAverageRecord | null | undefined,
+): PlayerChangeRecord {
+  const byDay = groupBy(scored, ({ created }) => startOfUtcDay(created));
+  const days = [...byDay.keys()].sort((a, b) => a - b);
+  const means = days.flatMap((day) => meansOf(byDay.get(day) ?? []) ?? []);
+  return {
+    days: days.map((day) => new Date(day)),
+    twentyOneDayAverage: usual,
+    ...(usual && {
+      bodyChanges: means.map(({ bodyAverage }) => bodyAverage / usual.bodyAverage),
+      mindChanges: means.map(({ mindAverage }) => mindAverage / usual.mindAverage),
+    }),
+  };
+}
+
+/** One bar of the change chart. */
+export interface ChangePoint {
+  /** The bar's position, from 1. */
+  label: number;
+  /** How far above or below the usual level, as a fraction. */
+  value: number;
+  color: string;
+  day: Date;
+}
+
+export const changePoints = (changes: readonly number[] | undefined, days: readonly Date[]): ChangePoint[] =>
+  (changes ?? []).map((change, index) => ({
+    label: index + 1,
+    value: change - 1,
+    color: change < 1 ? 'red' : '#00A3DA',
+    day: days[index] as Date,
+  }));

@@ -1,0 +1,125 @@
+import { DateTime } from 'luxon';
+import { date, id, optional } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { log } from '../../platform/log.server';
+import type { ReactionTimeDoc } from '../reaction/reaction';
+import { reactionTimes } from '../reaction/records.server';
+import { isCaller } from '../roster/access.server';
+import { Coach } from '../roster/coach.server';
+import { players } from '../roster/records.server';
+import type { PlayerDoc, ScoreAverageRecord } from '../roster/roster';
+import { surveyInstances } from '../surveys/records.server';
+import type { SurveyInstanceDoc } from '../surveys/surveys';
+import { playerWeights } from '../weights/records.server';
+import { coachesPlayerOfTeam } from './access.server';
+import { type ChangePoint, changePoints } from './player-change';
+import { mean } from './player-scores';
+import { PlayerScores } from './player-scores.server';
+import { teamSessionsOfPlayer } from './session-figures.server';
+
+interface PlayerOfTeam {
+  /** The coach who looks. */
+  userId?: string | undefined;
+  teamId?: string | undefined;
+  playerId?: string | undefined;
+}
+
+/** What a coach sees first of one player: the last seven days. */
+export interface PlayerDetailsRecord extends PlayerOfTeam {
+  playerDoc: PlayerDoc | undefined;
+  twentyOneDayAverage?: ScoreAverageRecord | null | undefined;
+  bodyChangeGraphData: [{ key: 'body-changes'; values: ChangePoint[] }];
+  mindChangeGraphData: [{ key: 'mind-changes'; values: ChangePoint[] }];
+  surveyInstanceDocs: SurveyInstanceDoc[];
+  /** The newest, or an empty record. */
+  lastSurveyInstance: Partial<SurveyInstanceDoc>;
+  lastSurveyComments?: string | undefined;
+  /** The completed share, as a fraction; not a number without surveys. */
+  compliancePercentage: number;
+  averageReactionTime?: number | undefined;
+  averagePlayerWeight?: number | undefined;
+  biometrics: Record<string, never>;
+  allTeamSessionsForPlayer: unknown[];
+}
+
+interface Since {
+  playerId: string;
+  startRange: Date;
+}
+
+export const PlayerDetails = {
+  async getPlayerDetails({ userId, teamId, playerId }: PlayerOfTeam): Promise<PlayerDetailsRecord | undefined> {
+    if (!playerId) return undefined;
+    const zone = (await Coach.getTimezoneForCoach(userId)) ?? 'UTC';
+    const since = DateTime.now().setZone(zone).minus({ days: 7 }).toJSDate();
+    const [playerDoc, surveyInstanceDocs, reactions, weights, change, allTeamSessionsForPlayer] = await Promise.all([
+      players.get(playerId),
+      surveyInstances.find({ playerId, created: { $gte: since } }),
+      reactionTimes.find({ playerId, completed: true, created: { $gte: since } }),
+      playerWeights.find({ playerId, date: { $gte: since } }),
+      PlayerScores.getPlayerChangeForDays(playerId, 7),
+      teamSessionsOfPlayer({ playerId }),
+    ]);
+    const last = surveyInstanceDocs.at(-1);
+    return {
+      playerId,
+      teamId,
+      userId,
+      playerDoc,
+      twentyOneDayAverage: change?.twentyOneDayAverage,
+      bodyChangeGraphData: [{ key: 'body-changes', values: changePoints(change?.bodyChanges, change?.days ?? []) }],
+      mindChangeGraphData: [{ key: 'mind-changes', values: changePoints(change?.mindChanges, change?.days ?? []) }],
+      surveyInstanceDocs,
+      lastSurveyInstance: last ?? {},
+      lastSurveyComments: last?.playerComments,
+      compliancePercentage: surveyInstanceDocs.filter(({ complete }) => complete).length / surveyInstanceDocs.length,
+      averageReactionTime: meanIfAny(reactions.map(({ averageMs }) => averageMs)),
+      averagePlayerWeight: meanIfAny(weights.flatMap(({ dailyWeight }) => dailyWeight || [])),
+      biometrics: {},
+      allTeamSessionsForPlayer,
+    };
+  },
+
+  async getPlayerReactionTimes({ playerId, startRange }: Since): Promise<{ reactionTimeDocs: ReactionTimeDoc[] }> {
+    const newest = { sort: { created: -1 } } as const;
+    return {
+      reactionTimeDocs: await reactionTimes.find({ playerId, completed: true, created: { $gte: startRange } }, newest),
+    };
+  },
+
+  async getPlayerComments({ playerId, startRange }: Since) {
+    log.info('serverside getPlayerComments');
+    const [playerDoc, instances] = await Promise.all([
+      players.get(playerId),
+      surveyInstances.find({ playerId, complete: true, created: { $gte: startRange } }),
+    ]);
+    return { playerDoc, surveyInstanceDocs: instances.filter(({ playerComments }) => playerComments) };
+  },
+};
+
+const meanIfAny = (values: readonly number[]): number | undefined => (values.length > 0 ? mean(values) : undefined);
+
+export const playerDetailsMethods = methods({
+  getPlayerDetails: {
+    args: { userId: optional(id), teamId: optional(id), playerId: optional(id) },
+    may: async ({ userId, teamId, playerId }) =>
+      playerId !== undefined && isCaller(userId) && coachesPlayerOfTeam({ teamId, playerId }),
+    run: PlayerDetails.getPlayerDetails,
+    unblock: true,
+    again: true,
+  },
+  getPlayerReactionTimes: {
+    args: { playerId: id, startRange: date },
+    may: coachesPlayerOfTeam,
+    run: PlayerDetails.getPlayerReactionTimes,
+    unblock: true,
+    again: true,
+  },
+  getPlayerComments: {
+    args: { playerId: id, startRange: date },
+    may: coachesPlayerOfTeam,
+    run: PlayerDetails.getPlayerComments,
+    unblock: true,
+    again: true,
+  },
+});

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import type { ScoreAverageRecord } from '../roster/roster';
+import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
+import { healthOf, maximumScores, scoreDetailOf, statsOf, zScoreOfLast } from './player-scores';
+
+const now = new Date('2026-03-10T15:00:00Z');
+
+const scored = (created: string, score: number, group = { body: score / 2, mind: score / 2 }): SurveyInstanceDoc => ({
+  _id: created,
+  surveyId: 's',
+  playerId: 'p',
+  complete: true,
+  created: new Date(created),
+  score,
+  groupScores: group,
+});
+
+const week = (scorePercent: number) => ({ scorePercent }) as ScoreAverageRecord;
+
+test('a period ends with yesterday and begins after its first midnight', () => {
+  const instances = [
+    scored('2026-03-03T00:00:00Z', 1),
+    scored('2026-03-03T09:00:00Z', 2),
+    scored('2026-03-09T23:59:59Z', 4),
+    scored('2026-03-10T09:00:00Z', 5),
+  ];
+  const { oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage } = scoreDetailOf(
+    instances,
+    { total: 5, body: 2.75, mind: 2.25 },
+    now,
+  );
+  expect([oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage].map((of) => of?.scoreAverage)).toEqual([
+    4,
+    4,
+    3,
+    7 / 3,
+  ]);
+  expect(sevenDayAverage).toMatchObject({ scorePercent: 3 / 5, bodyPercent: 1.5 / 2.75, mindPercent: 1.5 / 2.25 });
+});
+
+test('surveys without scores have no averages', () => {
+  expect(Object.values(scoreDetailOf([], { total: 5, body: 1, mind: 1 }, now))).toEqual([null, null, null, null]);
+});
+
+test('a question that two surveys ask counts once, both surveys count', () => {
+  const question = { _id: 'q', weight: 1, questionGroup: 'body' } as QuestionDoc;
+  const survey = { questions: ['q'] } as SurveyDoc;
+  expect(maximumScores([survey, survey], [question])).toEqual({ total: 2.5, body: 2.5, mind: 2.25 });
+});
+
+test.each([
+  { zScore: 0, percent: 0.7, health: null, color: null },
+  { zScore: undefined, percent: 0.7, health: null, color: null },
+  { zScore: 2.4, percent: 0.7, health: 1, color: 'green' },
+  { zScore: -2, percent: 0.3, health: 0, color: 'red' },
+  { zScore: 0.4, percent: 0.5, health: 0.6, color: 'green' },
+  { zScore: -0.4, percent: 0.5, health: 0.4, color: 'yellow' },
+  { zScore: 0.8, percent: 0.7, warning: 'TODAY: Stress', health: 0.4, color: 'red' },
+  { zScore: -0.8, percent: 0.5, warning: 'TODAY: Stress', health: 0.3, color: 'red' },
+  { zScore: 0, percent: 0.5, warning: 'TODAY: Stress', health: null, color: 'red' },
+])('z-score $zScore at $percent, $warning: $health, $color', ({ zScore, percent, warning, health, color }) => {
+  const { playerHealth, playerColor } = healthOf(zScore, week(percent), warning);
+  expect(playerColor).toBe(color);
+  if (health === null) expect(playerHealth).toBeNull();
+  else expect(playerHealth).toBeCloseTo(health, 12);
+});
+
+test('a player who always answers the same is steady, not without data', () => {
+  const same = Array.from({ length: 20 }, (_, index) =>
+    scored(`2026-02-${index + 9}T09:00:00Z`.replace(/-(\d)T/, '-0$1T'), 4.1),
+  );
+  const steady = statsOf(same, new Date('2026-02-28T12:00:00Z'));
+  expect(steady.dailyZScores).toHaveLength(7);
+  expect(steady.sevenDayZScore).not.toBe(0);
+  expect(Math.abs(steady.sevenDayZScore)).toBeLessThan(1e-3);
+  expect(statsOf([], now)).toEqual({
+    sevenDayZScore: 0,
+    dailyZScores: Array(7).fill({ dayZScore: { totalZScore: 0 } }),
+  });
+});
+
+test('a bad day stands out, and a day without answers is empty', () => {
+  const { dailyZScores } = statsOf(
+    [scored('2026-03-06T09:00:00Z', 4), scored('2026-03-07T09:00:00Z', 4), scored('2026-03-09T09:00:00Z', 1)],
+    now,
+  );
+  const zScores = dailyZScores.map(({ dayZScore }) => dayZScore.totalZScore);
+  expect(zScores[4]).toBe(0);
+  expect(zScores[5]).toBeCloseTo(-Math.SQRT2, 12);
+  expect(zScores[6]).toBe(0);
+});
+
+test.each([
+  [[3, 3, 3, 2], -1.732],
+  [[3.5, 4, 4.5], 1.2247],
+  [[0.1 + 0.2, 0.3, 0.3], 0],
+  [[4], 0],
+  [[], 0],
+])('the last of %j has the z-score %d', (values, zScore) => {
+  expect(zScoreOfLast(values)).toBeCloseTo(zScore, 3);
+});
