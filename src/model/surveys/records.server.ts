@@ -6,7 +6,9 @@ export const questions = collection<QuestionDoc>('questions');
 export const questionTypes = collection<QuestionTypeDoc>('questionTypes');
 export const surveyInstances = collection<SurveyInstanceDoc>('surveyinstance', {
   index: ['playerId', 'surveyId', 'created'],
+  together: [['surveyId', 'created']],
 });
 export const responses = collection<ResponseDoc>('respones', {
-  index: ['surveyInstanceId', 'playerId', 'questionId', 'instanceCreated'],
+  index: ['surveyInstanceId', 'playerId', 'questionId', 'instanceCreated', 'surveyId', 'created'],
+  together: [['surveyId', 'created']],
 });

@@ -26,6 +26,8 @@ export interface CollectionOptions {
   index?: readonly string[];
   /** The same for fields that hold a list, found by each of its elements. */
   lists?: readonly string[];
+  /** Indexed fields that SQL of our own looks for together, the exact one first. */
+  together?: readonly (readonly string[])[];
 }
 
 interface Row {
@@ -39,12 +41,14 @@ interface Row {
  */
 export class Collection<T extends Doc> {
   private readonly indexes;
+  private readonly together;
 
   constructor(
     readonly name: string,
-    { index = [], lists = [] }: CollectionOptions = {},
+    { index = [], lists = [], together = [] }: CollectionOptions = {},
   ) {
     this.indexes = { index, lists };
+    this.together = together;
   }
 
   async get(id: string, options: Pick<FindOptions<T>, 'fields'> = {}): Promise<T | undefined> {
@@ -194,6 +198,10 @@ export class Collection<T extends Doc> {
       ...this.indexes.lists.map(
         (field) =>
           `create index if not exists "${this.name}_${field}" on "${this.name}" using gin ("${field}" jsonb_path_ops)`,
+      ),
+      ...this.together.map(
+        (fields) =>
+          `create index if not exists "${[this.name, ...fields].join('_')}" on "${this.name}" (${fields.map((field) => `"${field}"`).join(', ')})`,
       ),
     ].join(';\n');
   }
