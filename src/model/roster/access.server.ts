@@ -1,6 +1,6 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { maySeeGroup, maySeePlayer, maySeeTeam } from './access';
-import { groups, players, teams, users } from './records.server';
+import { groups, orgs, players, teams, users } from './records.server';
 import type { UserDoc } from './roster';
 
 /**
@@ -22,6 +22,12 @@ export async function callingUser(): Promise<UserDoc | undefined> {
 
 export async function administrator(): Promise<boolean> {
   return (await callingUser())?.role === 'brovik-admin';
+}
+
+/** Whether the user may give an organisation to a profile or a team: its own, or one that it has added. */
+export async function ofOrganisation(user: UserDoc, orgId: string): Promise<boolean> {
+  if (user.role === 'brovik-admin' || user.profile?.orgId === orgId) return true;
+  return (await orgs.get(orgId))?.createdBy === user._id;
 }
 
 export const coachOfTeam = ({ teamId }: { teamId: string }): Promise<boolean> => allows(maySeeTeam, teams.get(teamId));

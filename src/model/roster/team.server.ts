@@ -1,0 +1,227 @@
+import { z } from 'zod';
+import { fieldList, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { log } from '../../platform/log.server';
+import { transaction } from '../../platform/store/database.server';
+import type { Fields } from '../../platform/store/documents';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { isAssistant, teamsOf } from './access';
+import { administrator, anyone, callingUser, coachOfTeam, ofOrganisation, signedIn } from './access.server';
+import { players, teams, users } from './records.server';
+import type { PlayerDoc, TeamDoc } from './roster';
+import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
+import { getTimezoneForCoach, getTimezoneForTeam } from './zones.server';
+
+type OfTeam = { teamId: string };
+
+export interface NewTeam {
+  teamName: string;
+  /** The head coach, who owns the team. */
+  coachId: string;
+  playerIds?: string[] | null;
+  passcode?: string;
+  orgId?: string;
+  /** The zone that the coach's device guesses. It counts when the coach's profile has none. */
+  _timezone?: string;
+}
+
+export interface TeamSettings extends OfTeam {
+  teamName: string;
+  passcode?: string;
+  speedMetric: string;
+  distanceMetric: string;
+}
+
+/** The teams, on which everything else depends. A team belongs to one head coach. */
+export const Team = {
+  /** Stores the team with its two first surveys, or nothing. */
+  addTeam({ teamName, coachId, playerIds = null, passcode, orgId, _timezone }: NewTeam) {
+    return transaction(async () => {
+      const teamId = await teams.insert({
+        teamName,
+        coachId,
+        playerIds,
+        ...(passcode && { passcode }),
+        metrics: { distance: 'miles', speed: 'mph' },
+        created: new Date(),
+        ...(orgId && { orgId }),
+      });
+      const localTimeZone = (await getTimezoneForCoach(coachId)) || _timezone;
+      return { teamId, ...(await createInitialSurveys({ coachId, localTimeZone, teamId })) };
+    });
+  },
+
+  async removeTeam({ teamId }: OfTeam): Promise<void> {
+    await teams.remove({ _id: teamId });
+  },
+
+  async addPlayersToTeam({ teamId, playerIds }: OfTeam & { playerIds: string[] }): Promise<void> {
+    await transaction(async () => {
+      await teams.updateOne({ _id: teamId, playerIds: null }, { $set: { playerIds: [] } });
+      await teams.updateOne({ _id: teamId }, { $addToSet: { playerIds: { $each: playerIds } } });
+    });
+  },
+
+  async removePlayersFromTeam({ teamId, playerIds }: OfTeam & { playerIds: string[] }): Promise<void> {
+    await teams.updateOne({ _id: teamId, playerIds: { $ne: null } }, { $pullAll: { playerIds } });
+  },
+
+  getPlayersInTeam: ({ teamId, fields }: OfTeam & { fields?: Fields<PlayerDoc> }): Promise<PlayerDoc[]> =>
+    players.find({ teams: teamId }, { fields }),
+
+  getPlayersDistributionInTeam: async ({ teamId }: OfTeam) => playersAgainstTeam(await players.find({ teams: teamId })),
+
+  /** Players of any of the teams who wear a transmitter; "n/a" stands for none. */
+  async getPlayersInTeamWithDevices({ teamIds = [] }: { teamIds?: string[] }): Promise<PlayerDoc[]> {
+    if (teamIds.length === 0) return [];
+    return players.find(
+      { teams: { $in: teamIds }, transmitterId: { $exists: true, $ne: 'n/a' } },
+      { fields: { firstName: 1, lastName: 1, playerNumber: 1, transmitterId: 1 } },
+    );
+  },
+
+  getTeamById: ({ teamId }: OfTeam): Promise<TeamDoc[]> => teams.find({ _id: teamId }),
+
+  getOneTeamById: ({ teamId }: OfTeam): Promise<TeamDoc | undefined> => teams.get(teamId),
+
+  async getTeamsForCoach({ coachId }: { coachId: string | null | undefined }): Promise<TeamDoc[]> {
+    const user = coachId ? await users.get(coachId) : undefined;
+    return user ? teams.find(teamsOf(user), byTeamOrder) : [];
+  },
+
+  getUnitsForTeam: ({ teamId }: OfTeam): Promise<TeamDoc[]> => teams.find({ _id: teamId }, { fields: { metrics: 1 } }),
+
+  getTeamsInOrg: ({ orgId }: { orgId: string }): Promise<TeamDoc[]> => teams.find({ orgId }),
+
+  /** Of all teams there are, for administrators; `null` for everybody else. */
+  async getTeamNames(): Promise<TeamDoc[] | null> {
+    return (await administrator()) ? teams.find({}, { fields: { orgId: 1, teamName: 1 } }) : null;
+  },
+
+  async hasAccessToTeam({ teamId, coachId = callerId() }: OfTeam & { coachId?: string | null }): Promise<boolean> {
+    return (await Team.getTeamsForCoach({ coachId })).some(({ _id }) => _id === teamId);
+  },
+
+  /** Without a passcode players can no longer join by themselves. */
+  async updateTeamNameAndPasscode({ teamId, teamName, passcode, speedMetric, distanceMetric }: TeamSettings) {
+    const names = { teamName, 'metrics.distance': distanceMetric, 'metrics.speed': speedMetric };
+    await teams.updateOne(
+      { _id: teamId },
+      passcode ? { $set: { ...names, passcode } } : { $set: names, $unset: { passcode: true } },
+    );
+  },
+
+  verifyPasscode: async ({ passcode }: { passcode?: string }): Promise<TeamDoc[]> =>
+    passcode ? teams.find({ passcode }) : [],
+
+  async completeOnboardingForTeam({ teamId }: OfTeam): Promise<void> {
+    await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });
+  },
+
+  checkOnboardingForTeam: async ({ teamId }: OfTeam): Promise<boolean> =>
+    (await teams.get(teamId))?.onboardingCompleted === true,
+
+  getTimezoneForTeam,
+
+  /** Minutes from the end of a session to its report. */
+  async getSessionReportDelayMinsForTeam(teamId: string): Promise<number | null> {
+    const team = await teams.get(teamId);
+    const minutes = team?.sessionReportDelayMins === undefined ? 60 : team.sessionReportDelayMins;
+    log.info(`The session reports of team ${teamId} wait ${minutes} minutes`);
+    return minutes;
+  },
+
+  getActiveThresholdForTeam: async (teamId?: string) => activeThresholdOf(await teamIfAny(teamId)),
+
+  getMaxJumpHeightForTeam: async (teamId?: string) => maxJumpHeightOf(await teamIfAny(teamId)),
+
+  getHighSpeedThreshold: (_teamId?: string): number => highSpeedThreshold,
+};
+
+const teamIfAny = async (teamId: string | undefined) => (teamId ? teams.get(teamId) : undefined);
+
+/** A head coach adds teams of its own, and to no organisation but its own. */
+async function mayAddTeam({ coachId, orgId }: NewTeam): Promise<boolean> {
+  const user = await callingUser();
+  return user?._id === coachId && !isAssistant(user) && (!orgId || ofOrganisation(user, orgId));
+}
+
+async function coachOfTeams({ teamIds = [] }: { teamIds?: string[] }): Promise<boolean> {
+  return (await Promise.all(teamIds.map((teamId) => coachOfTeam({ teamId })))).every(Boolean);
+}
+
+/** Screens hold it as a number until somebody edits it. */
+const passcode = optional(z.union([text, number]).transform(String));
+
+export const teamMethods = methods({
+  addTeam: {
+    args: {
+      teamName: text,
+      coachId: id,
+      playerIds: optional(ids),
+      passcode,
+      orgId: optional(text),
+      _timezone: optional(text),
+    },
+    may: mayAddTeam,
+    run: Team.addTeam,
+  },
+  updateTeamNameAndPasscode: {
+    args: { teamId: id, teamName: text, passcode, speedMetric: text, distanceMetric: text },
+    may: coachOfTeam,
+    run: Team.updateTeamNameAndPasscode,
+    again: true,
+  },
+  completeOnboardingForTeam: {
+    args: { teamId: id },
+    may: coachOfTeam,
+    run: Team.completeOnboardingForTeam,
+    unblock: true,
+    again: true,
+  },
+  checkOnboardingForTeam: {
+    args: { teamId: id },
+    may: async ({ teamId }) => signedIn() && ((await coachOfTeam({ teamId })) || !(await teams.get(teamId))),
+    run: Team.checkOnboardingForTeam,
+    unblock: true,
+    again: true,
+  },
+  getPlayersInTeam: {
+    args: { teamId: id, fields: optional(fieldList) },
+    may: coachOfTeam,
+    run: Team.getPlayersInTeam,
+    again: true,
+  },
+  getPlayersDistributionInTeam: {
+    args: { teamId: id },
+    may: coachOfTeam,
+    run: Team.getPlayersDistributionInTeam,
+    again: true,
+  },
+  getPlayersInTeamWithDevices: {
+    args: { teamIds: optional(ids) },
+    may: coachOfTeams,
+    run: Team.getPlayersInTeamWithDevices,
+    again: true,
+  },
+  getTeamNames: { args: [], may: anyone, run: Team.getTeamNames, again: true },
+  /** Players ask before they have joined anything. */
+  verifyPasscode: { args: { passcode }, may: anyone, run: Team.verifyPasscode, again: true },
+});
+
+export const teamPublications = publications({
+  getTeamsForCoach: {
+    args: [],
+    may: signedIn,
+    run: async () => {
+      const user = await callingUser();
+      return user && teams.live(teamsOf(user), byTeamOrder);
+    },
+  },
+  getUnitsForTeam: {
+    args: [id],
+    may: (teamId) => coachOfTeam({ teamId }),
+    run: (teamId) => teams.live({ _id: teamId }, { fields: { metrics: 1 } }),
+  },
+});

@@ -1,0 +1,16 @@
+import { Failure } from '../../platform/failure';
+import { teams, users } from './records.server';
+
+/** The time-zone name in the coach's profile: absent when it has none, `null` when there is no such profile. */
+export async function getTimezoneForCoach(coachId: string | null | undefined): Promise<string | null | undefined> {
+  if (!coachId) throw new Failure('Coach.getTimezoneForCoach requires coachId parameter');
+  const profile = (await users.get(coachId))?.profile;
+  return profile ? profile.timezone : null;
+}
+
+/** The zone of the team's head coach, or `null`. */
+export async function getTimezoneForTeam(teamId: string | null | undefined): Promise<string | null> {
+  if (!teamId) throw new Failure('Team.getTimezoneForTeam requires teamId parameter');
+  const coachId = (await teams.get(teamId))?.coachId;
+  return (coachId && (await getTimezoneForCoach(coachId))) || null;
+}
