@@ -1,0 +1,67 @@
+import { optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
+import { settings } from '../../platform/settings.server';
+import { callingUser, ofOrganisation, signedIn } from './access.server';
+import { users } from './records.server';
+import { getTimezoneForCoach } from './zones.server';
+
+interface ContactDetails {
+  firstName?: string;
+  lastName?: string;
+  email?: string;
+  phone?: string;
+}
+
+/** What coaches say of themselves, and where and when the system reaches them. */
+export const Coach = {
+  /** Stores somebody who can't sign in. */
+  async addProfile({ firstName, lastName, email, phone }: ContactDetails): Promise<void> {
+    await users.insert({ created: new Date(), profile: { firstName, lastName, email, phone } });
+  },
+
+  /** Changes the signed-in user's own profile; what is absent stays. */
+  async updateProfile({ firstName, lastName, phone, orgId }: ContactDetails & { orgId?: string }): Promise<void> {
+    const given = Object.entries({ phone, firstName, lastName, orgId: orgId || undefined })
+      .filter(([, value]) => value !== undefined)
+      .map(([name, value]) => [`profile.${name}`, value]);
+    await users.updateOne({ _id: callerId() }, { $set: Object.fromEntries(given) });
+  },
+
+  /** Where the coach's mail goes. From a server that isn't in production none of it reaches a coach. */
+  async getEmailForCoach(coachId: string | null | undefined): Promise<string | undefined> {
+    if (!coachId) throw new Failure('Coach.getEmailForCoach requires coachId parameter');
+    const { sendExternalEmail, devEmail } = settings();
+    if (!sendExternalEmail) {
+      log.info(`[getEmailForCoach] NON-PRODUCTION! Using email address: ${devEmail}`);
+      return devEmail;
+    }
+    const address = (await users.get(coachId))?.emails?.[0]?.address;
+    log.info(`[getEmailForCoach] Coach email address: ${address}`);
+    return address;
+  },
+
+  getTimezoneForCoach,
+};
+
+const contactDetails = {
+  firstName: optional(text),
+  lastName: optional(text),
+  email: optional(text),
+  phone: optional(text),
+};
+
+export const coachMethods = methods({
+  addProfile: { args: contactDetails, may: signedIn, run: Coach.addProfile },
+  updateProfile: {
+    args: { ...contactDetails, orgId: optional(text) },
+    may: async ({ orgId }) => {
+      const user = await callingUser();
+      return user !== undefined && (!orgId || ofOrganisation(user, orgId));
+    },
+    run: Coach.updateProfile,
+    again: true,
+  },
+});

@@ -1,0 +1,52 @@
+import { optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { administrator, anyone, callingUser, isCaller, signedIn } from './access.server';
+import { orgs, users } from './records.server';
+import type { OrgDoc } from './roster';
+
+type UserId = string | null | undefined;
+
+/** Organisations, which group teams, coaches and gateways. */
+export const Org = {
+  /** The organisation in the user's profile, as a list of one; `null` when the profile names none. */
+  async getMyOrg(userId: UserId): Promise<OrgDoc[] | null> {
+    const orgId = userId ? (await users.get(userId))?.profile?.orgId : undefined;
+    return orgId ? orgs.find({ _id: orgId }) : null;
+  },
+
+  /** Whoever adds an organisation may join it. */
+  addOrg({ name, shortName }: { name?: string; shortName?: string }): Promise<string> {
+    if (!name) throw new Error('addOrg requires: name');
+    const createdBy = callerId();
+    return orgs.insert({ name, ...(shortName && { shortName }), ...(createdBy && { createdBy }) });
+  },
+
+  /** Of all organisations, for administrators; `null` for everybody else. */
+  async getOrgNames(): Promise<OrgDoc[] | null> {
+    return (await administrator()) ? orgs.find({}, { fields: { name: 1 } }) : null;
+  },
+
+  /** Whether the organisation's reports go out as links only; nothing for a user without one. */
+  async enforceReportLinksOnly(userId: UserId = callerId()): Promise<boolean | undefined> {
+    const [org] = (await Org.getMyOrg(userId)) ?? [];
+    return org && Boolean(org.enforceReportLinksOnly);
+  },
+};
+
+export const orgMethods = methods({
+  getMyOrg: { args: [optional(text)], may: isCaller, run: Org.getMyOrg, again: true },
+  getOrgNames: { args: [], may: anyone, run: Org.getOrgNames, again: true },
+  addOrg: { args: { name: optional(text), shortName: optional(text) }, may: signedIn, run: Org.addOrg },
+});
+
+export const orgPublications = publications({
+  getMyOrg: {
+    args: [],
+    may: signedIn,
+    run: async () => {
+      const orgId = (await callingUser())?.profile?.orgId;
+      return orgId ? orgs.live({ _id: orgId }) : undefined;
+    },
+  },
+});

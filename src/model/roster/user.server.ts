@@ -1,0 +1,38 @@
+import { publications } from '../../platform/ddp/contract.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { signedIn } from './access.server';
+import { users } from './records.server';
+import type { UserDoc } from './roster';
+
+type UserId = string | null | undefined;
+
+/** What sets administrators and assistant coaches apart from head coaches, who have no role. */
+export const User = {
+  async hasRole(userId: UserId, role: NonNullable<UserDoc['role']>): Promise<boolean> {
+    return Boolean(userId) && (await users.get(userId as string))?.role === role;
+  },
+
+  isBrovikAdmin: (userId: UserId): Promise<boolean> => User.hasRole(userId, 'brovik-admin'),
+};
+
+export const userPublications = publications({
+  userData: {
+    args: [],
+    may: signedIn,
+    run: () =>
+      users.live(
+        { _id: callerId() },
+        {
+          fields: {
+            username: 1,
+            emails: 1,
+            profile: 1,
+            role: 1,
+            adminCoachId: 1,
+            access: 1,
+            isKioskModeProtected: 1,
+          },
+        },
+      ),
+  },
+});
