@@ -95,8 +95,11 @@ export interface PlayerStats {
 export type AveragesByLabel = Record<string, number>;
 
 export interface LatestScoresRecord {
-  totals: Record<'oneDay' | 'threeDay' | 'sevenDay' | 'twentyOneDay', AveragesByLabel>;
-  percentChange: Record<'oneDayChange' | 'threeDayChange' | 'sevenDayChange' | 'twentyOneDayChange', AveragesByLabel>;
+  totals: Record<'singleDay' | 'threeDay' | 'sevenDay' | 'twentyOneDay', AveragesByLabel>;
+  percentChange: Record<
+    'singleDayChange' | 'threeDayChange' | 'sevenDayChange' | 'twentyOneDayChange',
+    AveragesByLabel
+  >;
 }
 
 export interface LatestResponsesRecord {

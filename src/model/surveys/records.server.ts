@@ -1,7 +1,7 @@
 import { collection } from '../../platform/store/collection.server';
 import type { QuestionDoc, QuestionTypeDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
 
-export const surveys = collection<SurveyDoc>('surveys', { index: ['coach', 'teamId'] });
+export const surveys = collection<SurveyDoc>('surveys', { index: ['coach', 'teamId'], lists: ['questions'] });
 export const questions = collection<QuestionDoc>('questions');
 export const questionTypes = collection<QuestionTypeDoc>('questionTypes');
 export const surveyInstances = collection<SurveyInstanceDoc>('surveyinstance', {

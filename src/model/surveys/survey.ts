@@ -1,0 +1,105 @@
+import type { FindOptions, Selector } from '../../platform/store/documents';
+import { accessFor, isAssistant } from '../roster/access';
+import type { UserDoc } from '../roster/roster';
+import { ZoneTimes } from '../roster/time-utils';
+import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
+
+/** What server and client both know of surveys: whose they are, and which of a player's are open, done or missed. */
+
+export const oldestFirst = { sort: { created: 1 } } as const;
+export const newestFirst = { sort: { created: -1 } } as const;
+
+/** Whose surveys a coach works with on a team: its own, or, for an assistant with access, the head coach's. */
+export function surveyOwner(coachId: string, coach: UserDoc | undefined, teamId?: string): string | undefined {
+  if (!isAssistant(coach)) return coachId;
+  const access = accessFor(coach, teamId);
+  return access?.playerAccess ? access.adminCoachId : undefined;
+}
+
+type Instances = [Selector<SurveyInstanceDoc>, FindOptions<SurveyInstanceDoc>];
+
+const yesterday = () => ZoneTimes.addDays(new Date(), -1);
+
+export const openInstances = (playerId: string): Instances => [
+  { playerId, complete: false, created: { $gt: yesterday() } },
+  newestFirst,
+];
+
+export const completeOrExpiredInstances = (playerId: string): Instances => [
+  { playerId, $or: [{ complete: true }, { created: { $lte: yesterday() } }] },
+  newestFirst,
+];
+
+export const completeInstances = (playerId: string): Instances => [{ playerId, complete: true }, newestFirst];
+
+/** The page on which a player answers the survey. */
+export const surveyPath = (surveyId: string, instanceId: string): string =>
+  `/player/take-survey/${surveyId}/${instanceId}`;
+
+/** The items in the order of the ids; an id without one is left out. */
+export function inOrder<T extends { _id: string }>(ids: readonly string[], items: readonly T[]): T[] {
+  const byId = new Map(items.map((item) => [item._id, item]));
+  return ids.flatMap((id) => byId.get(id) ?? []);
+}
+
+/** A new survey's settings in the order in which the forms hand them over. */
+export type NewSurvey = [
+  title: string,
+  questionIds: string[],
+  surveyDeliveryTime?: Date | null,
+  surveyReminderTime?: Date | null,
+  surveySecondReminderTime?: Date | null,
+  enableAutoSend?: boolean | null,
+  smsGreeting?: string | null,
+  surveyCoachUpdateTime?: Date | null,
+  localTimeZone?: string | null,
+  localSurveyDeliveryTime?: string | null,
+  localSurveyReminderTime?: string | null,
+  localSurveySecondReminderTime?: string | null,
+  localSurveyCoachUpdateTime?: string | null,
+  enableSMS?: boolean | null,
+  teamId?: string,
+];
+
+export function newSurvey(
+  createdBy: string,
+  coach: string,
+  ...[
+    title,
+    questions,
+    surveyDeliveryTime,
+    surveyReminderTime,
+    surveySecondReminderTime,
+    enableAutoSend,
+    smsGreeting,
+    surveyCoachUpdateTime,
+    localTimeZone,
+    localSurveyDeliveryTime,
+    localSurveyReminderTime,
+    localSurveySecondReminderTime,
+    localSurveyCoachUpdateTime,
+    enableSMS,
+    teamId,
+  ]: NewSurvey
+): Omit<SurveyDoc, '_id'> {
+  return {
+    title,
+    questions,
+    coach,
+    surveyDeliveryTime,
+    surveyReminderTime,
+    surveySecondReminderTime,
+    enableAutoSend,
+    smsGreeting,
+    surveyCoachUpdateTime,
+    created: new Date(),
+    createdBy,
+    localTimeZone,
+    localSurveyDeliveryTime,
+    localSurveyReminderTime,
+    localSurveySecondReminderTime,
+    localSurveyCoachUpdateTime,
+    enableSMS,
+    teamId,
+  };
+}
