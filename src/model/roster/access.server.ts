@@ -38,7 +38,10 @@ export const coachOfPlayer = ({ playerId }: { playerId: string }): Promise<boole
 export const coachOfGroup = ({ groupId }: { groupId: string }): Promise<boolean> =>
   allows(maySeeGroup, groups.get(groupId));
 
-async function allows<T>(rule: (user: UserDoc, record: T) => boolean, finding: Promise<T | undefined>): Promise<boolean> {
+async function allows<T>(
+  rule: (user: UserDoc, record: T) => boolean,
+  finding: Promise<T | undefined>,
+): Promise<boolean> {
   const [user, record] = await Promise.all([callingUser(), finding]);
   return user !== undefined && record !== undefined && rule(user, record);
 }

@@ -1,5 +1,5 @@
-import { publications } from '../../platform/ddp/contract.server';
 import { callerId } from '../../platform/ddp/caller.server';
+import { publications } from '../../platform/ddp/contract.server';
 import { signedIn } from './access.server';
 import { users } from './records.server';
 import type { UserDoc } from './roster';
