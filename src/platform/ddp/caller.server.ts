@@ -3,6 +3,8 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 /** Who is calling, ambient in every method and publication. The server's own code and jobs run without one. */
 export interface Caller {
   readonly userId: string | null;
+  /** The login by which the connection is the user's. */
+  readonly session: string | null;
   /** One open link. */
   readonly connectionId: string;
   /** The network address that the call comes from. */

@@ -1,0 +1,71 @@
+import { Failure } from '../failure';
+import { newId } from '../ids';
+import { sendMail } from '../outgoing/mail.server';
+import { settings } from '../settings.server';
+import { collection } from '../store/collection.server';
+import type { Doc } from '../store/documents';
+import { sha256 } from './passwords.server';
+
+/** A mailed link with which its receiver sets a password, once. Its id is the hash of the token in it. */
+export interface MailedLink extends Doc {
+  userId: string;
+  address: string;
+  purpose: Purpose;
+  expires: Date;
+}
+
+type Purpose = keyof typeof letters;
+
+const links = collection<MailedLink>('mailedLinks', { index: ['userId'] });
+
+const day = 24 * 60 * 60_000;
+
+const letters = {
+  reset: {
+    path: 'reset-password',
+    lifetime: day,
+    subject: 'Choose a new password',
+    text: (link: string) =>
+      `Hello,\n\nto choose a new password for your account, open this link within a day:\n\n${link}\n\n` +
+      `If you didn't ask for it, there is nothing to do: your password stays as it is.\n`,
+  },
+  enrolment: {
+    path: 'enroll-account',
+    lifetime: 30 * day,
+    subject: 'Your new account',
+    text: (link: string) =>
+      `Hello,\n\nan account has been made for you. To choose its password and start, open this link within 30 days:` +
+      `\n\n${link}\n`,
+  },
+};
+
+export async function mailLink(purpose: Purpose, userId: string, address: string): Promise<void> {
+  const { path, lifetime, subject, text } = letters[purpose];
+  const token = newId(43);
+  await links.remove({ userId, expires: { $lt: new Date() } });
+  await links.insert({ _id: sha256(token), userId, address, purpose, expires: new Date(Date.now() + lifetime) });
+  await sendMail({ to: address, subject, text: text(`${settings().rootUrl}/${path}/${token}`), kind: 'account' });
+}
+
+const expired = () => new Failure(403, 'Token expired');
+
+/** The link of a token that can still be used. */
+export async function openLink(token: string): Promise<MailedLink> {
+  const link = await links.get(sha256(token));
+  if (!link || link.expires < new Date()) throw expired();
+  return link;
+}
+
+/** Uses the link up: of two who come with it at once, one is refused. */
+export async function takeLink(token: string): Promise<MailedLink> {
+  const link = await openLink(token);
+  if (!(await links.remove({ _id: link._id }))) throw expired();
+  return link;
+}
+
+/** Takes all links from the user and tells whether one of them invited to a new account. */
+export async function withdrawLinks(userId: string): Promise<boolean> {
+  const invited = await links.count({ userId, purpose: 'enrolment' });
+  await links.remove({ userId });
+  return invited > 0;
+}

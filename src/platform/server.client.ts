@@ -1,0 +1,60 @@
+import { reaction } from 'mobx';
+import { DeviceAccount } from './accounts/account.client';
+import type { accountMethods } from './accounts/accounts.server';
+import type { Documents } from './ddp/documents.client';
+import { Link, type Subscription } from './ddp/link.client';
+import { type Remote, remoteMethods } from './ddp/remote.client';
+import type { Doc } from './store/documents';
+
+/** The page's one link to its server, made when it is first used, and what screens and models do with it. */
+export function server(): Link {
+  link ??= open();
+  return link;
+}
+
+let link: Link | undefined;
+
+/** The server's methods in a table, as calls: `remote<typeof teamMethods>()`. */
+export const remote = <T>(): Remote<T> => remoteMethods<T>(server);
+
+/** Who is signed in on this device. */
+export const account = new DeviceAccount(remote<typeof accountMethods>(), keptOnDevice());
+
+/** What the server has sent of a collection. */
+export const documents = <T extends Doc>(collection: string): Documents<T> => server().documents<T>(collection);
+
+export const subscribe = (name: string, ...params: unknown[]): Subscription => server().subscribe(name, ...params);
+
+function open(): Link {
+  const { protocol, host } = window.location;
+  const opened = new Link({
+    url: `${protocol === 'https:' ? 'wss' : 'ws'}://${host}/websocket`,
+    login: () => account.login(),
+    loggedIn: (answer) => account.loggedIn(answer),
+  });
+  window.addEventListener('online', () => opened.retryNow());
+  window.addEventListener('storage', () => account.follow());
+  // The own record goes when the server has ended the login, such as after a new password elsewhere.
+  reaction(
+    () => opened.documents('users').get(account.userId),
+    (record, before) => {
+      if (!record && before && before._id === account.userId) account.resume();
+    },
+  );
+  return opened;
+}
+
+/** A page that may keep nothing, or a test without a page, forgets with its end. */
+function keptOnDevice(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {
+  try {
+    if (window.localStorage) return window.localStorage;
+  } catch {
+    // Falls through: there is no page, or its settings forbid it.
+  }
+  const kept = new Map<string, string>();
+  return {
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  };
+}
