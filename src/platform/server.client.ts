@@ -4,6 +4,7 @@ import type { accountMethods } from './accounts/accounts.server';
 import type { Documents } from './ddp/documents.client';
 import { Link, type Subscription } from './ddp/link.client';
 import { type Remote, remoteMethods } from './ddp/remote.client';
+import { deviceStorage } from './device.client';
 import type { Doc } from './store/documents';
 
 /** The page's one link to its server, made when it is first used, and what screens and models do with it. */
@@ -18,7 +19,7 @@ let link: Link | undefined;
 export const remote = <T>(): Remote<T> => remoteMethods<T>(server);
 
 /** Who is signed in on this device. */
-export const account = new DeviceAccount(remote<typeof accountMethods>(), keptOnDevice());
+export const account = new DeviceAccount(remote<typeof accountMethods>(), deviceStorage);
 
 /** What the server has sent of a collection. */
 export const documents = <T extends Doc>(collection: string): Documents<T> => server().documents<T>(collection);
@@ -42,19 +43,4 @@ function open(): Link {
     },
   );
   return opened;
-}
-
-/** A page that may keep nothing, or a test without a page, forgets with its end. */
-function keptOnDevice(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {
-  try {
-    if (window.localStorage) return window.localStorage;
-  } catch {
-    // Falls through: there is no page, or its settings forbid it.
-  }
-  const kept = new Map<string, string>();
-  return {
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
-  };
 }

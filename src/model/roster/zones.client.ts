@@ -1,0 +1,16 @@
+import { Failure } from '../../platform/failure';
+import { teams, users } from './records.client';
+
+/** The same look-ups as on the server, in what it has sent. */
+
+export function getTimezoneForCoach(coachId: string | null | undefined): string | null | undefined {
+  if (!coachId) throw new Failure('Coach.getTimezoneForCoach requires coachId parameter');
+  const profile = users().get(coachId)?.profile;
+  return profile ? profile.timezone : null;
+}
+
+export function getTimezoneForTeam(teamId: string | null | undefined): string | null {
+  if (!teamId) throw new Failure('Team.getTimezoneForTeam requires teamId parameter');
+  const coachId = teams().get(teamId)?.coachId;
+  return (coachId && getTimezoneForCoach(coachId)) || null;
+}
