@@ -1,0 +1,67 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const dist = join(root, 'dist');
+const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json'];
+const serverOnly = /\.(server|test)\.tsx?$/;
+const week = 7 * 24 * 60 * 60 * 1000;
+
+/**
+ * The folder with the client built from the present sources. Each state of them has a folder of its own, so that
+ * nothing changes under a server that is running.
+ * @returns {string}
+ */
+export function buildClient() {
+  const name = fingerprint();
+  const folder = join(dist, name);
+  if (!existsSync(folder)) {
+    console.log('Building the client …');
+    const building = `${folder}.${process.pid}`;
+    const vite = join(root, 'node_modules/vite/bin/vite.js');
+    const { status } = spawnSync(process.execPath, [vite, 'build', '--outDir', building, '--logLevel', 'warn'], {
+      cwd: root,
+      stdio: 'inherit',
+      env: { ...process.env, NODE_ENV: 'production' },
+    });
+    if (status !== 0) throw new Error('The client could not be built');
+    // Another process may have built the same meanwhile.
+    if (existsSync(folder)) rmSync(building, { recursive: true });
+    else renameSync(building, folder);
+    removeOld(name);
+  }
+  return folder;
+}
+
+function fingerprint() {
+  const hash = createHash('sha256');
+  for (const file of sources.flatMap(filesIn))
+    hash
+      .update(file)
+      .update('\0')
+      .update(readFileSync(join(root, file)));
+  return hash.digest('hex').slice(0, 16);
+}
+
+/** @param {string} path @returns {string[]} */
+function filesIn(path) {
+  const found = statSync(join(root, path), { throwIfNoEntry: false });
+  if (!found) return [];
+  if (!found.isDirectory()) return serverOnly.test(path) ? [] : [path];
+  return readdirSync(join(root, path))
+    .sort()
+    .flatMap((name) => filesIn(`${path}/${name}`));
+}
+
+/** @param {string} current */
+function removeOld(current) {
+  const now = new Date();
+  utimesSync(join(dist, current), now, now);
+  for (const name of readdirSync(dist)) {
+    const folder = join(dist, name);
+    if (name !== current && now.getTime() - statSync(folder).mtimeMs > week) rmSync(folder, { recursive: true });
+  }
+}

@@ -1,0 +1,39 @@
+import { log } from '../platform/log.server';
+import { WrongSetting } from '../platform/settings.server';
+import { FolderInUse } from '../platform/store/folder-lock.server';
+import { type ServerOptions, startServer } from './server';
+
+/** Runs the server as this process. What stops its start is told in one line, and a signal ends it in good order. */
+export async function runServer(options: ServerOptions): Promise<void> {
+  try {
+    const server = await startServer(process.env, options);
+    console.log(`Ready: open ${server.url}`);
+    const end = async () => {
+      log.info('Stopping; running calls may finish');
+      await server.stop();
+      process.exit();
+    };
+    for (const signal of ['SIGTERM', 'SIGINT'] as const) {
+      // A second signal ends the process at once.
+      process.once(signal, end);
+    }
+  } catch (error) {
+    console.error(explain(error));
+    process.exit(1);
+  }
+}
+
+const reasons: Record<string, (error: NodeJS.ErrnoException & { port?: number; address?: string }) => string> = {
+  EADDRINUSE: ({ port }) => `Port ${port} is taken by another program; choose one with PORT=…`,
+  EADDRNOTAVAIL: ({ address }) => `This machine has no address ${address}; choose one with HOST=…`,
+};
+
+function explain(error: unknown): string {
+  if (error instanceof WrongSetting || error instanceof FolderInUse) return error.message;
+  if (!(error instanceof Error)) return String(error);
+  const { code = '', syscall } = error as NodeJS.ErrnoException;
+  // The system's own refusals, such as a folder that may not be written, explain themselves.
+  return (
+    reasons[code]?.(error) ?? (syscall ? `The server can't start: ${error.message}` : (error.stack ?? error.message))
+  );
+}

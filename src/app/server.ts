@@ -1,0 +1,45 @@
+import '../platform/utc.server';
+import { serveClients } from '../platform/ddp/endpoint.server';
+import { addressOf } from '../platform/http/address.server';
+import { openWeb } from '../platform/http/web.server';
+import { readSettings, useSettings } from '../platform/settings.server';
+import { closeStore, openStore } from '../platform/store/store.server';
+import { methods, publications } from './offer.server';
+
+export interface ServerOptions {
+  /** The built client. Without it the server follows each change of the sources. */
+  clientDir?: string;
+  /** The dump of an empty embedded database, for a quicker first start. */
+  dumpFile?: string;
+}
+
+export interface RunningServer {
+  /** The address to open. */
+  url: string;
+  /** Lets running calls finish, then closes everything. */
+  stop: () => Promise<void>;
+}
+
+/** Starts the whole server: settings, database, web server, wire. A failed start leaves nothing open. */
+export async function startServer(environment: NodeJS.ProcessEnv, options: ServerOptions = {}): Promise<RunningServer> {
+  const { databaseUrl, dataDir, host, port, rootUrl } = useSettings(readSettings(environment));
+  const opened: (() => Promise<unknown>)[] = [];
+  const stop = async () => {
+    for (let close = opened.pop(); close; close = opened.pop()) await close();
+  };
+
+  try {
+    await openStore({ url: databaseUrl, dataDir, dumpFile: options.dumpFile });
+    opened.push(closeStore);
+
+    const web = await openWeb(options.clientDir);
+    const clients = serveClients(web.server, { methods, publications, addressOf });
+    opened.push(() => Promise.all([web.close(), clients.close()]));
+
+    await web.listen({ host, port });
+    return { url: rootUrl, stop };
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+}

@@ -1,0 +1,95 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
+import fastify, { type FastifyInstance } from 'fastify';
+import sirv from 'sirv';
+import { log } from '../log.server';
+import { settings } from '../settings.server';
+import { query } from '../store/database.server';
+
+/** What answers every address that no route names. */
+type Pages = (request: IncomingMessage, response: ServerResponse) => void;
+
+const headers = {
+  'x-content-type-options': 'nosniff',
+  'x-frame-options': 'DENY',
+  // Mailed links carry secrets in their address.
+  'referrer-policy': 'same-origin',
+};
+
+const contentPolicy = [
+  "default-src 'self'",
+  "connect-src 'self' ws: wss:",
+  "img-src 'self' data: blob: https:",
+  "font-src 'self' data:",
+  "style-src 'self' 'unsafe-inline'",
+  "object-src 'none'",
+  "base-uri 'self'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+/**
+ * The web server: the client's files, its page for every other address, and `/health`. Without the folder of a built
+ * client it serves the sources as they are, and the page follows each change of them.
+ */
+export async function openWeb(clientDir: string | undefined): Promise<FastifyInstance> {
+  const web = fastify({ trustProxy: (_address, hop) => settings().trustProxy && hop === 0 });
+  const pages = clientDir ? builtPages(clientDir) : await livePages(web);
+
+  web.addHook('onRequest', async (_request, reply) => {
+    for (const [name, value] of Object.entries(headers)) reply.raw.setHeader(name, value);
+  });
+  web.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
+    if (error.statusCode && error.statusCode < 500) return reply.send(error);
+    log.error(`${request.method} ${request.routeOptions.url} failed`, error);
+    return reply.code(500).send({ error: 'Internal server error' });
+  });
+
+  web.get('/health', async (_request, reply) => {
+    const database = await isDatabaseAnswering();
+    return reply.code(database ? 200 : 503).send({ database });
+  });
+  web.get('/websocket', (_request, reply) => reply.code(426).send({ error: 'This address takes WebSockets' }));
+  web.get('/*', (request, reply) => {
+    reply.hijack();
+    pages(request.raw, reply.raw);
+  });
+  return web;
+}
+
+async function isDatabaseAnswering(): Promise<boolean> {
+  const answer = query('select 1').then(
+    () => true,
+    () => false,
+  );
+  return Promise.race([answer, setTimeout(5000, false, { ref: false })]);
+}
+
+function builtPages(clientDir: string): Pages {
+  const files = sirv(clientDir, {
+    brotli: true,
+    gzip: true,
+    etag: true,
+    setHeaders: (response, path) => {
+      // The name of an asset changes with its content.
+      const isAsset = path.startsWith('/assets/');
+      response.setHeader('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
+      response.setHeader('content-security-policy', contentPolicy);
+    },
+  });
+  return (request, response) =>
+    files(request, response, () => {
+      if (request.url?.startsWith('/assets/')) {
+        response.writeHead(404).end();
+        return;
+      }
+      request.url = '/';
+      files(request, response);
+    });
+}
+
+async function livePages(web: FastifyInstance): Promise<Pages> {
+  const { createServer } = await import('vite');
+  const vite = await createServer({ server: { middlewareMode: true }, appType: 'spa' });
+  web.addHook('onClose', () => vite.close());
+  return vite.middlewares;
+}
