@@ -5,7 +5,7 @@ export const surveys = collection<SurveyDoc>('surveys', { index: ['coach', 'team
 export const questions = collection<QuestionDoc>('questions');
 export const questionTypes = collection<QuestionTypeDoc>('questionTypes');
 export const surveyInstances = collection<SurveyInstanceDoc>('surveyinstance', {
-  index: ['playerId', 'surveyId', 'created'],
+  index: ['playerId', 'surveyId', 'created', 'completedOn'],
   together: [['surveyId', 'created']],
 });
 export const responses = collection<ResponseDoc>('respones', {

@@ -1,0 +1,89 @@
+import { settings } from '../../platform/settings.server';
+import { headCoachOf, isAssistant } from '../roster/access';
+import { Player } from '../roster/player.server';
+import { players, users } from '../roster/records.server';
+import { clearWarningForPlayer } from '../wellness/player-warning.server';
+import { responses, surveyInstances, surveys } from './records.server';
+import {
+  byQuestion,
+  completeInstances,
+  completeOrExpiredInstances,
+  newestFirst,
+  openInstances,
+  surveyPath,
+} from './survey';
+
+export interface SurveyLinks {
+  fullLink: string;
+  relativeLink: string;
+  surveyInstanceId: string;
+}
+
+const hoursOfInterest = 20;
+
+/** Surveys as they reach the players: one instance for each player and delivery. */
+export const Instances = {
+  /** A new survey replaces what the player was warned of, unless that is still recent. */
+  async createSurveyInstanceForUser(surveyId: string, playerId: string, created = new Date()): Promise<string> {
+    const id = await surveyInstances.insert({ surveyId, playerId, complete: false, created });
+    await clearWarningForPlayer(playerId);
+    return id;
+  },
+
+  async createSurveyInstanceAndLink(surveyId: string, playerId: string, created?: Date): Promise<SurveyLinks> {
+    const surveyInstanceId = await Instances.createSurveyInstanceForUser(surveyId, playerId, created);
+    return {
+      fullLink: Instances.getLinkForSurveyFromInstance(surveyId, surveyInstanceId),
+      relativeLink: surveyPath(surveyId, surveyInstanceId),
+      surveyInstanceId,
+    };
+  },
+
+  async createSurveyInstanceAndLinkForTeam(surveyId: string, teamId: string, created?: Date): Promise<SurveyLinks[]> {
+    const links: SurveyLinks[] = [];
+    for (const { _id } of await players.find({ teams: teamId }, { fields: { _id: 1 } })) {
+      links.push(await Instances.createSurveyInstanceAndLink(surveyId, _id, created));
+    }
+    return links;
+  },
+
+  getLinkForSurveyFromInstance: (surveyId: string, instanceId: string): string =>
+    settings().rootUrl + surveyPath(surveyId, instanceId),
+  getRelativeLinkForSurveyFromInstance: surveyPath,
+
+  getSurveyInstanceById: (instanceId: string) => surveyInstances.get(instanceId),
+  getIncompleteSurveysForUser: (playerId: string) => surveyInstances.find(...openInstances(playerId)),
+  getCompleteOrExpiredSurveysForUser: (playerId: string) =>
+    surveyInstances.find(...completeOrExpiredInstances(playerId)),
+  getCompleteSurveysForUser: (playerId: string) => surveyInstances.find(...completeInstances(playerId)),
+  getLatestSurveyInstanceForUser: (playerId: string, surveyId: string) =>
+    surveyInstances.findOne({ playerId, surveyId }, newestFirst),
+  getLatestCompletedSurveyInstanceForUser: (playerId: string) =>
+    surveyInstances.findOne(...completeInstances(playerId)),
+
+  loadAnswersForInstance: (surveyInstanceId: string) => responses.find({ surveyInstanceId }),
+  loadAnswersForInstanceArray: async (surveyInstanceId: string) =>
+    byQuestion(await responses.find({ surveyInstanceId })),
+
+  /** Who got a survey of the coach lately, and who of them has not completed one. An assistant hears of its players. */
+  async getPlayerIdsWithIncompleteSurveys(coachId: string, teamId: string) {
+    const coach = await users.get(coachId);
+    const own = await surveys.find({ coach: coach ? headCoachOf(coach) : coachId }, { fields: { _id: 1 } });
+    const since = new Date(Date.now() - hoursOfInterest * 60 * 60 * 1000);
+    const recent = await surveyInstances.find({
+      surveyId: { $in: own.map(({ _id }) => _id) },
+      created: { $gt: since },
+    });
+    const playerIncompleteIds = distinct(recent.filter(({ complete }) => !complete).map(({ playerId }) => playerId));
+    const playersIdsAllSurveys = recent.map(({ playerId }) => playerId);
+    if (!isAssistant(coach)) return { playerIncompleteIds, playersIdsAllSurveys };
+
+    const seen = new Set((await Player.getMyPlayers(coachId, teamId)).map(({ _id }) => _id));
+    return {
+      playerIncompleteIds: playerIncompleteIds.filter((id) => seen.has(id)),
+      playersIdsAllSurveys: distinct(playersIdsAllSurveys).filter((id) => seen.has(id)),
+    };
+  },
+};
+
+const distinct = (ids: readonly string[]): string[] => [...new Set(ids)];

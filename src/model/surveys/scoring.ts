@@ -1,0 +1,96 @@
+import { own } from '../../platform/own';
+import type { AveragesByLabel, LatestScoresRecord } from '../roster/roster';
+import { scoredWithin } from '../wellness/player-scores';
+import { rounded } from '../wellness/statistics';
+import type { QuestionDoc, ResponseDoc, SurveyInstanceDoc } from './surveys';
+
+/** How answers become scores. Pure. Sums lose the dust that decimal weights leave in them: four is 4, not 3.9999999. */
+
+type Answer = Pick<ResponseDoc, 'questionId' | 'answer'>;
+type Score = Required<Pick<SurveyInstanceDoc, 'score' | 'groupScores'>>;
+
+/** Sums by names that people choose. */
+class Sums {
+  private readonly sums = new Map<string, number>();
+
+  add(name: string, value: number): void {
+    this.sums.set(name, (this.sums.get(name) ?? 0) + value);
+  }
+
+  record(finish: (sum: number) => number): Record<string, number> {
+    return Object.fromEntries([...this.sums].map(([name, sum]) => [name, finish(sum)]));
+  }
+}
+
+/** Each answer counts with its question's weight, in all and for the question's group; not if the question is gone. */
+export function scoreOf(answers: readonly Answer[], questions: readonly QuestionDoc[]): Score {
+  const byId = new Map(questions.map((question) => [question._id, question]));
+  const groups = new Sums();
+  let score = 0;
+  for (const { questionId, answer } of answers) {
+    const question = byId.get(questionId);
+    if (!question) continue;
+    const value = answer * (Number(question.weight) || 0);
+    score += value;
+    if (question.questionGroup) groups.add(question.questionGroup, value);
+  }
+  return { score: exact(score), groupScores: groups.record(exact) };
+}
+
+const exact = (sum: number): number => rounded(sum, 9);
+
+/** The means of a survey's instances: by group, by question label, and `total`, which without any is not a number. */
+export function averagesOf(
+  instances: readonly SurveyInstanceDoc[],
+  answers: readonly ResponseDoc[],
+  questions: readonly QuestionDoc[],
+): AveragesByLabel {
+  const ids = new Set(instances.map(({ _id }) => _id));
+  const [labels, groups] = [new Sums(), new Sums()];
+  let total = 0;
+  for (const { score = 0, groupScores = {} } of instances) {
+    total += score;
+    for (const [group, value] of Object.entries(groupScores)) groups.add(group, value);
+  }
+  for (const { _id, reportLabel } of questions) {
+    if (!reportLabel || instances.length === 0) continue;
+    const given = answers.filter(({ questionId, surveyInstanceId }) => questionId === _id && ids.has(surveyInstanceId));
+    labels.add(
+      reportLabel,
+      given.reduce((sum, { answer }) => sum + answer, 0),
+    );
+  }
+  const mean = (sum: number) => rounded(sum / instances.length, 2);
+  return { ...labels.record(mean), ...groups.record(mean), total: mean(total) };
+}
+
+/** By how many per cent each value lies above or below the same one of the base. */
+export function calcPercentChangeForGroupedQuestions(period: AveragesByLabel, base: AveragesByLabel): AveragesByLabel {
+  return Object.fromEntries(
+    Object.entries(period).map(([name, value]) => [
+      name,
+      rounded(100 * (value / (own(base, name) ?? Number.NaN) - 1), 2),
+    ]),
+  );
+}
+
+/** A player's averages for one survey, from what it has completed of it in the last 21 days. */
+export function latestScoresOf(
+  completed: readonly SurveyInstanceDoc[],
+  answers: readonly ResponseDoc[],
+  questions: readonly QuestionDoc[],
+  now: Date,
+): LatestScoresRecord {
+  const over = (days: number) => averagesOf(scoredWithin(completed, days, now), answers, questions);
+  const totals = { singleDay: over(1), threeDay: over(3), sevenDay: over(7), twentyOneDay: over(21) };
+  const change = (period: AveragesByLabel) => calcPercentChangeForGroupedQuestions(period, totals.twentyOneDay);
+  return {
+    totals,
+    percentChange: {
+      singleDayChange: change(totals.singleDay),
+      threeDayChange: change(totals.threeDay),
+      sevenDayChange: change(totals.sevenDay),
+      twentyOneDayChange: change(totals.twentyOneDay),
+    },
+  };
+}

@@ -1,0 +1,259 @@
+import { z } from 'zod';
+import { date, flag, id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
+import { transaction } from '../../platform/store/database.server';
+import { anyone, callingUser, coachOfPlayer, coachOfTeam, isCaller, signedIn } from '../roster/access.server';
+import { players, teams } from '../roster/records.server';
+import { coachOfSurvey, mayList } from './access.server';
+import { resetJobsAfterUpdate } from './delivery.server';
+import { createInitialSurveys, type InitialSurveysFor } from './initial-surveys.server';
+import { Instances } from './instances.server';
+import { SurveyScores } from './latest-scores.server';
+import { Question } from './question.server';
+import { responses, surveys } from './records.server';
+import { Submission } from './submission.server';
+import { type NewSurvey, newSurvey, oldestFirst, type SurveyBasics, surveyBasics } from './survey';
+import type { ResponseDoc, SurveyDoc } from './surveys';
+import { surveysOf } from './surveys-of.server';
+
+const instant = optional(date);
+const clockTime = optional(z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/));
+
+/** When a survey goes out. */
+const deliverySettings = {
+  surveyDeliveryTime: instant,
+  surveyReminderTime: instant,
+  surveySecondReminderTime: instant,
+  enableAutoSend: optional(flag),
+  localTimeZone: optional(text),
+  localSurveyDeliveryTime: clockTime,
+  localSurveyReminderTime: clockTime,
+  localSurveySecondReminderTime: clockTime,
+};
+
+const allSettings = {
+  ...deliverySettings,
+  smsGreeting: optional(text),
+  surveyCoachUpdateTime: instant,
+  localSurveyCoachUpdateTime: clockTime,
+  enableSMS: optional(flag),
+};
+
+type Settings<K extends string> = Partial<Pick<SurveyDoc, K & keyof SurveyDoc>>;
+type OfSurvey = { surveyId: string };
+
+/** Surveys, what players answered to them, and the scores that follow. */
+export const Survey = {
+  ...Instances,
+  ...Submission,
+  ...SurveyScores,
+
+  async createSurveyWithQuestionIds(...settings: NewSurvey): Promise<string> {
+    const user = await callingUser();
+    const survey = user && newSurvey(user, settings);
+    if (!survey) throw new Failure('unknown-coach', 'A survey belongs to a coach');
+    const surveyId = await surveys.insert(survey);
+    await resetJobsAfterUpdate(surveyId);
+    return surveyId;
+  },
+
+  updateSurveyAutoSend: ({ surveyId, enableAutoSend }: OfSurvey & { enableAutoSend: boolean }) =>
+    change(surveyId, { enableAutoSend }),
+
+  /** Settings that are left out are emptied. */
+  updateSurveyWithQuestionIds: ({
+    surveyId,
+    surveyTitle,
+    questionIds,
+    ...settings
+  }: OfSurvey & { surveyTitle: string; questionIds: string[] } & Settings<keyof typeof allSettings>) =>
+    change(surveyId, { title: surveyTitle, questions: questionIds, ...allOf(allSettings, settings) }),
+
+  updateSurveyDeliveryTimes: ({ surveyId, ...settings }: OfSurvey & Settings<keyof typeof deliverySettings>) =>
+    change(surveyId, allOf(deliverySettings, settings)),
+
+  updateSurvey: (...[surveyId, ...settings]: [surveyId: string, ...SurveyBasics]) =>
+    change(surveyId, surveyBasics(settings)),
+
+  /** The questions go first: once no survey lists them, they are nobody's. */
+  deleteSurvey: (surveyId: string, removeQuestions = false): Promise<void> =>
+    transaction(async () => {
+      const survey = await surveys.get(surveyId);
+      if (!survey) throw new Failure(404, 'There is no such survey');
+      if (removeQuestions) await Question.removeQuestions(survey.questions);
+      await surveys.remove({ _id: surveyId });
+    }),
+
+  async addNewQuestionToSurvey(surveyId: string, questionId: string): Promise<void> {
+    await surveys.updateOne({ _id: surveyId }, { $push: { questions: questionId } });
+  },
+
+  /** The question itself stays. */
+  async removeQuestionFromSurvey(surveyId: string, questionId: string): Promise<void> {
+    await surveys.updateOne({ _id: surveyId }, { $pull: { questions: questionId } });
+  },
+
+  getSurveysForUser: (coachId?: string | null, teamId?: string | null) => surveysOf({ coachId, teamId }),
+
+  getActiveTeamSurveys: ({ teamId }: { teamId: string }) => surveys.find({ teamId, enableAutoSend: true }, oldestFirst),
+
+  getSurveyById: (surveyId: string) => surveys.get(surveyId),
+  getSurveyByIdCursor: (surveyId: string) => surveys.find({ _id: surveyId }),
+
+  async loadSurveyForUser(surveyId: string) {
+    const survey = await surveys.get(surveyId);
+    if (survey) return { survey, questions: await Question.getQuestions(survey.questions) };
+    log.info(`no survey found ${surveyId}`);
+    return undefined;
+  },
+
+  createInitialSurveys,
+
+  get30DayResponsesForPlayer: (playerId: string): Promise<ResponseDoc[]> =>
+    responses.find({ playerId, created: { $gt: new Date(Date.now() - 30 * 24 * 60 * 60 * 1000) } }, oldestFirst),
+};
+
+async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<void> {
+  const updated = { updated: new Date(), updatedBy: callerId() ?? undefined };
+  await surveys.updateOne({ _id: surveyId }, { $set: { ...settings, ...updated } });
+  await resetJobsAfterUpdate(surveyId);
+}
+
+/** Each of the settings as given, or emptied. */
+function allOf(fields: object, given: Partial<SurveyDoc>): Partial<SurveyDoc> {
+  const emptied = Object.fromEntries(Object.keys(fields).map((field) => [field, null]));
+  return Object.fromEntries(Object.entries({ ...emptied, ...given }).map(([field, value]) => [field, value ?? null]));
+}
+
+/** The team's surveys are its head coach's, whoever of its coaches asks. */
+async function createSurveysForTeam({ teamId, localTimeZone }: InitialSurveysFor) {
+  const team = await teams.get(teamId);
+  return team && createInitialSurveys({ coachId: team.coachId, localTimeZone, teamId });
+}
+
+/** An open survey for trying things: the first of its kind that the coach has, for one of its players. */
+async function devCreateSurveyInstance({ rpe, $created }: { rpe?: boolean; $created?: Date }) {
+  const coach = callerId();
+  const survey = await surveys.findOne({ coach, surveyType: rpe ? 'rpe' : 'wellness' });
+  const player = survey && (await players.findOne({ coach, teams: survey.teamId }));
+  return player && Survey.createSurveyInstanceForUser(survey._id, player._id, $created);
+}
+
+/** Every scale has five answers. A form may send the number as text. */
+const answer = z
+  .union([
+    z.number(),
+    z
+      .string()
+      .regex(/^\s*\d+\s*$/)
+      .transform(Number),
+  ])
+  .pipe(z.number().int().min(1).max(5));
+
+const submission = {
+  surveyInstanceId: id,
+  startedOn: date.nullish(),
+  extra: optional(z.object({ todaysActivities: z.array(text).max(100).optional(), playerComments: text.optional() })),
+  isRescore: optional(flag),
+};
+
+/** Players have no sign-in: their phones send the ids that they hold. */
+export const surveyMethods = methods({
+  getSurveyInstanceById: { args: [id], may: anyone, run: Survey.getSurveyInstanceById, unblock: true, again: true },
+  submitAnswerForUser: {
+    args: { surveyId: id, questionId: id, answer, _inst: id },
+    may: anyone,
+    run: Survey.submitAnswerForUser,
+    unblock: true,
+    again: true,
+  },
+  submitSurveyForUser: {
+    args: [id, submission.startedOn],
+    may: anyone,
+    run: (instanceId, startedOn) => Survey.submitSurveyForUser(instanceId, startedOn),
+    unblock: true,
+    again: true,
+  },
+  submitSurveyForUserEx: {
+    args: submission,
+    may: anyone,
+    run: Survey.submitSurveyForUserEx,
+    unblock: true,
+    again: true,
+  },
+
+  createInitialSurveys: {
+    args: { coachId: id, localTimeZone: optional(text), teamId: id },
+    may: (team) => isCaller(team.coachId) && coachOfTeam(team),
+    run: createSurveysForTeam,
+    unblock: true,
+  },
+  updateSurveyAutoSend: {
+    args: { surveyId: id, enableAutoSend: flag },
+    may: coachOfSurvey,
+    run: Survey.updateSurveyAutoSend,
+    unblock: true,
+    again: true,
+  },
+  updateSurveyWithQuestionIds: {
+    args: { surveyId: id, surveyTitle: text, questionIds: ids, ...allSettings },
+    may: async ({ surveyId, questionIds }) => (await coachOfSurvey({ surveyId })) && mayList(questionIds),
+    run: Survey.updateSurveyWithQuestionIds,
+    unblock: true,
+    again: true,
+  },
+  updateSurveyDeliveryTimes: {
+    args: { surveyId: id, ...deliverySettings },
+    may: coachOfSurvey,
+    run: Survey.updateSurveyDeliveryTimes,
+    unblock: true,
+    again: true,
+  },
+  resetJobsAfterUpdate: {
+    args: [id],
+    may: (surveyId) => coachOfSurvey({ surveyId }),
+    run: resetJobsAfterUpdate,
+    unblock: true,
+    again: true,
+  },
+  surveyAddNewQuestionToSurvey: {
+    args: [id, id],
+    may: async (surveyId, questionId) => (await coachOfSurvey({ surveyId })) && mayList([questionId]),
+    run: Survey.addNewQuestionToSurvey,
+  },
+  getActiveTeamSurveys: { args: { teamId: id }, may: coachOfTeam, run: Survey.getActiveTeamSurveys, again: true },
+
+  createSurveyInstanceAndLinkForTeam: {
+    args: [id, id, optional(date)],
+    may: async (surveyId, teamId) => (await coachOfSurvey({ surveyId })) && coachOfTeam({ teamId }),
+    run: Survey.createSurveyInstanceAndLinkForTeam,
+  },
+  devCreateSurveyInstance: {
+    args: { rpe: optional(flag), $created: optional(date) },
+    may: signedIn,
+    run: devCreateSurveyInstance,
+  },
+  updateLatestScoreForAllPlayers: {
+    args: [id],
+    may: isCaller,
+    run: Survey.updateLatestScoreForAllPlayers,
+    unblock: true,
+    again: true,
+  },
+  getPlayerIdsWithIncompleteSurveys: {
+    args: [id, id],
+    may: (coachId, teamId) => isCaller(coachId) && coachOfTeam({ teamId }),
+    run: Survey.getPlayerIdsWithIncompleteSurveys,
+    unblock: true,
+    again: true,
+  },
+  get30DayResponsesForPlayer: {
+    args: [id],
+    may: (playerId) => coachOfPlayer({ playerId }),
+    run: Survey.get30DayResponsesForPlayer,
+    again: true,
+  },
+});
