@@ -1,0 +1,54 @@
+import type { Fields } from '../../platform/store/documents';
+import { accessFor, isAssistant } from './access';
+import { assistantsOf, byLastNameInProfile } from './assistants';
+import { groups, players, users } from './records.server';
+import type { TeamAccessRecord, UserDoc } from './roster';
+import { openedPlayers, openingGroups } from './visible';
+
+/** Questions about assistant coaches and what is open to them. */
+
+type UserId = string | null | undefined;
+
+const userIfAny = async (userId: UserId): Promise<UserDoc | undefined> => (userId ? users.get(userId) : undefined);
+
+export interface AssistantsOfTeam {
+  /** The coach who asks. */
+  adminCoachId: UserId;
+  teamId: string;
+  fields?: Fields<UserDoc>;
+}
+
+/** Nothing for an assistant without access to the team. */
+export async function getOtherCoaches({ adminCoachId, teamId, fields }: AssistantsOfTeam) {
+  const coach = await userIfAny(adminCoachId);
+  const assistants = coach && assistantsOf(coach, teamId);
+  return assistants && users.find(assistants, fields ? { fields } : byLastNameInProfile);
+}
+
+export const getOtherCoachById = ({ otherCoachId }: { otherCoachId: string }): Promise<UserDoc[]> =>
+  users.find({ _id: otherCoachId, role: 'other_coach' });
+
+export const isOtherCoach = async (userId: UserId): Promise<boolean> => isAssistant(await userIfAny(userId));
+
+/** The head coach of an assistant; `false` for everybody else. */
+export async function getAdminCoach({ otherCoachId }: { otherCoachId: UserId }): Promise<string | false> {
+  const user = await userIfAny(otherCoachId);
+  return (isAssistant(user) && user?.adminCoachId) || false;
+}
+
+export const getAccessForTeam = async (of: {
+  otherCoachId: UserId;
+  teamId: string;
+}): Promise<TeamAccessRecord | undefined> => accessFor(await userIfAny(of.otherCoachId), of.teamId);
+
+/** The players of a team that an assistant sees. Nothing for any other coach, `null` without access to the team. */
+export async function getPlayerIdsToView(coachId: UserId, teamId: string | undefined) {
+  const user = await userIfAny(coachId);
+  if (!user || !isAssistant(user)) return undefined;
+  return accessFor(user, teamId) ? playerIdsOpenTo(user, teamId) : null;
+}
+
+export async function playerIdsOpenTo(assistant: UserDoc, teamId: string | undefined): Promise<string[] | undefined> {
+  const opened = openedPlayers(assistant, teamId, await groups.find(openingGroups(assistant, teamId)));
+  return opened && (await players.find(opened, { fields: { _id: 1 } })).map(({ _id }) => _id);
+}

@@ -1,0 +1,192 @@
+import { z } from 'zod';
+import { Accounts } from '../../platform/accounts/accounts.server';
+import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { log } from '../../platform/log.server';
+import { transaction } from '../../platform/store/database.server';
+import { accessFor, isAssistant } from './access';
+import { callingUser, coachOfTeam, isCaller, signedIn } from './access.server';
+import { assistantsOf, byLastNameInProfile, canOutgrow } from './assistants';
+import {
+  getAccessForTeam,
+  getAdminCoach,
+  getOtherCoachById,
+  getOtherCoaches,
+  getPlayerIdsToView,
+  isOtherCoach,
+  playerIdsOpenTo,
+} from './assistants.server';
+import { teams, users } from './records.server';
+import type { PlayerAccess, TeamAccessRecord, UserDoc } from './roster';
+
+/** How much of one team an assistant is to see. */
+interface Access {
+  teamId: string;
+  playerAccess: PlayerAccess;
+  playerArray?: string[];
+  groupArray?: string[];
+}
+
+interface Assistant extends Access {
+  firstName?: string;
+  lastName?: string;
+  emailAddress: string;
+  timezone?: string;
+}
+
+export interface NewAssistant extends Assistant {
+  addedBy: string;
+}
+
+export interface ChangedAssistant extends Assistant {
+  otherCoachId: string;
+  updatingCoachId: string;
+}
+
+/** The assistant coaches: users who see of a head coach's teams what their access entries open. */
+export const OtherCoaches = {
+  getOtherCoaches,
+  getOtherCoachById,
+  isOtherCoach,
+  getAdminCoach,
+  getAccessForTeam,
+  getPlayerIdsToView,
+
+  /** Opens the team to whoever has the address, and invites somebody who has no account yet. */
+  async addCoach({ emailAddress, firstName, lastName, timezone, addedBy, ...access }: NewAssistant): Promise<void> {
+    const { teamId } = access;
+    const team = await teams.get(teamId);
+    if (!team) return;
+    const entry = entryOf(access, team.coachId);
+    const known = await Accounts.findByEmail(emailAddress);
+    if (known) {
+      await users.updateOne({ _id: known._id }, { $addToSet: { access: entry } });
+      return note({ status: 'Adding current coach to new team.', addedBy, teamId, otherCoachId: known._id });
+    }
+    const profile = { firstName, lastName, timezone, ...(team.orgId && { orgId: team.orgId }) };
+    const newCoachId = await transaction(async () => {
+      const _id = await Accounts.create({ username: emailAddress, email: emailAddress, profile });
+      await users.updateOne({ _id }, { $set: { role: 'other_coach', adminCoachId: team.coachId, access: [entry] } });
+      return _id;
+    });
+    try {
+      await Accounts.sendEnrolment(newCoachId);
+    } catch (error) {
+      // Nobody could ever sign in to it, and the next attempt would invite nobody.
+      await Accounts.remove(newCoachId);
+      throw error;
+    }
+    note({ status: 'Adding new coach to system and team.', addedBy, newCoachId, teamId });
+  },
+
+  /** Changes the access to one team and, when the assistant's own head coach asks, also name and address. */
+  async updateCoach({ otherCoachId, updatingCoachId, ...changed }: ChangedAssistant): Promise<void> {
+    const { teamId, firstName, lastName, emailAddress, playerAccess, playerArray, groupArray } = changed;
+    const coach = await users.get(otherCoachId);
+    const place = coach?.access?.findIndex((entry) => entry.teamId === teamId) ?? -1;
+    if (!coach || !isAssistant(coach) || place < 0) return;
+    note({ status: 'Updating coach for team.', updatedBy: updatingCoachId, teamId, coachChanged: otherCoachId });
+    const isOwn = coach.adminCoachId === updatingCoachId;
+    if (isOwn) await Accounts.setEmail(otherCoachId, emailAddress);
+    await users.updateOne(
+      { _id: otherCoachId, [`access.${place}.teamId`]: teamId },
+      {
+        $set: {
+          ...(isOwn && { 'profile.firstName': firstName, 'profile.lastName': lastName }),
+          [`access.${place}.playerAccess`]: playerAccess,
+          [`access.${place}.playerArray`]: playerArray,
+          [`access.${place}.groupArray`]: groupArray,
+        },
+      },
+    );
+  },
+
+  /** Removes the assistant of a head coach. Another's assistant only loses the teams that the head coach has opened. */
+  async removeCoach({ otherCoachId, adminCoachId }: { otherCoachId: string; adminCoachId: string }): Promise<void> {
+    const coach = await users.get(otherCoachId);
+    if (!isAssistant(coach)) return;
+    if (coach?.adminCoachId === adminCoachId) await Accounts.remove(otherCoachId);
+    else await users.updateOne({ _id: otherCoachId }, { $pull: { access: { adminCoachId } } });
+  },
+};
+
+const entryOf = (
+  { teamId, playerAccess, groupArray, playerArray }: Access,
+  adminCoachId: string,
+): TeamAccessRecord => ({
+  teamId,
+  playerAccess,
+  groupArray,
+  playerArray,
+  adminCoachId,
+});
+
+const note = (status: object): void => log.info(JSON.stringify(status));
+
+/** A head coach opens its teams as it likes. An assistant hands on no more than it sees, and nothing to itself. */
+async function mayOpen(access: Access, to: UserDoc | undefined): Promise<boolean> {
+  const user = await callingUser();
+  if (!user || !(await coachOfTeam(access))) return false;
+  const own = isAssistant(user) ? accessFor(user, access.teamId) : undefined;
+  if (!own) return true;
+  const entry = entryOf(access, own.adminCoachId);
+  if (to?._id === user._id || canOutgrow(own, entry)) return false;
+  const seen = new Set(await playerIdsOpenTo(user, access.teamId));
+  const opened = await playerIdsOpenTo({ ...user, access: [entry] }, access.teamId);
+  return opened?.every((playerId) => seen.has(playerId)) ?? false;
+}
+
+const playerAccess = z.enum(['all_players', 'some_players', 'player_groups']);
+
+const assistant = {
+  teamId: id,
+  firstName: optional(text),
+  lastName: optional(text),
+  emailAddress: text,
+  playerArray: optional(ids),
+  groupArray: optional(ids),
+  timezone: optional(text),
+};
+
+export const otherCoachesMethods = methods({
+  addCoach: {
+    args: { ...assistant, playerAccess: playerAccess.default('all_players'), mainCoach: optional(id), addedBy: id },
+    may: async ({ addedBy, mainCoach, emailAddress, ...access }) => {
+      if (!isCaller(addedBy) || !(isCaller(mainCoach) || isAssistant(await callingUser()))) return false;
+      return mayOpen(access, await Accounts.findByEmail(emailAddress));
+    },
+    run: ({ mainCoach: _, ...added }) => OtherCoaches.addCoach(added),
+  },
+  updateCoach: {
+    args: { ...assistant, playerAccess, otherCoachId: id, updatingCoachId: id },
+    may: async ({ otherCoachId, updatingCoachId, ...access }) =>
+      isCaller(updatingCoachId) && mayOpen(access, await users.get(otherCoachId)),
+    run: OtherCoaches.updateCoach,
+    again: true,
+  },
+  removeCoach: {
+    args: { otherCoachId: id },
+    may: async () => signedIn() && !isAssistant(await callingUser()),
+    run: ({ otherCoachId }) => OtherCoaches.removeCoach({ otherCoachId, adminCoachId: callerId() ?? '' }),
+    again: true,
+  },
+});
+
+export const otherCoachesPublications = publications({
+  getOtherCoachesForTeam: {
+    args: [id],
+    may: (teamId) => coachOfTeam({ teamId }),
+    run: async (teamId) => {
+      const coach = await callingUser();
+      const assistants = coach && assistantsOf(coach, teamId);
+      return (
+        assistants &&
+        users.live(assistants, {
+          ...byLastNameInProfile,
+          fields: { username: 1, emails: 1, profile: 1, role: 1, adminCoachId: 1, access: 1 },
+        })
+      );
+    },
+  },
+});

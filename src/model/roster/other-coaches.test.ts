@@ -1,0 +1,194 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import { Accounts, accountMethods } from '../../platform/accounts/accounts.server';
+import { watchLogins } from '../../platform/accounts/logins.server';
+import { sha256 } from '../../platform/accounts/sha256';
+import { readSettings, useSettings } from '../../platform/settings.server';
+import { OtherCoaches, otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
+import { users } from './records.server';
+import type { TeamAccessRecord } from './roster';
+import { teamPublications } from './team.server';
+
+const mails = vi.hoisted(() => [] as { to: string; text: string }[]);
+const sendMail = vi.hoisted(() => vi.fn(async (mail: (typeof mails)[number]) => void mails.push(mail)));
+vi.mock('../../platform/outgoing/mail.server', () => ({ sendMail }));
+
+const served = useEndpoint({
+  methods: [becoming, accountMethods, otherCoachesMethods],
+  publications: [otherCoachesPublications, teamPublications],
+});
+useStore();
+useClubs();
+
+beforeAll(() => {
+  useSettings(readSettings({}));
+  watchLogins(served.endpoint().signOut);
+});
+
+const usual = {
+  firstName: 'Eve',
+  lastName: 'Adams',
+  teamId: 'lions',
+  playerAccess: 'all_players',
+  timezone: 'Asia/Tokyo',
+};
+const add = async (by: string, coach: object) =>
+  (await clientOf(served.url(), by)).call('addCoach', { ...usual, mainCoach: by, addedBy: by, ...coach });
+const update = async (by: string, otherCoachId: string, coach: object) =>
+  (await clientOf(served.url(), by)).call('updateCoach', {
+    ...usual,
+    emailAddress: `${otherCoachId}@club.example`,
+    otherCoachId,
+    updatingCoachId: by,
+    ...coach,
+  });
+const remove = async (by: string, otherCoachId: string) =>
+  (await clientOf(served.url(), by)).call('removeCoach', { otherCoachId });
+const accessOf = async (userId: string) => (await users.get(userId))?.access;
+
+test('an invited assistant signs in, sees the team, and stops seeing it the moment it is removed', async () => {
+  const ann = await clientOf(served.url(), 'ann');
+  await ann.subscribe('s', 'getOtherCoachesForTeam', 'lions');
+  await add('ann', { emailAddress: 'Eve@club.example' });
+  const { _id: eveId } = (await Accounts.findByEmail('eve@club.example')) ?? { _id: '' };
+  const listed = await ann.next((message) => message.msg === 'added' && message.id === eveId);
+  expect(listed).toMatchObject({
+    fields: {
+      username: 'Eve@club.example',
+      profile: { firstName: 'Eve', lastName: 'Adams', timezone: 'Asia/Tokyo' },
+      role: 'other_coach',
+      adminCoachId: 'ann',
+      access: [{ teamId: 'lions', playerAccess: 'all_players', adminCoachId: 'ann' }],
+    },
+  });
+
+  const invitation = mails.find(({ to }) => to === 'Eve@club.example');
+  const token = invitation?.text.match(/enroll-account\/(\w+)/)?.[1];
+  const eve = await WireClient.connect(served.url());
+  await eve.call('resetPassword', token, { digest: sha256('secret'), algorithm: 'sha-256' });
+  await eve.subscribe('s', 'getTeamsForCoach');
+  expect(eve.documents()).toMatchObject([{ msg: 'added', id: 'lions' }]);
+
+  await ann.call('removeCoach', { otherCoachId: eveId });
+  await ann.next((message) => message.msg === 'removed' && message.id === eveId);
+  await eve.next((message) => message.msg === 'removed' && message.id === 'lions');
+  expect(await users.get(eveId)).toBeUndefined();
+});
+
+test('adding somebody again adds what is new, unless it is oneself, and the first entry counts', async () => {
+  const dan = await Accounts.create({ email: 'dan@club.example' });
+  await users.updateOne({ _id: dan }, { $set: { role: 'other_coach', adminCoachId: 'ann', access: [] } });
+  const some = { emailAddress: 'dan@club.example', playerAccess: 'some_players', playerArray: ['leo'], groupArray: [] };
+  for (const access of [some, some, { ...some, playerAccess: 'all_players' }]) await add('ann', access);
+  await add(dan, { ...some, groupArray: ['cubs'] });
+  expect((await accessOf(dan))?.map(({ playerAccess }) => playerAccess)).toEqual(['some_players', 'all_players']);
+  expect(await OtherCoaches.getPlayerIdsToView(dan, 'lions')).toEqual(['leo']);
+  await remove('ann', dan);
+});
+
+test('an assistant who could not be invited is not there', async () => {
+  sendMail.mockRejectedValueOnce(new Error('The mail server is away'));
+  expect((await add('ann', { emailAddress: 'fay@club.example' })).error).toMatchObject({ error: 500 });
+  expect(await Accounts.findByEmail('fay@club.example')).toBeUndefined();
+});
+
+test('only the own head coach changes name and address, and to no address in use', async () => {
+  await add('ann', { emailAddress: 'gus@club.example' });
+  await Accounts.create({ email: 'hal@club.example' });
+  const { _id: gus } = (await Accounts.findByEmail('gus@club.example')) ?? { _id: '' };
+  const before = await users.get(gus);
+
+  const taken = await update('ann', gus, { emailAddress: 'HAL@club.example', playerAccess: 'some_players' });
+  expect(taken.error).toMatchObject({ error: 403 });
+  expect(await users.get(gus)).toEqual(before);
+
+  const some = { playerAccess: 'some_players', playerArray: ['lea'] };
+  await update('all', gus, { ...some, emailAddress: 'mine@club.example', firstName: 'Mine' });
+  expect(await users.get(gus)).toEqual({ ...before, access: [{ ...before?.access?.[0], ...some }] });
+
+  await update('ann', gus, { ...some, emailAddress: 'august@club.example', firstName: 'August' });
+  expect(await users.get(gus)).toMatchObject({
+    username: 'august@club.example',
+    emails: [{ address: 'august@club.example' }],
+    profile: { firstName: 'August', lastName: 'Adams', timezone: 'Asia/Tokyo' },
+  });
+  await remove('ann', gus);
+});
+
+const target = 'none';
+const before: TeamAccessRecord[] = [{ teamId: 'lions', adminCoachId: 'ann' }];
+
+beforeEach(async () => {
+  await users.updateOne({ _id: target }, { $set: { access: before } });
+});
+
+test.each([
+  ['all', { playerAccess: 'all_players' }, true],
+  ['all', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
+  ['all', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
+  // Kit belongs to the same head coach, but plays for another team.
+  ['all', { playerAccess: 'some_players', playerArray: ['leo', 'kit'] }, false],
+  ['some', { playerAccess: 'all_players' }, false],
+  ['some', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
+  ['some', { playerAccess: 'some_players', playerArray: ['lea'] }, false],
+  ['some', { playerAccess: 'player_groups', groupArray: ['cubs'] }, false],
+  ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
+  ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs', 'pack'] }, false],
+  ['grouped', { playerAccess: 'some_players', playerArray: ['lea'] }, true],
+  ['grouped', { playerAccess: 'all_players' }, false],
+  ['ann', { playerAccess: 'all_players' }, true],
+  ['bob', { playerAccess: 'all_players' }, false],
+])('%s gives another assistant %j: %s', async (user, access, allowed) => {
+  const { result, error } = await update(user, target, access);
+  expect([result, error]).toEqual([undefined, undefined]);
+  expect(await accessOf(target)).toEqual(allowed ? [{ ...before[0], ...access }] : before);
+
+  const emailAddress = `${user}-${JSON.stringify(access).replace(/\W/g, '')}@club.example`;
+  await add(user, { emailAddress, ...access });
+  expect((await Accounts.findByEmail(emailAddress)) !== undefined).toBe(allowed);
+});
+
+test('an assistant changes and removes neither itself nor others', async () => {
+  const own = { playerAccess: 'some_players', playerArray: ['leo'] };
+  const everybody = await users.find();
+  for (const user of ['all', 'some', 'bob']) {
+    await update(user, user, own);
+    for (const other of ['all', 'grouped', 'ann']) await remove(user, other);
+  }
+  expect(await users.find()).toEqual(everybody);
+});
+
+test("a head coach sees another club's assistant on its own team, and takes back only what it gave", async () => {
+  await users.updateOne({ _id: target }, { $set: { emails: [{ address: 'n@club.example', verified: true }] } });
+  const entry: TeamAccessRecord = { teamId: 'dogs', playerAccess: 'all_players', adminCoachId: 'bob' };
+  await users.updateOne({ _id: target }, { $push: { access: entry } });
+  expect((await OtherCoaches.getOtherCoaches({ adminCoachId: 'bob', teamId: 'dogs' }))?.map(({ _id }) => _id)).toEqual([
+    target,
+  ]);
+  await remove('bob', target);
+  expect(await accessOf(target)).toEqual(before);
+});
+
+test.each([
+  ['all', 'lions', ['leo', 'lea']],
+  ['all', undefined, null],
+  ['some', 'lions', ['leo', 'kit']],
+  ['grouped', 'lions', ['lea']],
+  ['grouped', 'dogs', null],
+  ['ann', 'lions', undefined],
+  ['nobody', 'lions', undefined],
+])('%s assists on %s and sees %j', async (user, teamId, seen) => {
+  expect(await OtherCoaches.getPlayerIdsToView(user, teamId)).toEqual(seen);
+});
+
+test('strangers and assistants without access see no assistants', async () => {
+  for (const user of ['bob', target]) {
+    const client = await clientOf(served.url(), user);
+    await client.subscribe('s', 'getOtherCoachesForTeam', 'lions');
+    expect(client.documents()).toEqual([]);
+    expect(await OtherCoaches.getOtherCoaches({ adminCoachId: target, teamId: 'lions' })).toBeUndefined();
+  }
+});
