@@ -13,9 +13,9 @@ import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { playerWeights } from '../weights/records.server';
 import { coachesPlayerOfTeam } from './access.server';
 import { type ChangePoint, changePoints } from './player-change';
-import { mean } from './player-scores';
 import { PlayerScores } from './player-scores.server';
 import { teamSessionsOfPlayer } from './session-figures.server';
+import { mean } from './statistics';
 
 interface PlayerOfTeam {
   /** The coach who looks. */

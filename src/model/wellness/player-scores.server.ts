@@ -12,7 +12,8 @@ import { recordLatestSurveyReponses } from './latest-responses.server';
 import { getPlayerAverages } from './player-averages.server';
 import { changesOf, type PlayerChangeRecord } from './player-change';
 import { scoringSurveysOf } from './player-history.server';
-import { mean, meansOf, type PeriodMeans, scoredWithin, startOfUtcDay } from './player-scores';
+import { meansOf, type PeriodMeans, scoredWithin, startOfUtcDay } from './player-scores';
+import { mean } from './statistics';
 
 const day = 24 * 60 * 60 * 1000;
 const daysBefore = (instant: Date, days: number) => new Date(instant.getTime() - days * day);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { ScoreAverageRecord } from '../roster/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { healthOf, maximumScores, scoreDetailOf, statsOf, zScoreOfLast } from './player-scores';
+import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-scores';
+import { zScoreOfLast } from './statistics';
 
 const now = new Date('2026-03-10T15:00:00Z');
 

@@ -1,6 +1,7 @@
 import { groupBy } from '../../platform/group-by';
 import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
+import { mean, zScoreOfLast } from './statistics';
 
 /** How a player's wellness state follows from the player's completed surveys. Pure: days are UTC days. */
 
@@ -19,7 +20,8 @@ const usualMaximum: MaximumScores = { total: 5, body: 2.75, mind: 2.25 };
 
 /** The highest average scores that the surveys allow. A question that two surveys ask counts once. */
 export function maximumScores(surveys: readonly SurveyDoc[], questions: readonly QuestionDoc[]): MaximumScores {
-  const highest = (asked: readonly QuestionDoc[]) => sum(asked.map(({ weight }) => (5 * weight) / surveys.length));
+  const highest = (asked: readonly QuestionDoc[]) =>
+    asked.reduce((total, { weight }) => total + (5 * weight) / surveys.length, 0);
   return {
     total: highest(questions) || usualMaximum.total,
     body: highest(questions.filter(({ questionGroup }) => questionGroup === 'body')) || usualMaximum.body,
@@ -112,22 +114,4 @@ export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): Pla
     sevenDayZScore: known.length > 0 ? mean(known) || steady : 0,
     dailyZScores: dailyZScores.map((totalZScore) => ({ dayZScore: { totalZScore } })),
   };
-}
-
-/** How far the last value lies from the mean, in standard deviations; 0 where all are equal or there is only one. */
-export function zScoreOfLast(values: readonly number[]): number {
-  const last = values.at(-1);
-  if (last === undefined) return 0;
-  const middle = mean(values);
-  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
-  // Equal days have a tiny spread in floating point.
-  return spread < 1e-9 ? 0 : (last - middle) / spread;
-}
-
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
-
-/** The mean of the values that are there; 0 without any. */
-export function mean(values: readonly (number | undefined)[]): number {
-  const present = values.filter((value): value is number => value !== undefined);
-  return present.length > 0 ? sum(present) / present.length : 0;
 }

@@ -2,4 +2,18 @@
  * What wellness shows of team sessions and sensors. No sessions are kept yet, so each answers as for a team
  * without any.
  */
-export const teamSessionsOfPlayer = async (_player: { playerId: string }): Promise<unknown[]> => [];
+
+export const teamSessionsOfPlayer = async (_: { playerId: string }): Promise<unknown[]> => [];
+
+/** At most three planned sessions of the span, the earliest first. */
+export const upcomingSessions = async (_: { teamId: string; fromDate: Date; toDate: Date }): Promise<unknown[]> => [];
+
+/** The acute and chronic load of the team's last sessions. */
+export const loadOfRecentSessions = async (_: {
+  teamId: string;
+  numSessions: number;
+  timezone: string;
+}): Promise<unknown[] | null> => null;
+
+/** The days of the last week with load that belongs to no session. */
+export const daysWithMissingSessions = async (_: { teamId: string }): Promise<unknown[]> => [];

@@ -1,0 +1,120 @@
+import { log } from '../../platform/log.server';
+import { groups, players } from '../roster/records.server';
+import { type AnswerTotal, answerTotals, averageAnswers } from './daily-averages.server';
+import { sessions } from './records.server';
+import type { SessionDoc } from './session-log';
+import { mean } from './statistics';
+import { idsOf } from './team-context.server';
+import { localDays, zoneOfTeam } from './team-days.server';
+import { bySessionDate, difficultyQuestions } from './team-load.server';
+
+/** One logged session as it weighed on a player or a group, beside the usual load of the last weeks. */
+export interface RpeLoadPointRecord {
+  date: Date;
+  load: number;
+  chronicLoad: number;
+  acuteChronicRatio: number;
+}
+
+export interface LoadsOf {
+  teamId: string;
+  /** Only names the list in the answer: sessions of every type count. */
+  sessionType?: string | undefined;
+  sessionDate?: Date | undefined;
+  daysBackwards?: number | undefined;
+}
+
+export type LoadsById = Record<string, Record<string, RpeLoadPointRecord[]>>;
+
+/** The usual load looks back this many days. */
+const chronicDays = 21;
+
+const justBefore = (instant: Date) => new Date(instant.getTime() - 1);
+
+/** Average minutes times average difficulty over the days before and with that of `sessionDate`; 0 without either. */
+export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: number): Promise<number | undefined> {
+  const [{ surveyIds, asked }, zone, roster] = await Promise.all([
+    difficultyQuestions(teamId),
+    zoneOfTeam(teamId),
+    players.find({ teams: teamId }, { fields: { _id: 1 } }),
+  ]);
+  const [question] = asked;
+  if (!question) {
+    log.error(`The team ${teamId} is not asked how hard practice is`);
+    return undefined;
+  }
+  const { start, end } = localDays(zone, sessionDate, days);
+  const [logged, difficulty] = await Promise.all([
+    sessions.find({ teamId, sessionDate: { $gte: start, $lt: end } }),
+    averageAnswers(
+      { surveyIds, questionIds: [question._id], playerIds: idsOf(roster), from: start, to: justBefore(end) },
+      'questionId',
+    ),
+  ]);
+  return averageMinutes(logged) * (difficulty.get(question._id) ?? 0);
+}
+
+export async function loadsOfPlayers(asked: LoadsOf): Promise<LoadsById | undefined> {
+  const roster = await players.find({ teams: asked.teamId }, { fields: { _id: 1 } });
+  if (roster.length === 0) {
+    log.error(`The team ${asked.teamId} has no players`);
+    return undefined;
+  }
+  return loadsOf(
+    roster.map(({ _id }) => [_id, [_id]]),
+    asked,
+  );
+}
+
+export async function loadsOfGroups(asked: LoadsOf): Promise<LoadsById | undefined> {
+  const divided = await groups.find({ teams: asked.teamId });
+  return divided.length === 0
+    ? undefined
+    : loadsOf(
+        divided.map(({ _id, players: members }) => [_id, members]),
+        asked,
+      );
+}
+
+/** The loads of each set of players whose answers are there for both spans. */
+async function loadsOf(
+  sets: readonly [id: string, members: readonly string[]][],
+  { teamId, sessionType = 'practice', sessionDate = yesterday(), daysBackwards = 7 }: LoadsOf,
+): Promise<LoadsById | undefined> {
+  const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), zoneOfTeam(teamId)]);
+  const [question] = asked;
+  if (!question) return undefined;
+  const [acute, chronic] = [localDays(zone, sessionDate, daysBackwards), localDays(zone, sessionDate, chronicDays)];
+  const answersWithin = ({ start, end }: { start: Date; end: Date }) =>
+    answerTotals({ surveyIds, questionIds: [question._id], from: start, to: end }, 'playerId');
+  const [logged, acuteAnswers, chronicAnswers] = await Promise.all([
+    sessions.find({ teamId, sessionDate: { $gte: chronic.start, $lte: acute.end } }),
+    answersWithin(acute),
+    answersWithin(chronic),
+  ]);
+  const acuteSessions = logged.filter((session) => session.sessionDate >= acute.start).sort(bySessionDate);
+  const chronicMinutes = averageMinutes(logged.filter((session) => session.sessionDate < chronic.end));
+  return Object.fromEntries(
+    sets.flatMap(([id, members]) => {
+      const [hard, usuallyHard] = [meanOf(acuteAnswers, members), meanOf(chronicAnswers, members)];
+      if (hard === undefined || usuallyHard === undefined || acuteSessions.length === 0) return [];
+      const chronicLoad = chronicMinutes * usuallyHard;
+      const points = acuteSessions.map((session) => {
+        const load = session.sessionDuration * hard;
+        return { date: session.sessionDate, load, chronicLoad, acuteChronicRatio: load / chronicLoad };
+      });
+      return [[id, { [sessionType]: points }]];
+    }),
+  );
+}
+
+/** The mean of all answers of the members; nothing when they gave none. */
+function meanOf(answers: ReadonlyMap<string, AnswerTotal>, members: readonly string[]): number | undefined {
+  const given = members.flatMap((playerId) => answers.get(playerId) ?? []);
+  const count = given.reduce((all, one) => all + one.count, 0);
+  return count === 0 ? undefined : given.reduce((all, one) => all + one.total, 0) / count;
+}
+
+const yesterday = () => new Date(Date.now() - 24 * 60 * 60 * 1000);
+
+const averageMinutes = (logged: readonly SessionDoc[]) => mean(logged.map(({ sessionDuration }) => sessionDuration));

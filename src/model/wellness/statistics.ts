@@ -1,0 +1,51 @@
+/** The few statistics that the analyses need, on plain lists of numbers. */
+
+/** Deviations below this are rounding, not spread. */
+const noSpread = 1e-9;
+
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+
+/** The mean of the values that are there; 0 without any. */
+export function mean(values: readonly (number | undefined)[]): number {
+  const present = values.filter((value): value is number => value !== undefined);
+  return present.length > 0 ? sum(present) / present.length : 0;
+}
+
+/** How far the last value lies from the mean, in standard deviations; 0 where all are equal or there is only one. */
+export function zScoreOfLast(values: readonly number[]): number {
+  const last = values.at(-1);
+  if (last === undefined) return 0;
+  const middle = mean(values);
+  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
+  return spread < noSpread ? 0 : (last - middle) / spread;
+}
+
+/** From -1 to 1; not a number where one of the series is constant or has a single value. */
+export function correlation(a: readonly number[], b: readonly number[]): number {
+  const [meanA, meanB] = [mean(a), mean(b)];
+  const product = (first: readonly number[], second: readonly number[], middles: readonly [number, number]) =>
+    sum(first.map((value, index) => (value - middles[0]) * ((second[index] ?? Number.NaN) - middles[1])));
+  const [spreadA, spreadB] = [product(a, a, [meanA, meanA]), product(b, b, [meanB, meanB])];
+  if (spreadA < noSpread || spreadB < noSpread) return Number.NaN;
+  return product(a, b, [meanA, meanB]) / Math.sqrt(spreadA * spreadB);
+}
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** The straight line that lies closest to the points, as a function. A single point gives a level line. */
+export function lineThrough(points: readonly Point[]): (x: number) => number {
+  const [meanX, meanY] = [mean(points.map(({ x }) => x)), mean(points.map(({ y }) => y))];
+  const spread = sum(points.map(({ x }) => (x - meanX) ** 2));
+  const common = sum(points.map(({ x, y }) => (x - meanX) * (y - meanY)));
+  const slope = spread < noSpread ? 0 : common / spread;
+  return (x) => meanY + slope * (x - meanX);
+}
+
+/** To so many decimals of the number as it is written, halves upward: 2.675 gives 2.68. */
+export function rounded(value: number, decimals = 0): number {
+  const factor = 10 ** decimals;
+  return Math.round(Number((value * factor).toPrecision(15))) / factor;
+}

@@ -1,0 +1,54 @@
+import { headCoachOf } from '../roster/access';
+import { players, users } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
+import { questions, surveys } from '../surveys/records.server';
+import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
+
+/** Whose team it is, for figures that an assistant sees as its head coach does. */
+export interface TeamOfCoach {
+  teamId: string;
+  coachId?: string | undefined;
+}
+
+/** The records that most of a team's figures start from, read once for all of them. */
+export interface TeamContext {
+  teamId: string;
+  /** The head coach. */
+  coachId: string | undefined;
+  /** Everybody on the team, whoever their coach, in stored order. */
+  teamPlayers: PlayerDoc[];
+  /** The coach's own players of the team. */
+  players: PlayerDoc[];
+  /** The coach's surveys of the team, oldest first. */
+  surveys: SurveyDoc[];
+  /** Those that go out by themselves. */
+  sentSurveys: SurveyDoc[];
+}
+
+export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamContext> {
+  const head = await headCoach(coachId);
+  const [teamPlayers, own] = await Promise.all([
+    players.find({ teams: teamId }),
+    head ? surveys.find({ coach: head, teamId }, { sort: { created: 1 } }) : [],
+  ]);
+  return {
+    teamId,
+    coachId: head,
+    teamPlayers,
+    players: teamPlayers.filter(({ coach }) => coach === head),
+    surveys: own,
+    sentSurveys: own.filter(({ enableAutoSend }) => enableAutoSend),
+  };
+}
+
+/** The coach, or an assistant's head coach. */
+export async function headCoach(coachId: string | undefined): Promise<string | undefined> {
+  const user = coachId ? await users.get(coachId) : undefined;
+  return user ? headCoachOf(user) : coachId;
+}
+
+export const idsOf = (docs: readonly { _id: string }[]): string[] => docs.map(({ _id }) => _id);
+
+/** The questions that the surveys ask, each once, in stored order. */
+export const questionsOf = (asking: readonly SurveyDoc[]): Promise<QuestionDoc[]> =>
+  questions.find({ _id: { $in: [...new Set(asking.flatMap((survey) => survey.questions))] } });

@@ -1,0 +1,147 @@
+import { beforeAll, expect, test } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
+import { useClubs } from '../../../test/clubs';
+import { useStore } from '../../../test/store';
+import { players } from '../roster/records.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
+import { GroupScores } from './group-scores.server';
+import { sessions } from './records.server';
+import { Session } from './session-log.server';
+import { TeamForecast } from './team-forecast.server';
+import { textOfDay } from './team-load.server';
+import { TeamScores } from './team-scores.server';
+import { TeamStats } from './team-stats.server';
+
+useStore();
+useClubs();
+
+const day = 24 * 60 * 60 * 1000;
+const team = { teamId: 'lions', coachId: 'ann' };
+/** Noon, so many days ago. */
+const noon = (daysAgo: number) => new Date((Math.floor(Date.now() / day) - daysAgo) * day + day / 2);
+
+let wellness: SurveyDoc;
+let rpe: SurveyDoc;
+
+/** Leo's sleep and stress rise together over the week; Lea always answers 3. */
+beforeAll(async () => {
+  const ids = await createInitialSurveys({ ...team, localTimeZone: 'UTC' });
+  await surveys.updateMany({ teamId: 'lions' }, { $set: { enableAutoSend: true } });
+  wellness = (await surveys.get(ids.wellnessSurveyId)) as SurveyDoc;
+  rpe = (await surveys.get(ids.rpeSurveyId)) as SurveyDoc;
+  for (let ago = 7; ago >= 1; ago--) {
+    const rising = Math.min(5, Math.max(1, 6 - ago));
+    const answers = { 'Sleep (hrs)': rising, Stress: rising, Mood: 4, Soreness: 4, Motivation: 4, 'Sleep Quality': 4 };
+    await storeAnswered({ survey: wellness, playerId: 'leo', created: noon(ago), answers });
+    await storeAnswered({ survey: wellness, playerId: 'lea', created: noon(ago), answers: 3 });
+    await storeAnswered({ survey: rpe, playerId: 'leo', created: noon(ago), answers: 4 });
+  }
+  await players.updateOne({ _id: 'leo' }, { $set: { playerColor: 'green', playerHealth: 0.8 } });
+  await players.updateOne(
+    { _id: 'lea' },
+    { $set: { playerColor: 'red', playerHealth: 0.2, coachWarning: 'TODAY: Mood' } },
+  );
+}, 60_000);
+
+test('colours, health and body and mind of the team', async () => {
+  expect(await TeamScores.getTeamBreakDown(team)).toEqual({ redCount: 1, yellowCount: 0, greenCount: 1, allCount: 2 });
+  expect(await TeamScores.getTeamStatus(team)).toEqual([{ _id: null, teamAVG: 0.5 }]);
+  const { body, mind } = (await TeamScores.getTeamMentalVsPhysical(team)) ?? {};
+  expect(body).toBeGreaterThan(0.5);
+  expect(mind).toBeLessThan(1);
+  // An assistant sees what its head coach sees.
+  expect(await TeamScores.getTeamBreakDown({ teamId: 'lions', coachId: 'all' })).toMatchObject({ allCount: 2 });
+});
+
+test('each question with its days', async () => {
+  const { questionArray, dateRangeLabel } = await TeamScores.getTeamBreakDownByQuestion(team);
+  const mood = questionArray.find(({ label }) => label === 'Mood');
+  expect(mood?.scores.at(-1)).toBeCloseTo(0.7);
+  expect(mood?.dateRange.days).toHaveLength(mood?.scores.length ?? 0);
+  expect(questionArray).toHaveLength(11);
+  expect(dateRangeLabel).toMatch(/^\w{3} \d+\/\d+ - \w{3} \d+\/\d+$/);
+});
+
+test('daily averages reach from the first of the days up to yesterday', async () => {
+  const days = await TeamScores.getTeamAverageByDay({ teamId: 'lions' });
+  expect(days).toHaveLength(7);
+  expect(days.at(-1)?.score).toBeGreaterThan(days[0]?.score ?? 5);
+  const byQuestion = await TeamScores.getTeamAverageByQuestionByDay({
+    teamId: 'lions',
+    questionIds: [wellness.questions[1] ?? ''],
+  });
+  expect(byQuestion.map(({ scoreAverage }) => scoreAverage)).toEqual(Array(7).fill(3.5));
+});
+
+test('who has not answered today, as the summary counts it', async () => {
+  const created = new Date(Date.now() - 60_000);
+  await storeAnswered({ survey: wellness, playerId: 'leo', created, answers: 4 });
+  await storeAnswered({ survey: wellness, playerId: 'lea', created, answers: { Mood: 2 }, complete: false });
+  const { teamBreakdown, surveyCompletion, activeTeamSurveys, timezone } = await TeamScores.getSummaryOfHome(team);
+  expect(teamBreakdown.allCount).toBe(2);
+  expect(activeTeamSurveys.map(({ title }) => title)).toEqual(['Wellness', 'RPE']);
+  expect(timezone).toBe('UTC');
+  expect(surveyCompletion).toMatchObject({
+    completePlayerCount: 1,
+    totalPlayersWithRecentSurveys: 2,
+    percentComplete: 0.5,
+    incompletePlayerIds: ['lea'],
+    totalPlayerIdsAlltime: 2,
+  });
+  const missing = await TeamScores.getPlayersMissingSurveys(team);
+  expect(missing.playerDocs).toMatchObject([
+    { _id: 'lea', lastSurvey: 'N/A', inCompleteSurveys: [{ playerId: 'lea' }] },
+  ]);
+  expect(missing.groupDocs).toMatchObject([{ groupName: 'Cubs', players: [{ lastName: 'Abbot' }] }]);
+});
+
+test('a group has the figures of its own players', async () => {
+  const cubs = { ...team, groupId: 'cubs' };
+  expect(await GroupScores.getGroupBreakdownData(cubs)).toMatchObject({ redCount: 1, greenCount: 0, blueCount: 0 });
+  expect(await GroupScores.getKeyScoresForAllGroups(team)).toEqual([
+    { name: 'Cubs', 'Sleep (hrs)': 3, Stress: 3, Nutrition: 0, 'Practice Difficulty': 0 },
+  ]);
+  expect(await GroupScores.getGroupBreakdownData({ ...team, groupId: 'pack' })).toBeUndefined();
+});
+
+test('questions that move together are told, constant ones never', async () => {
+  const pairs = await TeamForecast.teamCorrelations({ teamId: 'lions' });
+  expect(pairs.map(({ questionALabel, questionBLabel }) => [questionALabel, questionBLabel].sort())).toEqual([
+    ['Sleep (hrs)', 'Stress'],
+  ]);
+  expect(pairs[0]?.corr).toBeCloseTo(1);
+  expect(await TeamForecast.startingPoint({ teamId: 'lions', reportLabel: 'Nutrition' })).toBe(4);
+  expect(await TeamForecast.startingPoint({ teamId: 'lions', reportLabel: 'constructor' })).toBe(0);
+  expect(await TeamForecast.sevenDaySimpleForecast({ teamId: 'lions', x: 1 })).toBeGreaterThan(2);
+});
+
+test('how unusual the last days were', async () => {
+  const range = { teamId: 'lions', startDate: noon(2), numDays: 2 };
+  const { scoresByQuestion, bodyScoreGroup } = await TeamStats.calculateRangeOfZScoresForTeam(range);
+  const stress = Object.values(scoresByQuestion).find(({ questionDoc }) => questionDoc?.reportLabel === 'Stress');
+  expect(stress?.zScores.map(({ score }) => score > 1)).toEqual([true, true]);
+  const mood = Object.values(scoresByQuestion).find(({ questionDoc }) => questionDoc?.reportLabel === 'Mood');
+  expect(mood?.zScores.map(({ score }) => score)).toEqual([0, 0]);
+  expect(bodyScoreGroup).toHaveLength(2);
+  // The same day asked for on its own gives the same score.
+  const single = await TeamStats.calculateZScoreForTeam({ teamId: 'lions', scoreDate: noon(1), sampleSize: 21 });
+  expect(single[stress?.questionDoc?._id ?? '']).toBeCloseTo(stress?.zScores[1]?.score ?? 0, 10);
+});
+
+test('a logged session carries the load of its day', async () => {
+  const localSessionDate = textOfDay(Math.floor(noon(1).getTime() / day));
+  const logged = { teamId: 'lions', sessionDate: noon(1), localSessionDate, recordedBy: 'ann' };
+  await Session.addSession({ ...logged, sessionType: 'practice', sessionDuration: 60 });
+  await Session.addSession({ ...logged, sessionType: 'weights', sessionDuration: 30 });
+  expect((await sessions.find()).map(({ sessionTeamLoad }) => sessionTeamLoad)).toEqual([360, 360]);
+  expect(await TeamStats.calculateTeamLoad(team)).toEqual({
+    teamLoadByDay: { [localSessionDate]: 360 },
+    currentTeamLoad: 360,
+  });
+  expect(await TeamStats.calculateChronicTeamLoad(team)).toBe(45 * 4);
+  const loads = await TeamStats.calculateTeamPlayersLoad({ teamId: 'lions', sessionDate: new Date() });
+  expect(Object.keys(loads ?? {})).toEqual(['leo']);
+  expect(loads?.leo?.practice?.map(({ load }) => load)).toEqual([240, 120]);
+});

@@ -1,0 +1,143 @@
+import { date, id, number, optional, text } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { groupBy } from '../../platform/group-by';
+import { coachOfTeam } from '../roster/access.server';
+import { surveys } from '../surveys/records.server';
+import type { QuestionDoc } from '../surveys/surveys';
+import { correlation, lineThrough, mean } from './statistics';
+import { idsOf, questionsOf } from './team-context.server';
+import { TeamScores } from './team-scores.server';
+
+interface RecentDays {
+  teamId: string;
+  startingFrom?: Date | undefined;
+  days?: number | undefined;
+}
+
+interface GraphPoint {
+  value: number;
+  date: Date;
+  numDate: number;
+}
+
+/** Two questions whose daily averages moved together, or against each other. */
+export interface CorrelationRecord {
+  questionIdA: string;
+  questionIdB: string;
+  corr: number;
+  questionALabel: string;
+  questionBLabel: string;
+  questionAGraphData: GraphPoint[];
+  questionBGraphData: GraphPoint[];
+  questionAAnswers: number[];
+  questionBAnswers: number[];
+}
+
+const day = 24 * 60 * 60 * 1000;
+
+/** A pair is worth telling when it has one of these. */
+const tellingLabels = new Set(['Sleep Quality', 'Practice Difficulty', 'Sleep (hrs)', 'Nutrition', 'Stress']);
+const forecastLabels = ['Sleep (hrs)', 'Practice Difficulty', 'Nutrition'];
+
+/** What a team's last days let expect. Nothing is kept. */
+export const TeamForecast = {
+  async teamCorrelations({ teamId, startingFrom = new Date(), days = 7 }: RecentDays): Promise<CorrelationRecord[]> {
+    const [asked, averages] = await Promise.all([
+      questionsOfTeam(teamId),
+      dailyAveragesOf({ teamId, startingFrom, days }),
+    ]);
+    const series = asked
+      .flatMap((question) => {
+        const values = averages.get(question._id);
+        return values ? [{ id: question._id, label: question.reportLabel ?? '', values }] : [];
+      })
+      .sort((a, b) => (a.id < b.id ? -1 : 1));
+    const graph = (values: readonly number[]): GraphPoint[] =>
+      values.map((value, index) => {
+        const at = new Date(startingFrom.getTime() + index * day);
+        return { value, date: at, numDate: at.getTime() };
+      });
+    return series
+      .flatMap((a, index) => series.slice(index + 1).map((b) => ({ a, b, corr: correlation(a.values, b.values) })))
+      .filter(
+        ({ a, b, corr }) =>
+          a.values.length === b.values.length &&
+          (tellingLabels.has(a.label) || tellingLabels.has(b.label)) &&
+          (corr < -0.8 || corr > 0.7),
+      )
+      .sort((first, second) => second.corr - first.corr)
+      .map(({ a, b, corr }) => ({
+        questionIdA: a.id,
+        questionIdB: b.id,
+        corr,
+        questionALabel: a.label,
+        questionBLabel: b.label,
+        questionAGraphData: graph(a.values),
+        questionBGraphData: graph(b.values),
+        questionAAnswers: a.values,
+        questionBAnswers: b.values,
+      }));
+  },
+
+  getTeamCorrelationsForCoachWeeklyReport: (range: RecentDays): Promise<CorrelationRecord[]> =>
+    TeamForecast.teamCorrelations(range),
+
+  /** The score that the week's days let expect at `x`, a weighted sum of sleep, practice difficulty and nutrition. */
+  async sevenDaySimpleForecast({ teamId, days = 7, x }: RecentDays & { x: number }): Promise<number> {
+    const asked = (await questionsOfTeam(teamId)).filter(({ reportLabel = '' }) =>
+      forecastLabels.includes(reportLabel),
+    );
+    const [averages, scores] = await Promise.all([
+      dailyAveragesOf({ teamId, questionIds: idsOf(asked) }),
+      TeamScores.getTeamAverageByDay({ teamId }),
+    ]);
+    const answered = asked.flatMap(({ _id, weight }) => {
+      const values = averages.get(_id);
+      return values ? [{ values, weight }] : [];
+    });
+    if (answered.length === 0) return Number.NaN;
+    const points = Array.from({ length: days }, (_, index) => ({
+      x: answered.reduce((total, { values, weight }) => total + (values[index] ?? Number.NaN) * weight, 0),
+      y: scores[index]?.score ?? Number.NaN,
+    }));
+    return lineThrough(points)(x);
+  },
+
+  /** The week's average of the questions with this label; 0 without answers. */
+  async startingPoint({ teamId, reportLabel }: { teamId: string; reportLabel: string }): Promise<number> {
+    const asked = (await questionsOfTeam(teamId)).filter((question) => question.reportLabel === reportLabel);
+    if (asked.length === 0) return 0;
+    return mean([...(await dailyAveragesOf({ teamId, questionIds: idsOf(asked) })).values()].flat());
+  },
+};
+
+const questionsOfTeam = async (teamId: string): Promise<QuestionDoc[]> => questionsOf(await surveys.find({ teamId }));
+
+/** Each question's daily averages, in day order. */
+async function dailyAveragesOf(range: RecentDays & { questionIds?: string[] }): Promise<Map<string, number[]>> {
+  const rows = await TeamScores.getTeamAverageByQuestionByDay(range);
+  return new Map(
+    [...groupBy(rows, ({ _id }) => _id.question)].map(([question, days]) => [
+      question,
+      days.map(({ scoreAverage }) => scoreAverage),
+    ]),
+  );
+}
+
+const range = { teamId: id, startingFrom: optional(date), days: optional(number.int().min(1).max(90)) };
+const read = { may: coachOfTeam, again: true } as const;
+
+export const teamForecastMethods = methods({
+  teamCorrelations: { args: range, ...read, run: TeamForecast.teamCorrelations },
+  getTeamCorrelationsForCoachWeeklyReport: {
+    args: range,
+    ...read,
+    run: TeamForecast.getTeamCorrelationsForCoachWeeklyReport,
+  },
+  sevenDaySimpleForecast: {
+    args: { ...range, x: number },
+    ...read,
+    run: TeamForecast.sevenDaySimpleForecast,
+  },
+  startingPoint: { args: { ...range, reportLabel: text }, ...read, run: TeamForecast.startingPoint },
+});
