@@ -1,0 +1,82 @@
+import { autorun, when } from 'mobx';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { useClubs } from '../../../test/clubs';
+import { becoming } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { orgMethods } from './org.server';
+import { otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
+import { teamMethods, teamPublications } from './team.server';
+import { userPublications } from './user.server';
+
+vi.mock('../../platform/outgoing/mail.server', () => ({ sendMail: async () => {} }));
+
+const served = useEndpoint({
+  methods: [becoming, teamMethods, orgMethods, otherCoachesMethods],
+  publications: [teamPublications, userPublications, otherCoachesPublications],
+});
+useStore();
+useClubs();
+
+const kept = new Map<string, string>();
+
+/** A page that was opened on a device with the given memory. */
+async function openPage() {
+  vi.resetModules();
+  const page = await import('../../platform/server.client');
+  return {
+    ...page,
+    ...(await import('./team.client')),
+    ...(await import('./org.client')),
+    ...(await import('./other-coaches.client')),
+  };
+}
+
+beforeAll(() => {
+  const { host } = new URL(served.url());
+  const localStorage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  };
+  vi.stubGlobal('window', { location: { protocol: 'http:', host }, localStorage, addEventListener: () => {} });
+  vi.stubGlobal('WebSocket', WebSocket);
+  return () => vi.unstubAllGlobals();
+});
+
+test('a page adds a team, finds it among what it has been sent, and works on it after a restart', async () => {
+  const { server, subscribe, Team, Org, OtherCoaches } = await openPage();
+  await server().call('become', 'ann');
+  const subscriptions = [
+    subscribe('userData'),
+    subscribe('getTeamsForCoach'),
+    subscribe('getOtherCoachesForTeam', 'lions'),
+  ];
+  await when(() => subscriptions.every(({ ready }) => ready));
+  const seen: string[][] = [];
+  const stop = autorun(() => seen.push(Team.getTeamsForCoach({ coachId: 'ann' }).map(({ teamName }) => teamName)));
+
+  const added = await Team.addTeam({ teamName: 'Owls', coachId: 'ann', playerIds: null });
+  stop();
+  expect(seen).toEqual([
+    ['Lions', 'Kites'],
+    ['Lions', 'Kites', 'Owls'],
+  ]);
+  expect(Team.hasAccessToTeam({ teamId: 'dogs', coachId: 'ann' })).toBe(false);
+  expect(Team.getOneTeamById({ teamId: added?.teamId ?? '' })?.teamName).toBe('Owls');
+  expect(await Org.getOrgNames()).toBeNull();
+  expect(OtherCoaches.getOtherCoaches({ adminCoachId: 'ann', teamId: 'lions' })?.length).toBe(4);
+  expect(OtherCoaches.getAdminCoach({ otherCoachId: 'some' })).toBe('ann');
+
+  const current: (string | null)[] = [];
+  autorun(() => current.push(Team.getCurrentTeamId()));
+  Team.setCurrentTeamId('lions');
+  expect(current).toEqual([null, 'lions']);
+  server().close();
+
+  const later = await openPage();
+  expect(later.Team.getCurrentTeamId()).toBe('lions');
+  later.Team.removeCurrentTeamId();
+  expect(kept.has('currentTeamId')).toBe(false);
+});
