@@ -206,7 +206,7 @@ export const accountMethods = methods({
       const { userId, session } = caller() ?? {};
       if (!userId || !session) throw new Failure(401, 'Must be logged in');
       const before = await checkPassword({ id: userId, name: userId }, old.digest, session);
-      const secret = await secretOf(next.digest);
+      const secret = await secretOf(next.digest, { ahead: true });
       await transaction(async () => {
         if (!(await isCurrent(before))) throw wrong();
         await replacePassword(userId, secret, session);
@@ -228,7 +228,7 @@ export const accountMethods = methods({
     may: anyone,
     run: async (token, { digest }) => {
       await openLink(token);
-      const secret = await secretOf(digest);
+      const secret = await secretOf(digest, { ahead: true });
       const signedIn = await transaction(async () => {
         const { userId, address } = await takeLink(token);
         await replacePassword(userId, secret);

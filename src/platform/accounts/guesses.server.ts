@@ -11,8 +11,8 @@ const minute = 60_000;
 const paces = {
   /** Wrong passwords from one device or network for one account. */
   account: { atOnce: 10, each: minute / 2 },
-  /** The same from an unknown device while many networks are after the account. */
-  accountUnderAttack: { atOnce: 2, each: 5 * minute },
+  /** The same from an unknown device while many networks are after the account. Both are paid for in the same time. */
+  accountUnderAttack: { atOnce: 2, each: 4.5 * minute },
   attack: { atOnce: 40, each: minute / 4 },
   /** Wrong passwords from one network for all accounts together. A whole club may share one. */
   network: { atOnce: 100, each: minute / 20 },

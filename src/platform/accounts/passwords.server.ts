@@ -21,20 +21,21 @@ export const sha256 = (text: string): string => createHash('sha256').update(text
 
 const digestOfNothing = sha256('');
 
+interface Urgency {
+  /** Goes before those who may be anybody. */
+  ahead: boolean;
+}
+
 /** Passwords reach the server as their SHA-256 digest, and so does the one that server code sets. */
-export async function secretOf(digest: string): Promise<Secret> {
+export async function secretOf(digest: string, urgency?: Urgency): Promise<Secret> {
   if (digest === digestOfNothing) throw new Failure(400, 'Password may not be empty');
   const salt = randomBytes(16).toString('base64url');
-  return { salt, key: await keyOf(digest, { salt, cost }), cost };
+  return { salt, key: await keyOf(digest, { salt, cost }, urgency), cost };
 }
 
 /** For somebody who has no password, or doesn't exist, the answer is no, and takes as long. */
-export async function isRight(
-  digest: string,
-  secret: Secret = nobodys,
-  options?: { ahead: boolean },
-): Promise<boolean> {
-  const key = await keyOf(digest, secret, options);
+export async function isRight(digest: string, secret: Secret = nobodys, urgency?: Urgency): Promise<boolean> {
+  const key = await keyOf(digest, secret, urgency);
   return timingSafeEqual(Buffer.from(key), Buffer.from(secret.key));
 }
 
