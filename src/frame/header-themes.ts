@@ -1,0 +1,14 @@
+/** How the header of a screen looks: plain, on the screens of one group, or while something is live. */
+export interface HeaderThemeRecord {
+  background: string;
+  /** Of the title and the icons. */
+  color: string;
+}
+
+export const headerThemes = {
+  light: { background: 'white', color: 'black' },
+  dark: { background: '#32343E', color: 'white' },
+  live: { background: '#00A3DA', color: 'white' },
+} as const satisfies Record<string, HeaderThemeRecord>;
+
+export type HeaderThemeName = keyof typeof headerThemes;

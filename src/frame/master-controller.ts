@@ -1,0 +1,173 @@
+import { makeObservable, observable, observableRef, observableShallow, runInAction } from 'mobx';
+import type { ReactNode } from 'react';
+import type { PlayerDoc, UserDoc } from '../model/roster/roster';
+import { type HeaderThemeName, type HeaderThemeRecord, headerThemes } from './header-themes';
+import { Later } from './later';
+
+/** One side of the header. */
+export interface HeaderIconRecord {
+  visible: boolean;
+  icon?: ReactNode;
+  onTouchTap?: (() => void) | undefined;
+}
+
+type NewIcon = Omit<HeaderIconRecord, 'visible'>;
+
+/** The header of the coach's screens. Whoever reads it in an observer follows it. */
+export class HeaderPlugin {
+  title: ReactNode = 'Default Header';
+  visible = true;
+  left: HeaderIconRecord | undefined;
+  right: HeaderIconRecord | undefined;
+  private selected: HeaderThemeName | undefined;
+  private previous: HeaderThemeName | undefined;
+
+  constructor() {
+    makeObservable<this, 'selected'>(this, {
+      title: observableRef,
+      visible: observable,
+      left: observableRef,
+      right: observableRef,
+      selected: observable,
+    });
+  }
+
+  get themeName(): HeaderThemeName {
+    return this.selected ?? 'light';
+  }
+
+  get theme(): HeaderThemeRecord {
+    return headerThemes[this.themeName];
+  }
+
+  get defaultTheme(): HeaderThemeRecord {
+    return headerThemes.light;
+  }
+
+  /** Remembers the theme that it replaces. A name that isn't a theme changes nothing. */
+  async selectTheme(name: string): Promise<HeaderThemeName> {
+    if (!isTheme(name)) throw new Error(`Header Theme '${name}' not found.`);
+    if (name !== this.selected) {
+      runInAction(() => {
+        this.previous = this.selected;
+        this.selected = name;
+      });
+    }
+    return name;
+  }
+
+  async restorePreviousTheme(): Promise<HeaderThemeName> {
+    runInAction(() => {
+      this.selected = this.previous;
+    });
+    return this.themeName;
+  }
+
+  changeLeftIcon = (icon: NewIcon): void => this.set('left', { ...icon, visible: true });
+  changeRightIcon = (icon: NewIcon): void => this.set('right', { ...icon, visible: true });
+  removeLeftIcon = (): void => this.set('left', { visible: false });
+  removeRightIcon = (): void => this.set('right', { visible: false });
+  /** Gives the left side its back arrow again. */
+  resetLeftIcon = (): void => this.set('left', undefined);
+
+  private set(side: 'left' | 'right', icon: HeaderIconRecord | undefined): void {
+    runInAction(() => {
+      this[side] = icon;
+    });
+  }
+}
+
+const isTheme = (name: string): name is HeaderThemeName => Object.hasOwn(headerThemes, name);
+
+/** The tabs below the coach's main screens: 1 Home, 2 Reports, 3 Players, 4 Settings. */
+export class BottomNavPlugin {
+  visible = false;
+  selectedIndex: number | undefined;
+
+  constructor() {
+    makeObservable(this, { visible: observable, selectedIndex: observable });
+  }
+}
+
+/** What screens keep for when they come again. It counts only for the user and the team that it was kept for. */
+export class DataCachePlugin {
+  private readonly kept = new Map<string, unknown>();
+
+  constructor(private readonly owner: () => string) {}
+
+  write(name: string, value: unknown): void {
+    this.kept.set(this.key(name), value);
+  }
+
+  read<T>(name: string): T | undefined {
+    return this.kept.get(this.key(name)) as T | undefined;
+  }
+
+  remove(name: string): void {
+    this.kept.delete(this.key(name));
+  }
+
+  clear(): void {
+    this.kept.clear();
+  }
+
+  private key(name: string): string {
+    return `${this.owner()} ${name}`;
+  }
+}
+
+/**
+ * What the coach's screens share, for as long as the page lives: who is signed in, which team, group and player are
+ * meant, and how the frame around the screen looks. Routes write it, the frame shows it.
+ */
+export class MasterController {
+  /** The screen that the frame shows. */
+  content: ReactNode;
+  /** A main screen, with the drawer of teams; every other has a back arrow. */
+  isPrimaryView = false;
+  /** A page for print. */
+  isReportView = false;
+
+  user: UserDoc | undefined;
+  userId: string | null = null;
+  orgId: string | null = null;
+  teamId: string | null = null;
+  groupId: string | null = null;
+  playerId: string | undefined;
+  selectedPlayer: PlayerDoc | undefined;
+  /** Of the player lists: 0 red, 1 yellow, 2 green, 3 all players. */
+  selectedFilter: number | undefined;
+  playerListScrollTop = 0;
+  drawerOpen = false;
+
+  readonly later = Later;
+  readonly plugins = {
+    header: new HeaderPlugin(),
+    bottomNav: new BottomNavPlugin(),
+    dataCache: new DataCachePlugin(() => `${this.userId} ${this.teamId}`),
+  };
+
+  constructor() {
+    makeObservable(this, {
+      content: observableRef,
+      isPrimaryView: observable,
+      isReportView: observable,
+      user: observableRef,
+      userId: observable,
+      orgId: observable,
+      teamId: observable,
+      groupId: observable,
+      drawerOpen: observable,
+    });
+  }
+
+  /** Changes several of these at once, so that the page redraws once. */
+  set(changes: Partial<Omit<MasterController, 'plugins' | 'later' | 'set'>>): void {
+    runInAction(() => Object.assign(this, changes));
+  }
+
+  openPrimaryHeaderDrawer = (): void => this.set({ drawerOpen: true });
+  closePrimaryHeaderDrawer = (): void => this.set({ drawerOpen: false });
+}
+
+export const masterController = new MasterController();

@@ -1,0 +1,135 @@
+import { makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { match } from 'path-to-regexp';
+
+/** Where the page is: what the path and the query say. */
+export interface Place {
+  /** The path as it was asked for, with its query. */
+  url: string;
+  path: string;
+  parameters: Readonly<Record<string, string>>;
+  query: URLSearchParams;
+}
+
+/**
+ * One row of a table of routes. Entering runs `enter`, which may send the visitor on by answering another path, and then
+ * `action`. Both run again on every entry, also when only a parameter or the query has changed.
+ */
+export interface Route {
+  /** Literal segments and parameters such as `:playerId`; a question mark makes the last one optional. */
+  path: string;
+  enter?: (place: Place) => string | undefined | void;
+  action?: (place: Place) => void | Promise<void>;
+  exit?: () => void;
+}
+
+interface Compiled {
+  route: Route;
+  fits: (path: string) => false | { params: Partial<Record<string, string | string[]>> };
+}
+
+/** More than any sound chain of redirections. */
+const mostRedirections = 10;
+
+/** Shows what the address asks for: the first route that fits, in the order of the table. Letter case doesn't count. */
+export class Router {
+  place: Place = placeOf('/', {});
+  /** Whether no route fits the address. */
+  lost = false;
+  private routes: Compiled[] = [];
+  private left: Route['exit'];
+
+  constructor(private readonly page: Window = window) {
+    makeObservable(this, { place: observableRef, lost: observable });
+  }
+
+  /** Adds a table after those that are there. */
+  add(routes: readonly Route[]): void {
+    this.routes.push(...routes.map((route) => ({ route, fits: compile(route.path) })));
+  }
+
+  /** Shows the present address, and from then on every one that the visitor goes to. */
+  start(): void {
+    this.page.addEventListener('popstate', () => this.enter(this.address()));
+    this.enter(this.address());
+  }
+
+  /** Goes to a path of this app. */
+  go = (url: string): void => {
+    this.page.history.pushState(null, '', url);
+    this.enter(url);
+  };
+
+  back = (steps = 1): void => this.page.history.go(-steps);
+
+  /** Loads the whole page anew at a path of this app. */
+  load = (url: string): void => this.page.location.assign(url);
+
+  private enter(url: string, redirections = 0): void {
+    const { pathname, search } = new URL(url, this.page.location.origin);
+    for (const { route, fits } of this.routes) {
+      const fitting = fits(pathname);
+      if (!fitting) continue;
+      const place = placeOf(pathname + search, fitting.params);
+      this.leave();
+      const next = route.enter?.(place);
+      if (typeof next === 'string' && redirections < mostRedirections) {
+        // Going back never lands on the path that sent the visitor on.
+        this.page.history.replaceState(null, '', next);
+        return this.enter(next, redirections + 1);
+      }
+      this.left = route.exit;
+      this.show(place, false);
+      void route.action?.(place);
+      return;
+    }
+    this.leave();
+    this.show(placeOf(pathname + search, {}), true);
+  }
+
+  private leave(): void {
+    const { left } = this;
+    this.left = undefined;
+    left?.();
+  }
+
+  private show(place: Place, lost: boolean): void {
+    runInAction(() => {
+      this.place = place;
+      this.lost = lost;
+    });
+    this.page.scrollTo(0, 0);
+  }
+
+  private address(): string {
+    return this.page.location.pathname + this.page.location.search;
+  }
+}
+
+function compile(path: string): Compiled['fits'] {
+  const pattern = path.replace(/\/:(\w+)\?$/, '{/:$1}').replace(/(.)\/$/, '$1');
+  const fits = match(pattern, { sensitive: false, trailing: true });
+  return (pathname) => {
+    try {
+      return fits(pathname);
+    } catch {
+      // A broken percent sign: nobody's path.
+      return false;
+    }
+  };
+}
+
+function placeOf(url: string, parameters: Partial<Record<string, string | string[]>>): Place {
+  const [path = '/', search = ''] = url.split('?');
+  const texts = Object.entries(parameters).flatMap(([name, value]) =>
+    typeof value === 'string' ? [[name, value]] : [],
+  );
+  return { url, path, parameters: Object.fromEntries(texts), query: new URLSearchParams(search) };
+}
+
+/** Whether an address that came from outside leads to a path of this app, and only there. */
+export function pathWithin(address: string | null | undefined): string | undefined {
+  if (!address?.startsWith('/') || address.includes('\\')) return undefined;
+  const here = 'http://app.invalid';
+  const url = new URL(address, here);
+  return url.origin === here && !address.startsWith('//') ? url.pathname + url.search : undefined;
+}
