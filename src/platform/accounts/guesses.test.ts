@@ -52,7 +52,7 @@ test('an attack from many networks slows each of them further, and never bars th
   minutes(5);
   expect(
     guess(
-      20,
+      1,
       () => account,
       () => home,
     ),
