@@ -7,12 +7,13 @@ afterEach(() => void vi.useRealTimers());
 
 const minutes = (count: number) => vi.setSystemTime(Date.now() + count * 60_000);
 
-/** How many of so many wrong guesses are let through. */
-function guess(times: number, account: () => string, network: () => string, device?: string): number {
+/** How many of so many wrong guesses are let through. What isn't given is another one each time. */
+function guess(times: number, at: { account?: string; network?: string; device?: string }): number {
   let taken = 0;
   for (let i = 0; i < times; i++) {
+    const { account = newId(), network = newId(), device } = at;
     try {
-      startGuess(account(), { network: network(), device });
+      startGuess(account, { network, device });
       taken++;
     } catch {}
   }
@@ -21,62 +22,30 @@ function guess(times: number, account: () => string, network: () => string, devi
 
 test('an attack from many networks slows each of them further, and never bars the first guess from another', () => {
   const account = newId();
-  const attackers = Array.from({ length: 200 }, newId);
-  const taken = attackers.map((network) =>
-    guess(
-      20,
-      () => account,
-      () => network,
-    ),
-  );
+  const taken = Array.from({ length: 200 }, () => guess(20, { account, network: newId() }));
   expect(taken.slice(0, 4)).toEqual([10, 10, 10, 10]);
   expect(taken.slice(5)).toEqual(Array(195).fill(2));
 
-  const home = newId();
-  startGuess(account, { network: home })();
-  expect(
-    guess(
-      20,
-      () => account,
-      () => home,
-    ),
-  ).toBe(2);
-  expect(
-    guess(
-      20,
-      () => account,
-      () => home,
-      'known device',
-    ),
-  ).toBe(10);
+  const network = newId();
+  startGuess(account, { network })();
+  expect(guess(20, { account, network })).toBe(2);
+  expect(guess(20, { account, network, device: 'known' })).toBe(10);
   minutes(5);
-  expect(
-    guess(
-      1,
-      () => account,
-      () => home,
-    ),
-  ).toBe(1);
+  expect(guess(1, { account, network })).toBe(1);
 });
 
-test('one network that tries many accounts is slowed down, and those who share it with known devices are not', () => {
-  const club = newId();
-  expect(guess(1000, newId, () => club)).toBe(100);
-  expect(guess(1, newId, () => club, 'known device')).toBe(1);
+test('one network that tries many accounts is slowed down, and the known devices in it are not', () => {
+  const network = newId();
+  expect(guess(1000, { network })).toBe(100);
+  expect(guess(1, { network, device: 'known' })).toBe(1);
   minutes(1);
-  expect(guess(1000, newId, () => club)).toBe(20);
+  expect(guess(1000, { network })).toBe(20);
 });
 
 test('right passwords cost nothing', () => {
-  const [account, club] = [newId(), newId()];
-  for (let i = 0; i < 1000; i++) startGuess(account, { network: club })();
-  expect(
-    guess(
-      20,
-      () => account,
-      () => club,
-    ),
-  ).toBe(10);
+  const [account, network] = [newId(), newId()];
+  for (let i = 0; i < 1000; i++) startGuess(account, { network })();
+  expect(guess(20, { account, network })).toBe(10);
 });
 
 test.each([
