@@ -32,7 +32,7 @@ export const SurveyComments = {
     daysBackwards = 7,
   }: CommentsOf): Promise<RecentCommentRecord[] | null> {
     const [user, team] = await Promise.all([coachId ? users.get(coachId) : undefined, teams.get(teamId)]);
-    if (!user || !team || headCoachOf(user) !== team.coachId) return null;
+    if (!user || !team || headCoachOf(user, teamId) !== team.coachId) return null;
     const roster = await players.find({ teams: teamId }, { fields: { firstName: 1, lastName: 1 } });
     const names = new Map(roster.map(({ _id, firstName, lastName }) => [_id, [firstName, lastName].join(' ').trim()]));
     const since = new Date((Math.floor(startDate.getTime() / day) - daysBackwards) * day);

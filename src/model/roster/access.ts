@@ -8,8 +8,12 @@ import type { GroupDoc, PlayerDoc, TeamAccessRecord, TeamDoc, UserDoc } from './
 
 export const isAssistant = (user: UserDoc | undefined): boolean => user?.role === 'other_coach';
 
-/** The head coach that a user works for: itself, unless it is an assistant. */
-export const headCoachOf = (user: UserDoc): string | undefined => (isAssistant(user) ? user.adminCoachId : user._id);
+/**
+ * The head coach that a user works for: itself, unless it is an assistant. An assistant can have access to teams of
+ * several head coaches, so name the team where there is one.
+ */
+export const headCoachOf = (user: UserDoc, teamId?: string): string | undefined =>
+  isAssistant(user) ? (accessFor(user, teamId)?.adminCoachId ?? user.adminCoachId) : user._id;
 
 /** The assistant's entry for a team. Of two for one team the first counts. */
 export const accessFor = (user: UserDoc | undefined, teamId: string | undefined): TeamAccessRecord | undefined =>

@@ -1,7 +1,6 @@
 import type { Selector } from '../../platform/store/documents';
-import { accessFor, isAssistant } from './access';
+import { accessFor, headCoachOf, isAssistant } from './access';
 import type { TeamAccessRecord, UserDoc } from './roster';
-import { ownerFor } from './visible';
 
 /** Who assists on a team and how much of it an assistant may hand on, for server and client alike. */
 
@@ -13,7 +12,7 @@ export const byLastNameInProfile = { sort: { 'profile.lastName': 1 } } as const;
  */
 export function assistantsOf(coach: UserDoc, teamId: string): Selector<UserDoc> | undefined {
   if (isAssistant(coach) && !accessFor(coach, teamId)?.playerAccess) return undefined;
-  return { role: 'other_coach', access: { $elemMatch: { teamId, adminCoachId: ownerFor(coach, teamId) } } };
+  return { role: 'other_coach', access: { $elemMatch: { teamId, adminCoachId: headCoachOf(coach, teamId) } } };
 }
 
 /**

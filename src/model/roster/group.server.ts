@@ -5,11 +5,11 @@ import { newId } from '../../platform/ids';
 import { log } from '../../platform/log.server';
 import type { Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { maySeePlayer } from './access';
+import { headCoachOf, maySeePlayer } from './access';
 import { callingUser, coachOfGroup, coachOfTeam, isCaller, signedIn } from './access.server';
 import { groups, players, users } from './records.server';
 import type { GroupDoc, HealthColor, PlayerDoc } from './roster';
-import { byGroupName, byLastName, groupsOf, ownerFor } from './visible';
+import { byGroupName, byLastName, groupsOf } from './visible';
 
 type UserId = string | null | undefined;
 
@@ -36,7 +36,7 @@ export const Group = {
   async addGroup({ groupName, players: playerIds, coachId, teamId }: NewGroup): Promise<void> {
     const userId = coachId ?? callerId();
     const user = userId ? await users.get(userId) : undefined;
-    const owner = user && ownerFor(user, teamId);
+    const owner = user && headCoachOf(user, teamId);
     if (!owner) return;
     log.info(`addGroup server called ${toText({ groupName, players: playerIds, coachId: owner })}`);
     await groups.insert({ groupName, players: playerIds, coachId: owner, teams: [teamId] });
@@ -68,7 +68,7 @@ export const Group = {
   /** The group, if it belongs to the coach or to the assistant's head coach. */
   async getGroupById(groupId: string, coachId: UserId): Promise<GroupDoc | undefined> {
     const [user, group] = await Promise.all([coachId ? users.get(coachId) : undefined, groups.get(groupId)]);
-    return user && group && ownerFor(user, group.teams[0]) === group.coachId ? group : undefined;
+    return user && group && headCoachOf(user, group.teams[0]) === group.coachId ? group : undefined;
   },
 
   async getGroupsListData(coachId: UserId, teamId: string) {

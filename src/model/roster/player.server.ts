@@ -9,11 +9,11 @@ import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { maySeePlayer, maySeeTeam, teamsOf } from './access';
+import { headCoachOf, maySeePlayer, maySeeTeam, teamsOf } from './access';
 import { anyone, callingUser, coachOfGroup, coachOfPlayer, coachOfTeam, isCaller, signedIn } from './access.server';
 import { groups, players, teams, users } from './records.server';
 import type { GroupDoc, PlayerDoc, UserDoc } from './roster';
-import { byLastName, openablePlayers, openingGroups, ownerFor, rosterOf } from './visible';
+import { byLastName, openablePlayers, openingGroups, rosterOf } from './visible';
 
 type UserId = string | null | undefined;
 
@@ -150,7 +150,7 @@ const newPlayer = (
 
 async function ownerOf(userId: UserId, teamId: string | undefined): Promise<string> {
   const user = userId ? await users.get(userId) : undefined;
-  const owner = user && ownerFor(user, teamId);
+  const owner = user && headCoachOf(user, teamId);
   if (!owner) throw new Failure('unknown-coach', 'A player belongs to a coach');
   return owner;
 }
@@ -188,7 +188,7 @@ const changes = z
 async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.output<typeof changes>): Promise<boolean> {
   const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
   if (!user || !player || !maySeePlayer(user, player)) return false;
-  const owners = [player.coach, ...player.teams.map((teamId) => ownerFor(user, teamId))];
+  const owners = [player.coach, ...player.teams.map((teamId) => headCoachOf(user, teamId))];
   if (coach && !owners.includes(coach)) return false;
   const added = [...new Set(teamIds)].filter((teamId) => !player.teams.includes(teamId));
   const known = await teams.find({ _id: { $in: added } });

@@ -10,10 +10,6 @@ import type { GroupDoc, PlayerDoc, TeamAccessRecord, UserDoc } from './roster';
 export const byLastName = { sort: { lastName: 1 } } as const;
 export const byGroupName = { sort: { groupName: 1 } } as const;
 
-/** The head coach to whom belongs what the user adds to a team. */
-export const ownerFor = (user: UserDoc, teamId: string | undefined): string | undefined =>
-  isAssistant(user) ? (accessFor(user, teamId)?.adminCoachId ?? user.adminCoachId) : user._id;
-
 /** The groups whose members an assistant sees on the team. The rules for players below need them. */
 export const openingGroups = (user: UserDoc, teamId: string | undefined): Selector<GroupDoc> => {
   const entry = entryOf(user, teamId);

@@ -68,7 +68,7 @@ export const Instances = {
   /** Who got a survey of the coach lately, and who of them has not completed one. An assistant hears of its players. */
   async getPlayerIdsWithIncompleteSurveys(coachId: string, teamId: string) {
     const coach = await users.get(coachId);
-    const own = await surveys.find({ coach: coach ? headCoachOf(coach) : coachId }, { fields: { _id: 1 } });
+    const own = await surveys.find({ coach: coach ? headCoachOf(coach, teamId) : coachId }, { fields: { _id: 1 } });
     const since = new Date(Date.now() - hoursOfInterest * 60 * 60 * 1000);
     const recent = await surveyInstances.find({
       surveyId: { $in: own.map(({ _id }) => _id) },

@@ -26,7 +26,7 @@ export interface TeamContext {
 }
 
 export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamContext> {
-  const head = await headCoach(coachId);
+  const head = await headCoach(coachId, teamId);
   const [teamPlayers, own] = await Promise.all([
     players.find({ teams: teamId }),
     head ? surveys.find({ coach: head, teamId }, { sort: { created: 1 } }) : [],
@@ -42,9 +42,9 @@ export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamC
 }
 
 /** The coach, or an assistant's head coach. */
-export async function headCoach(coachId: string | undefined): Promise<string | undefined> {
+export async function headCoach(coachId: string | undefined, teamId: string): Promise<string | undefined> {
   const user = coachId ? await users.get(coachId) : undefined;
-  return user ? headCoachOf(user) : coachId;
+  return user ? headCoachOf(user, teamId) : coachId;
 }
 
 export const idsOf = (docs: readonly { _id: string }[]): string[] => docs.map(({ _id }) => _id);
