@@ -1,59 +1,47 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { players } from '../roster/records.server';
-import type { AveragesByLabel } from '../roster/roster';
-import { startOfUtcDay } from '../wellness/player-scores';
+import type { AveragesByLabel, PlayerDoc } from '../roster/roster';
+import { historyOf, type PlayerHistory } from '../wellness/player-history.server';
+import { scoredWithin, startOfUtcDay } from '../wellness/player-scores';
 import { questions, responses, surveyInstances, surveys } from './records.server';
 import { averagesOf, calcPercentChangeForGroupedQuestions, latestScoresOf } from './scoring';
 import { completeInstances, meanScore } from './survey';
-import type { SurveyDoc } from './surveys';
 import { surveysOf } from './surveys-of.server';
 
-const mostDays = 21;
-
-/** What a player has completed of some surveys in the days before today, with the answers and the surveys' questions. */
-async function completedBefore(playerId: string, of: readonly SurveyDoc[], days = mostDays, now = new Date()) {
-  const today = startOfUtcDay(now);
-  const since = new Date(today - days * 24 * 60 * 60 * 1000);
-  const [completed, asked] = await Promise.all([
-    surveyInstances.find({
-      playerId,
-      surveyId: { $in: of.map(({ _id }) => _id) },
-      complete: true,
-      created: { $gt: since, $lt: new Date(today) },
-    }),
-    questions.find({ _id: { $in: [...new Set(of.flatMap((survey) => survey.questions))] } }),
-  ]);
-  const answers = await responses.find({ surveyInstanceId: { $in: completed.map(({ _id }) => _id) } });
-  return { completed, answers, asked };
+/** The player's averages for each of its surveys, as fields of its record. */
+export async function latestScoreFields(
+  { surveys: own, questions: asked, instances }: PlayerHistory,
+  now: Date,
+): Promise<Partial<PlayerDoc>> {
+  const completed = scoredWithin(instances, 21, now);
+  const answers = await responses.find(answersTo(completed));
+  return Object.fromEntries(
+    own.map(({ _id, questions: ids }) => [
+      `latestSurveyScores.${_id}`,
+      latestScoresOf(
+        completed.filter(({ surveyId }) => surveyId === _id),
+        answers,
+        asked.filter((question) => ids.includes(question._id)),
+        now,
+      ),
+    ]),
+  );
 }
-
-/**
- * Keeps the player's averages for each survey of the coach on its record. With a survey, the coach is that survey's.
- * Nothing happens for another coach's player.
- */
-export async function updateLatestScoreForPlayer(playerId: string, coachId?: string, surveyId?: string): Promise<void> {
-  const [player, coach] = await Promise.all([players.get(playerId), surveyId ? coachOfSurvey(surveyId) : coachId]);
-  if (!player || !coach || player.coach !== coach) return;
-  const now = new Date();
-  const own = await surveys.find({ coach, teamId: { $in: player.teams } });
-  const { completed, answers, asked } = await completedBefore(playerId, own, mostDays, now);
-  const latest = own.map(({ _id, questions: ids }) => {
-    const instances = completed.filter((instance) => instance.surveyId === _id);
-    const askedHere = asked.filter((question) => ids.includes(question._id));
-    return [`latestSurveyScores.${_id}`, latestScoresOf(instances, answers, askedHere, now)];
-  });
-  await players.updateOne({ _id: playerId }, { $set: Object.fromEntries(latest) });
-}
-
-const coachOfSurvey = async (surveyId: string) => (await surveys.get(surveyId))?.coach;
 
 /** What players have scored in the days before today. */
 export const SurveyScores = {
-  updateLatestScoreForPlayer,
+  /** With a survey, the coach is that survey's. Nothing happens for another coach's player. */
+  async updateLatestScoreForPlayer(playerId: string, coachId?: string, surveyId?: string): Promise<void> {
+    const now = new Date();
+    const coach = surveyId ? (await surveys.get(surveyId))?.coach : coachId;
+    const history = await historyOf(playerId, now);
+    if (!coach || history?.player.coach !== coach) return;
+    await players.updateOne({ _id: playerId }, { $set: await latestScoreFields(history, now) });
+  },
 
   async updateLatestScoreForAllPlayers(coachId: string): Promise<void> {
     for (const { _id } of await players.find({ coach: coachId }, { fields: { _id: 1 } })) {
-      await updateLatestScoreForPlayer(_id, coachId);
+      await SurveyScores.updateLatestScoreForPlayer(_id, coachId);
     }
   },
 
@@ -62,9 +50,9 @@ export const SurveyScores = {
     surveyId: string,
     days: number,
   ): Promise<AveragesByLabel> {
-    const survey = await surveys.get(surveyId);
-    const { completed, answers, asked } = await completedBefore(playerId, survey ? [survey] : [], days);
-    return averagesOf(completed, answers, asked);
+    const completed = await completedBefore(playerId, [surveyId], days);
+    const [answers, survey] = await Promise.all([responses.find(answersTo(completed)), surveys.get(surveyId)]);
+    return averagesOf(completed, answers, await questions.find({ _id: { $in: survey?.questions ?? [] } }));
   },
 
   calcPercentChangeForGroupedQuestions,
@@ -84,6 +72,23 @@ export const SurveyScores = {
 
 /** Over the coach's surveys that belong to no team. */
 async function scoreForDays(playerId: string, days: number): Promise<number | false> {
-  const { completed } = await completedBefore(playerId, await surveysOf({ coachId: callerId() }), days);
-  return meanScore(completed);
+  const own = await surveysOf({ coachId: callerId() });
+  return meanScore(
+    await completedBefore(
+      playerId,
+      own.map(({ _id }) => _id),
+      days,
+    ),
+  );
+}
+
+const answersTo = (instances: readonly { _id: string }[]) => ({
+  surveyInstanceId: { $in: instances.map(({ _id }) => _id) },
+});
+
+async function completedBefore(playerId: string, surveyIds: readonly string[], days: number) {
+  const now = new Date();
+  const since = new Date(startOfUtcDay(now) - days * 24 * 60 * 60 * 1000);
+  const instances = await surveyInstances.find({ playerId, surveyId: { $in: surveyIds }, created: { $gt: since } });
+  return scoredWithin(instances, days, now);
 }

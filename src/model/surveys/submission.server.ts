@@ -2,7 +2,6 @@ import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { afterSubmission } from '../wellness/after-submission.server';
 import { inTurn } from './in-turn.server';
-import { updateLatestScoreForPlayer } from './latest-scores.server';
 import { questions, responses, surveyInstances, surveys } from './records.server';
 import { scoreOf } from './scoring';
 import type { SurveyInstanceDoc } from './surveys';
@@ -31,18 +30,25 @@ export interface SurveySubmission {
 /** Stores the answer, or changes the one that the question has already. Answers the id of a new one. */
 const submitAnswerForUser = ({ surveyId, questionId, answer, _inst }: SurveyAnswerRecord) =>
   inTurn(_inst, async (): Promise<string | undefined> => {
-    const first = { surveyInstanceId: _inst, questionId };
-    if (await responses.updateOne(first, { $set: { answer, updated: new Date() } })) return undefined;
-    const instance = await surveyInstances.get(_inst);
+    const [instance, answers] = await loadAnswered(_inst);
+    const given = answers.find((response) => response.questionId === questionId);
+    if (given) {
+      await responses.updateOne({ _id: given._id }, { $set: { answer, updated: new Date() } });
+      return undefined;
+    }
     return responses.insert({
       surveyId,
-      ...first,
+      questionId,
       answer,
+      surveyInstanceId: _inst,
       playerId: instance?.playerId,
       instanceCreated: instance?.created,
       created: new Date(),
     });
   });
+
+const loadAnswered = (surveyInstanceId: string) =>
+  Promise.all([surveyInstances.get(surveyInstanceId), responses.find({ surveyInstanceId })]);
 
 const submitSurveyForUser = (surveyInstanceId: string, startedOn?: Date | null, isRescore?: boolean) =>
   submitSurveyForUserEx({ surveyInstanceId, startedOn, isRescore });
@@ -50,21 +56,16 @@ const submitSurveyForUser = (surveyInstanceId: string, startedOn?: Date | null, 
 /** Scores the instance, completes it, and brings the player's wellness state up to date. */
 const submitSurveyForUserEx = ({ surveyInstanceId, startedOn, extra, isRescore }: SurveySubmission) =>
   inTurn(surveyInstanceId, async (): Promise<{ score: number }> => {
-    const [instance, answers] = await Promise.all([
-      surveyInstances.get(surveyInstanceId),
-      responses.find({ surveyInstanceId }),
-    ]);
+    const [instance, answers] = await loadAnswered(surveyInstanceId);
     if (!instance) throw new Failure(404, 'There is no such survey');
-    const { playerId, surveyId } = instance;
-    const scored = scoreOf(
-      answers,
-      await questions.find({ _id: { $in: answers.map(({ questionId }) => questionId) } }),
-    );
+    const answered = await questions.find({ _id: { $in: answers.map(({ questionId }) => questionId) } });
+    const scored = scoreOf(answers, answered);
     const completed = isRescore ? {} : { complete: true, completedOn: new Date(), startedOn };
     await surveyInstances.updateOne({ _id: surveyInstanceId }, { $set: { ...extra, ...completed, ...scored } });
-    await afterSubmission(surveyInstanceId, {
-      updateLatestScores: () => updateLatestScoreForPlayer(playerId, undefined, surveyId),
-    });
+    // Two surveys of one player may be submitted at once: the later one has to see the earlier one's score.
+    await inTurn(instance.playerId, () =>
+      afterSubmission({ instance: { ...instance, ...completed }, answers, questions: answered }),
+    );
     return { score: scored.score };
   });
 

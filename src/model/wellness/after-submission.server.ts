@@ -1,22 +1,30 @@
-import { surveyInstances } from '../surveys/records.server';
-import { recordLatestSurveyReponses } from './latest-responses.server';
-import { getPlayerAverages } from './player-averages.server';
-import { PlayerWarning } from './player-warning.server';
-
-interface Between {
-  /** The player's averages for each survey, which belong between the latest answers and the warning. */
-  updateLatestScores: () => Promise<void>;
-}
+import { players } from '../roster/records.server';
+import { latestScoreFields } from '../surveys/latest-scores.server';
+import { surveys } from '../surveys/records.server';
+import { type AnsweredSurvey, latestResponses, sleepScale } from './latest-responses.server';
+import { wellnessStateOf } from './player-averages.server';
+import { historyOf } from './player-history.server';
+import { warningFrom } from './player-warning.server';
 
 /**
- * What a scored survey changes on its player, in this order: so the colour of a submission doesn't show
- * yet the warning that the same submission raises.
+ * What a scored survey changes on its player, from one reading of the last weeks and as one change. The colour doesn't
+ * show yet the warning that the same survey raises.
  */
-export async function afterSubmission(instanceId: string, { updateLatestScores }: Between): Promise<void> {
-  const instance = await surveyInstances.get(instanceId);
-  if (!instance) return;
-  await getPlayerAverages(instance.playerId);
-  await recordLatestSurveyReponses(instanceId);
-  await updateLatestScores();
-  await PlayerWarning.findLowSurveyResponsesForSurveyInstance(instanceId);
+export async function afterSubmission(answered: AnsweredSurvey): Promise<void> {
+  const { playerId, surveyId } = answered.instance;
+  const now = new Date();
+  const [history, survey, sleep] = await Promise.all([historyOf(playerId, now), surveys.get(surveyId), sleepScale()]);
+  const { $set, ...latest } = latestResponses(answered, survey, sleep);
+  const coachWarning = warningFrom(answered.answers, answered.questions);
+  await players.updateOne(
+    { _id: playerId },
+    {
+      ...latest,
+      $set: {
+        ...$set,
+        ...(history && { ...wellnessStateOf(history, now), ...(await latestScoreFields(history, now)) }),
+        ...(coachWarning && { coachWarning }),
+      },
+    },
+  );
 }

@@ -1,33 +1,48 @@
+import type { Modifier } from '../../platform/store/documents';
 import { players } from '../roster/records.server';
-import type { LatestResponsesRecord } from '../roster/roster';
+import type { LatestResponsesRecord, PlayerDoc } from '../roster/roster';
 import { questions, questionTypes, responses, surveyInstances, surveys } from '../surveys/records.server';
-import type { QuestionDoc, QuestionTypeDoc, ResponseDoc } from '../surveys/surveys';
+import type { QuestionDoc, QuestionTypeDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
+
+export interface AnsweredSurvey {
+  instance: SurveyInstanceDoc;
+  answers: readonly ResponseDoc[];
+  /** The questions that were answered, in stored order. */
+  questions: readonly QuestionDoc[];
+}
 
 /** Keeps the player's latest answers of a survey on its record, where the player cards read them. */
 export async function recordLatestSurveyReponses(surveyInstanceId: string): Promise<void> {
   const instance = await surveyInstances.get(surveyInstanceId);
   if (!instance) return;
-  const { surveyId, playerId } = instance;
-  const [survey, answers, sleep, lastComplete] = await Promise.all([
-    surveys.get(surveyId),
+  const [survey, answers, sleep] = await Promise.all([
+    surveys.get(instance.surveyId),
     responses.find({ surveyInstanceId }),
-    questionTypes.findOne({ type: 'sleepLikert' }),
-    surveyInstances.findOne({ playerId, surveyId, complete: true }, { sort: { created: -1 } }),
+    sleepScale(),
   ]);
   const asked = await questions.find({ _id: { $in: answers.map(({ questionId }) => questionId) } });
-  const path = `latestSurveyResponses.${surveyId}` as const;
-  await players.updateOne(
-    { _id: playerId },
-    {
-      $set: {
-        [`${path}.responses`]: answersByLabel(answers, asked, sleep),
-        [`${path}.updated`]: instance.completedOn ?? new Date(),
-        [`${path}.priority`]: survey?.surveyPriority ?? null,
-        [`${path}.surveyTitle`]: survey?.title ?? '',
-        ...(lastComplete && { [`${path}.lastCompleteSurveyInstance`]: lastComplete.created }),
-      },
+  const change = latestResponses({ instance, answers, questions: asked }, survey, sleep);
+  await players.updateOne({ _id: instance.playerId }, change);
+}
+
+export const sleepScale = () => questionTypes.findOne({ type: 'sleepLikert' });
+
+/** How the answers change the player's record. The date of the latest completed survey only moves on. */
+export function latestResponses(
+  { instance, answers, questions: asked }: AnsweredSurvey,
+  survey: SurveyDoc | undefined,
+  sleep: QuestionTypeDoc | undefined,
+): Modifier<PlayerDoc> {
+  const path = `latestSurveyResponses.${instance.surveyId}` as const;
+  return {
+    $set: {
+      [`${path}.responses`]: answersByLabel(answers, asked, sleep),
+      [`${path}.updated`]: instance.completedOn ?? new Date(),
+      [`${path}.priority`]: survey?.surveyPriority ?? null,
+      [`${path}.surveyTitle`]: survey?.title ?? '',
     },
-  );
+    ...(instance.complete && { $max: { [`${path}.lastCompleteSurveyInstance`]: instance.created } }),
+  };
 }
 
 function answersByLabel(

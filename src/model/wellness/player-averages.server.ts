@@ -1,13 +1,14 @@
 import { transaction } from '../../platform/store/database.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc, PlayerStats } from '../roster/roster';
-import { historyOf, type PlayerHistory } from './player-history.server';
+import { historyOf, type PlayerHistory, scoringPart } from './player-history.server';
 import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-scores';
 
 type WellnessState = Required<Pick<PlayerDoc, 'stats' | 'scoreDetail' | 'playerHealth' | 'playerColor'>>;
 
 /** The figures that every dashboard reads off the player's record. */
-export function wellnessStateOf({ player, surveys, questions, instances }: PlayerHistory, now: Date): WellnessState {
+export function wellnessStateOf(history: PlayerHistory, now: Date): WellnessState {
+  const { player, surveys, questions, instances } = scoringPart(history);
   const stats = statsOf(instances, now);
   const scoreDetail = scoreDetailOf(instances, maximumScores(surveys, questions), now);
   return { stats, scoreDetail, ...healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage, player.coachWarning) };
@@ -31,7 +32,7 @@ export async function updatePlayerStats({
   const now = new Date();
   const history = await historyOf(playerId, now);
   if (!history) return undefined;
-  const stats = statsOf(history.instances, now);
+  const stats = statsOf(scoringPart(history).instances, now);
   await players.updateOne({ _id: playerId }, { $set: { stats } });
   return { stats };
 }

@@ -7,7 +7,7 @@ import { historyDays, startOfUtcDay } from './player-scores';
 /** What a player's wellness state is worked out from, read once for all the figures. */
 export interface PlayerHistory {
   player: PlayerDoc;
-  /** Those that score the player: its head coach's surveys of its first team, oldest first. */
+  /** Its head coach's surveys of its teams, oldest first. */
   surveys: SurveyDoc[];
   /** The questions that these surveys ask, each once, in stored order. */
   questions: QuestionDoc[];
@@ -23,17 +23,27 @@ export async function scoringSurveysOf({ coach, teams: [teamId] }: PlayerDoc): P
 export async function historyOf(playerId: string, now = new Date()): Promise<PlayerHistory | undefined> {
   const player = await players.get(playerId);
   if (!player?.teams?.[0]) return undefined;
-  const scoring = await scoringSurveysOf(player);
   const since = new Date(startOfUtcDay(now) - historyDays * 24 * 60 * 60 * 1000);
-  const [asked, instances] = await Promise.all([
-    questions.find({ _id: { $in: [...new Set(scoring.flatMap((survey) => survey.questions))] } }),
+  const [own, instances] = await Promise.all([
+    surveys.find({ coach: player.coach, teamId: { $in: player.teams } }, { sort: { created: 1 } }),
     surveyInstances.find({ playerId, created: { $gt: since } }),
   ]);
-  const ids = new Set(scoring.map(({ _id }) => _id));
+  const asked = await questions.find({ _id: { $in: [...new Set(own.flatMap((survey) => survey.questions))] } });
+  return { player, ...partOf(own, asked, instances) };
+}
+
+/** The part that scores the player: the surveys of its first team. */
+export function scoringPart({ player, surveys: own, questions: asked, instances }: PlayerHistory): PlayerHistory {
+  const scoring = own.filter(({ teamId }) => teamId === player.teams[0]);
+  return { player, ...partOf(scoring, asked, instances) };
+}
+
+function partOf(of: SurveyDoc[], asked: readonly QuestionDoc[], instances: readonly SurveyInstanceDoc[]) {
+  const surveyIds = new Set(of.map(({ _id }) => _id));
+  const questionIds = new Set(of.flatMap((survey) => survey.questions));
   return {
-    player,
-    surveys: scoring,
-    questions: asked,
-    instances: instances.filter(({ surveyId }) => ids.has(surveyId)),
+    surveys: of,
+    questions: asked.filter(({ _id }) => questionIds.has(_id)),
+    instances: instances.filter(({ surveyId }) => surveyIds.has(surveyId)),
   };
 }
