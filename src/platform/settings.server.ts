@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path';
 import { z } from 'zod';
+import { appleKey, googleCredentials } from './outgoing/push-credentials.server';
 
 /**
  * Everything that an operator can set, read once from the environment when the program starts.
@@ -21,7 +22,12 @@ const address = (protocols: string[]) =>
   });
 
 const variables = z.object({
-  PORT: z.string().regex(/^\d{1,5}$/, 'must be a port number').default('3000').transform(Number).refine((port) => port < 65536, 'must be a port number'),
+  PORT: z
+    .string()
+    .regex(/^\d{1,5}$/, 'must be a port number')
+    .default('3000')
+    .transform(Number)
+    .refine((port) => port < 65536, 'must be a port number'),
   HOST: z.string().min(1).default('127.0.0.1'),
   ROOT_URL: address(['http:', 'https:']),
   DATA_DIR: z.string().min(1).default('data'),
@@ -32,6 +38,13 @@ const variables = z.object({
   MAIL_FROM: text,
   TEXT_FROM: text,
   SUPPORT_EMAIL: text,
+  GOOGLE_PUSH_CREDENTIALS: googleCredentials,
+  GOOGLE_PUSH_URL: address(['http:', 'https:']),
+  APPLE_PUSH_KEY: appleKey,
+  APPLE_PUSH_KEY_ID: text,
+  APPLE_PUSH_TEAM_ID: text,
+  APPLE_PUSH_TOPIC: text,
+  APPLE_PUSH_URL: address(['http:', 'https:']),
   TRUST_PROXY: flag,
   SEND_EXTERNAL_EMAIL: flag,
   DEV_EMAIL: text,
@@ -63,6 +76,17 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
     mailFrom: set.MAIL_FROM,
     textFrom: set.TEXT_FROM,
     supportEmail: set.SUPPORT_EMAIL,
+    googlePush: set.GOOGLE_PUSH_CREDENTIALS && {
+      ...set.GOOGLE_PUSH_CREDENTIALS,
+      url: set.GOOGLE_PUSH_URL ?? 'https://fcm.googleapis.com',
+    },
+    applePush: set.APPLE_PUSH_KEY && {
+      key: set.APPLE_PUSH_KEY,
+      keyId: needed(set, 'APPLE_PUSH_KEY_ID'),
+      teamId: needed(set, 'APPLE_PUSH_TEAM_ID'),
+      topic: needed(set, 'APPLE_PUSH_TOPIC'),
+      url: set.APPLE_PUSH_URL ?? 'https://api.push.apple.com',
+    },
     trustProxy: set.TRUST_PROXY,
     sendExternalEmail: set.SEND_EXTERNAL_EMAIL,
     devEmail: set.DEV_EMAIL,
@@ -84,6 +108,12 @@ export function settings(): Settings {
 export function useSettings(set: Settings): Settings {
   current = set;
   return set;
+}
+
+function needed<Name extends string>(set: { [name in Name]?: string | undefined }, name: Name): string {
+  const value = set[name];
+  if (!value) throw new WrongSetting(`The setting ${name} is missing: APPLE_PUSH_KEY needs it`);
+  return value;
 }
 
 function protocolOf(value: string): string {

@@ -45,7 +45,10 @@ export async function sendMail({ to, subject, text, html, attachments = [], kind
     subject,
     text,
     html,
-    attachments: attachments.map((file) => ({ ...file, content: Buffer.from(file.content) })),
+    attachments: attachments.map(({ content, ...file }) => ({
+      ...file,
+      content: typeof content === 'string' ? content : Buffer.from(content),
+    })),
   });
 }
 

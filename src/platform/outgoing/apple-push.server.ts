@@ -1,0 +1,77 @@
+import type { KeyObject } from 'node:crypto';
+import { type ClientHttp2Session, connect } from 'node:http2';
+import { text as read } from 'node:stream/consumers';
+import { Refused } from './post.server';
+import type { OutgoingPush } from './push.server';
+import { nowInSeconds, signedClaims } from './signed-claims.server';
+
+export interface ApplePush {
+  /** The service's address: one for released apps, another for those under development. */
+  url: string;
+  key: KeyObject;
+  keyId: string;
+  teamId: string;
+  /** The app's own name at Apple. */
+  topic: string;
+}
+
+const service = "Apple's push service";
+
+/** The service wants one lasting connection. One that has been quiet for long may be dead without telling. */
+let connection: ClientHttp2Session | undefined;
+const quiet = 5 * 60_000;
+const patience = 15_000;
+
+/** The service takes a pass for an hour, and a new one at most every 20 minutes. */
+const passLife = 40 * 60;
+let pass: { text: string; expires: number } | undefined;
+
+export async function pushThroughApple(apple: ApplePush, push: OutgoingPush): Promise<void> {
+  const { token, title, text, badge, sound, payload } = push;
+  const session = connected(apple.url);
+  const request = session.request({
+    ':method': 'POST',
+    ':path': `/3/device/${encodeURIComponent(token)}`,
+    authorization: `bearer ${validPass(apple)}`,
+    'apns-topic': apple.topic,
+    'apns-push-type': 'alert',
+    'apns-priority': '10',
+  });
+  const silence = setTimeout(() => session.destroy(new Error('it keeps silent')), patience);
+  try {
+    let status = 0;
+    request.on('response', (headers) => {
+      status = Number(headers[':status']);
+    });
+    request.end(JSON.stringify({ ...payload, aps: { alert: { title, body: text }, badge, sound } }));
+    const answer = await read(request);
+    if (status !== 200) throw new Refused(service, status, reasonIn(answer));
+  } catch (error) {
+    throw error instanceof Refused ? error : new Error(`${service} can't be reached: ${error}`);
+  } finally {
+    clearTimeout(silence);
+  }
+}
+
+function connected(url: string): ClientHttp2Session {
+  if (connection && !connection.closed && !connection.destroyed) return connection;
+  const opened = connect(url);
+  // Each request that it carries fails with it and tells.
+  opened.on('error', () => {});
+  opened.setTimeout(quiet, () => opened.close());
+  opened.unref();
+  connection = opened;
+  return opened;
+}
+
+function validPass({ key, keyId, teamId }: ApplePush): string {
+  const iat = nowInSeconds();
+  if (!pass || pass.expires < iat) {
+    const text = signedClaims({ alg: 'ES256', kid: keyId }, { iss: teamId, iat }, key);
+    pass = { text, expires: iat + passLife };
+  }
+  return pass.text;
+}
+
+/** One of the service's fixed words, such as "Unregistered". */
+const reasonIn = (answer: string): string => /"reason"\s*:\s*"(\w+)"/.exec(answer)?.[1] ?? '';

@@ -1,0 +1,27 @@
+import { settings } from '../settings.server';
+import { pushThroughApple } from './apple-push.server';
+import { pushThroughGoogle } from './google-push.server';
+import { keepInOutbox } from './outbox.server';
+
+/** A notice on one phone. */
+export interface OutgoingPush {
+  /** The phone's address at its service: "GCM" reaches Android phones, "APN" Apple's. */
+  token: string;
+  service: 'GCM' | 'APN';
+  title: string;
+  text: string;
+  /** The number at the app's icon. */
+  badge?: number;
+  sound?: string;
+  /** What the app reads when the notice is opened. */
+  payload?: Record<string, string>;
+}
+
+/** Hands the notice to the phone's push service, and fails when that doesn't take it. */
+export async function sendPush(push: OutgoingPush): Promise<void> {
+  const { sendExternalEmail, googlePush, applePush } = settings();
+  if (sendExternalEmail && googlePush && push.service === 'GCM') return pushThroughGoogle(googlePush, push);
+  if (sendExternalEmail && applePush && push.service === 'APN') return pushThroughApple(applePush, push);
+  const { token, title, text, ...rest } = push;
+  await keepInOutbox({ kind: 'push', to: token, subject: title, body: text, ...rest });
+}
