@@ -3,8 +3,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll } from 'vitest';
 import { WebSocket } from 'ws';
-import type { ServerMessage } from '../src/platform/ddp/messages';
 import { type Endpoint, type EndpointOptions, serveClients } from '../src/platform/ddp/endpoint.server';
+import type { ServerMessage } from '../src/platform/ddp/messages';
 import { fromText, toText } from '../src/platform/values';
 
 /** Serves the tables of a test file to real clients on a port of its own. */

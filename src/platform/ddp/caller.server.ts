@@ -13,11 +13,12 @@ export interface Caller {
   signIn(user: { userId: string; session: string } | null): void;
 }
 
-const ambient = new AsyncLocalStorage<Caller>();
+const ambient = new AsyncLocalStorage<Caller | undefined>();
 
 export const caller = (): Caller | undefined => ambient.getStore();
 
 /** The signed-in user's id, or `null`. */
 export const callerId = (): string | null => caller()?.userId ?? null;
 
-export const runAs = <T>(who: Caller, work: () => T): T => ambient.run(who, work);
+/** Runs work on behalf of the caller, or of nobody. */
+export const runAs = <T>(who: Caller | undefined, work: () => T): T => ambient.run(who, work);

@@ -5,7 +5,7 @@ import { fromText, toText } from '../values';
 import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
-import { Subscription } from './subscription.server';
+import { type Subscriber, Subscription } from './subscription.server';
 import { View } from './view.server';
 
 /** What the server offers: the rows by name, and the publications that every client has without asking. */
@@ -15,7 +15,8 @@ export interface Offer {
   always: readonly Callable<PublicationAnswer>[];
 }
 
-interface Link {
+/** The open socket, as a connection uses it. */
+interface Socket {
   address: string;
   send: (text: string) => void;
   /** Ends the link in good order. */
@@ -34,21 +35,27 @@ export class Connection implements Caller {
   readonly address: string;
   private user: { userId: string; session: string } | null = null;
   private connected = false;
-  private readonly view: View;
+  private readonly subscriber: Subscriber;
   private readonly subscriptions = new Map<string, Subscription>();
   private readonly always: Subscription[];
-  private readonly turns: (() => Promise<void>)[] = [];
+  /** The subscriptions whose documents the client counts on. */
+  private readonly ready: Set<Subscription>;
+  private readonly turns: (() => Promise<void> | undefined)[] = [];
   private readonly running = new Set<Promise<void>>();
   private takingTurns = false;
   private finishing = false;
 
   constructor(
     private readonly offer: Offer,
-    private readonly link: Link,
+    private readonly socket: Socket,
   ) {
-    this.address = link.address;
-    this.view = new View(link.send);
-    this.always = offer.always.map((publication) => this.subscription(publication, [], () => {}));
+    const { address, send } = socket;
+    this.address = address;
+    this.subscriber = { view: new View(send), send, as: (work) => runAs(this, work) };
+    // One that fails has let go of its documents, and is asked again when another user signs in.
+    const failed = (error: unknown) => log.error('A publication that everyone has failed', error);
+    this.always = offer.always.map((publication) => new Subscription(publication, [], this.subscriber, failed));
+    this.ready = new Set(this.always);
   }
 
   get userId(): string | null {
@@ -63,17 +70,35 @@ export class Connection implements Caller {
     const before = this.userId;
     this.user = user;
     if (before === this.userId) return;
-    for (const subscription of [...this.always, ...this.subscriptions.values()]) void subscription.run().catch(() => {});
+    for (const subscription of [...this.always, ...this.subscriptions.values()]) subscription.userChanged();
   }
 
+  /** Takes a frame. What is wrong with it is answered, and the link stays. */
   receive(text: string): void {
-    let message: ClientMessage;
     try {
-      message = fromText(text) as ClientMessage;
-      if (typeof message !== 'object' || message === null || typeof message.msg !== 'string') throw new Error();
+      this.take(messageIn(text));
     } catch {
-      return this.malformed('Bad request', text.slice(0, 200));
+      this.malformed('Bad request');
     }
+  }
+
+  /** Takes no more calls; fulfilled when the running ones have been answered. */
+  async finish(): Promise<void> {
+    this.finishing = true;
+    this.turns.length = 0;
+    await Promise.all(this.running);
+  }
+
+  /** The link is gone: what was subscribed is let go. */
+  closed(): void {
+    this.finishing = true;
+    this.turns.length = 0;
+    this.subscriber.view.close();
+    for (const subscription of [...this.always, ...this.subscriptions.values()]) subscription.stop();
+    this.subscriptions.clear();
+  }
+
+  private take(message: ClientMessage): void {
     if (!this.connected && message.msg !== 'connect') return this.malformed('Must connect first', message);
     switch (message.msg) {
       case 'connect':
@@ -85,7 +110,7 @@ export class Connection implements Caller {
       case 'sub':
         return isNamed(message, message.name) ? this.subscribe(message) : this.malformed('Bad request', message);
       case 'unsub':
-        return this.unsubscribe(message.id);
+        return isNamed(message) ? this.unsubscribe(message.id) : this.malformed('Bad request', message);
       case 'method':
         return isNamed(message, message.method) ? this.call(message) : this.malformed('Bad request', message);
       default:
@@ -93,87 +118,88 @@ export class Connection implements Caller {
     }
   }
 
-  /** Takes no more calls; fulfilled when the running ones have been answered. */
-  async finish(): Promise<void> {
-    this.turns.length = 0;
-    this.finishing = true;
-    await Promise.all(this.running);
-  }
-
-  /** The link is gone: nothing more is sent, and what was subscribed is let go. */
-  closed(): void {
-    this.turns.length = 0;
-    this.view.close();
-    for (const subscription of [...this.always, ...this.subscriptions.values()]) subscription.stop();
-    this.subscriptions.clear();
-  }
-
-  private connect({ version }: ClientMessage & { msg: 'connect' }): void {
-    if (version !== '1') {
+  private connect(message: ClientMessage & { msg: 'connect' }): void {
+    if (this.connected) return this.malformed('Already connected', message);
+    if (message.version !== '1') {
       this.send({ msg: 'failed', version: '1' });
-      return this.link.close();
+      return this.socket.close();
     }
-    if (this.connected) return this.malformed('Already connected');
     this.connected = true;
     this.send({ msg: 'connected', session: this.connectionId });
-    for (const subscription of this.always) void subscription.run().catch(() => {});
+    for (const subscription of this.always) void subscription.run();
   }
 
   private subscribe({ id, name, params = [] }: ClientMessage & { msg: 'sub' }): void {
     if (this.subscriptions.has(id)) return;
-    if (this.subscriptions.size >= mostSubscriptions) return this.link.drop('holds too many subscriptions');
-    const failed = (error: unknown) => {
-      this.subscriptions.get(id)?.stop();
-      this.subscriptions.delete(id);
+    if (this.subscriptions.size >= mostSubscriptions) return this.socket.drop('holds too many subscriptions');
+    const refuse = (error: unknown) =>
       this.send({ msg: 'nosub', id, error: asWireError(error, `publication ${name}`) });
-    };
     try {
       const publication = this.offer.publications.get(name);
       if (!publication) throw new Failure(404, `Subscription '${name}' not found`);
-      const subscription = this.subscription(publication, publication.check(params), failed);
-      this.subscriptions.set(id, subscription);
-      // It starts in its turn, so that it sees what the calls before it have done, above all a login.
-      void this.inTurn(async () => {
-        subscription.run().then(() => {
-          if (this.subscriptions.get(id) === subscription) this.send({ msg: 'ready', subs: [id] });
-        }, failed);
+      const subscription = new Subscription(publication, publication.check(params), this.subscriber, (error) => {
+        if (this.forget(id, subscription)) refuse(error);
       });
+      this.subscriptions.set(id, subscription);
+      // It begins in its turn, so that it sees what the calls before it have done, above all a login.
+      this.inTurn(() => void this.begin(id, subscription));
     } catch (error) {
-      failed(error);
+      refuse(error);
     }
   }
 
+  private async begin(id: string, subscription: Subscription): Promise<void> {
+    await subscription.run();
+    if (this.subscriptions.get(id) !== subscription) return;
+    this.ready.add(subscription);
+    this.send({ msg: 'ready', subs: [id] });
+  }
+
   private unsubscribe(id: string): void {
-    this.subscriptions.get(id)?.stop();
-    this.subscriptions.delete(id);
+    const subscription = this.subscriptions.get(id);
+    if (subscription) this.forget(id, subscription);
     this.send({ msg: 'nosub', id });
   }
 
-  private subscription(publication: Callable<PublicationAnswer>, args: unknown[], failed: (error: unknown) => void) {
-    return new Subscription(publication, args, this.view, this.link.send, (work) => runAs(this, work), failed);
+  /** Ends the subscription and tells whether it was still held. */
+  private forget(id: string, subscription: Subscription): boolean {
+    if (this.subscriptions.get(id) !== subscription) return false;
+    this.subscriptions.delete(id);
+    this.ready.delete(subscription);
+    subscription.stop();
+    return true;
   }
 
-  private call({ id, method: name, params = [], again }: ClientMessage & { msg: 'method' }): void {
+  private call(message: ClientMessage & { msg: 'method' }): void {
     if (this.finishing) return;
-    if (this.turns.length >= mostWaiting) return this.link.drop('sends more calls than it waits for');
-    const method = this.offer.methods.get(name);
-    void this.inTurn(async () => {
-      const ended = this.run(id, name, method, params, again).finally(() => this.running.delete(ended));
+    if (this.turns.length >= mostWaiting) return this.socket.drop('sends more calls than it waits for');
+    const method = this.offer.methods.get(message.method);
+    this.inTurn(() => {
+      const answered = this.answer(message, method);
+      const ended = answered.then(() => this.updated(message.id));
       this.running.add(ended);
-      if (!method?.unblock) await ended;
+      void ended.then(() => this.running.delete(ended));
+      return method?.unblock ? undefined : answered;
     });
   }
 
-  private async inTurn(start: () => Promise<void>): Promise<void> {
+  /** Starts the work when all before it have had their turn. Those who come next wait for the promise that it answers. */
+  private inTurn(start: () => Promise<void> | undefined): void {
     this.turns.push(start);
-    if (this.takingTurns) return;
+    if (!this.takingTurns) void this.takeTurns();
+  }
+
+  private async takeTurns(): Promise<void> {
     this.takingTurns = true;
     for (let next = this.turns.shift(); next; next = this.turns.shift()) await next();
     this.takingTurns = false;
   }
 
   /** Never fails: whatever goes wrong is the call's answer. */
-  private async run(id: string, name: string, method: Callable<unknown> | undefined, params: unknown[], again = false) {
+  private async answer(
+    { id, method: name, params = [], again }: ClientMessage & { msg: 'method' },
+    method: Callable<unknown> | undefined,
+  ): Promise<void> {
     try {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
       if (again && !method.again) throw new Failure('interrupted', 'The connection broke during the call');
@@ -183,8 +209,11 @@ export class Connection implements Caller {
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }
-    // The client has seen what the call changed before it hears that the call is over.
-    await Promise.all([...this.always, ...this.subscriptions.values()].map((subscription) => subscription.settled()));
+  }
+
+  /** Tells that the call is over when the client has seen everything that it changed. */
+  private async updated(id: string): Promise<void> {
+    for (const subscription of this.ready) await subscription.settled();
     this.send({ msg: 'updated', methods: [id] });
   }
 
@@ -193,11 +222,22 @@ export class Connection implements Caller {
   }
 
   private send(message: ServerMessage): void {
-    this.link.send(toText(message));
+    this.socket.send(toText(message));
   }
 }
 
-const isNamed = ({ id, params = [] }: { id: unknown; params?: unknown }, name: unknown) =>
+/** The message in a frame, without keys by which a value could change what all objects inherit. */
+function messageIn(text: string): ClientMessage {
+  const isSuspect = /__proto__|\\u005f/i.test(text);
+  const harmless = isSuspect ? JSON.stringify(JSON.parse(text, withoutPrototype)) : text;
+  const message = fromText(harmless);
+  if (typeof message !== 'object' || message === null) throw new Failure(400, 'Bad request');
+  return message as ClientMessage;
+}
+
+const withoutPrototype = (key: string, value: unknown) => (key === '__proto__' ? undefined : value);
+
+const isNamed = ({ id, params = [] }: { id: unknown; params?: unknown }, name: unknown = '') =>
   typeof id === 'string' && typeof name === 'string' && Array.isArray(params);
 
 /** A coded failure as it stands; of any other error the caller learns nothing, and its text is for the log. */

@@ -54,13 +54,17 @@ type Answer = Published[] | Published | undefined;
 export type PublicationAnswer = ReturnType<Publication<[]>['run']>;
 
 /** The table of what clients may call: a method without a row does not exist. */
-export function methods<const S extends Record<string, Shape>, R extends Record<keyof S, unknown>>(rows: {
-  [K in keyof S & keyof R]: Method<S[K], R[K]>;
-}): { [K in keyof S & keyof R]: Method<S[K], R[K]> } {
+export function methods<const S extends Record<string, Shape>, R extends Record<keyof S, unknown>>(
+  rows: {
+    [K in keyof S & keyof R]: Method<S[K], R[K]>;
+  },
+): { [K in keyof S & keyof R]: Method<S[K], R[K]> } {
   return rows;
 }
 
-export function publications<const S extends Record<string, Shape>>(rows: { [K in keyof S]: Publication<S[K]> }): {
+export function publications<const S extends Record<string, Shape>>(
+  rows: { [K in keyof S]: Publication<S[K]> },
+): {
   [K in keyof S]: Publication<S[K]>;
 } {
   return rows;

@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import type { IncomingMessage, Server } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { log } from '../log.server';
 import { Connection, type Offer } from './connection.server';
 import { callable, type Methods, type Publications } from './contract.server';
+import { longestFrame } from './messages';
 
 export interface EndpointOptions {
   methods: readonly Methods[];
@@ -11,30 +13,56 @@ export interface EndpointOptions {
   always?: readonly Publications[string][];
   /** The address that a request comes from, which behind a proxy isn't the socket's. */
   addressOf?: (request: IncomingMessage) => string;
+  /** Other limits than the usual ones. */
+  limits?: Partial<Limits>;
 }
 
 export interface Endpoint {
   /** Ends the links of these logins, or all links of a user. */
   signOut: (ended: (session: { userId: string; session: string }) => boolean) => void;
-  /** Takes no new calls and waits for the running ones. */
+  /** Takes no new calls, waits for the running ones, and ends all links. */
   close: () => Promise<void>;
 }
 
+/** Over one of these, a client is dropped. */
+interface Limits {
+  /** Bytes of one message that it sends. */
+  frame: number;
+  /** Bytes that wait for it because it reads too slowly. */
+  unsent: number;
+  messagesPerSecond: number;
+  /** Milliseconds between two questions whether it is still there. */
+  heartbeat: number;
+  /** Questions that it may leave open: more while it still has to read what came before them. */
+  unanswered: { idle: number; reading: number };
+}
+
 const mega = 1024 * 1024;
-const limits = {
-  frame: 5 * mega,
-  /** What may wait for a client that reads too slowly. */
-  unsent: 16 * mega,
+const usual: Limits = {
+  frame: longestFrame,
+  unsent: 64 * mega,
   messagesPerSecond: 5000,
   heartbeat: 25_000,
+  unanswered: { idle: 1, reading: 12 },
 };
 
+/** What is known of an open link. */
+interface Client {
+  connection: Connection;
+  /** Messages of this second. */
+  received: number;
+  /** Questions since it was last heard. */
+  unanswered: number;
+}
+
 /** Serves the wire at `/websocket` of an HTTP server. A client that goes over a limit is dropped; the others don't notice. */
-export function serveClients(server: Server, { methods, publications, always = [], addressOf }: EndpointOptions): Endpoint {
+export function serveClients(server: Server, options: EndpointOptions): Endpoint {
+  const { addressOf = ({ socket }) => socket.remoteAddress ?? '' } = options;
+  const limits = { ...usual, ...options.limits };
   const offer: Offer = {
-    methods: byName(methods, callable),
-    publications: byName(publications, callable),
-    always: always.map(callable),
+    methods: byName(options.methods, callable),
+    publications: byName(options.publications, callable),
+    always: (options.always ?? []).map(callable),
   };
   const sockets = new WebSocketServer({
     server,
@@ -43,68 +71,73 @@ export function serveClients(server: Server, { methods, publications, always = [
     // Small messages aren't worth it, and keeping no dictionary between messages keeps idle links small.
     perMessageDeflate: { threshold: 2048, serverNoContextTakeover: true, clientNoContextTakeover: true },
   });
-  const connections = new Map<WebSocket, { connection: Connection; alive: boolean; received: number }>();
+  // Errors of the HTTP server, which arrive here too, are told by whoever started it.
+  sockets.on('error', () => {});
+  const clients = new Map<WebSocket, Client>();
 
   sockets.on('connection', (socket, request) => {
-    const address = addressOf?.(request) ?? request.socket.remoteAddress ?? '';
+    const address = addressOf(request);
+    const isOpen = () => socket.readyState === socket.OPEN;
     const drop = (reason: string) => {
-      log.info(`Dropped a client at ${address}: it ${reason}`);
+      if (isOpen()) log.info(`Dropped a client at ${address}: it ${reason}`);
       socket.terminate();
     };
     const connection = new Connection(offer, {
       address,
       send: (text) => {
-        if (socket.readyState !== socket.OPEN) return;
-        socket.send(text);
         if (socket.bufferedAmount > limits.unsent) drop('reads too slowly');
+        else if (isOpen()) socket.send(text);
       },
       close: () => socket.close(),
       drop,
     });
-    const state = { connection, alive: true, received: 0 };
-    connections.set(socket, state);
-    socket.on('message', (data, isBinary) => {
-      state.alive = true;
-      if (++state.received > limits.messagesPerSecond) drop('sends too many messages');
-      else if (!isBinary) connection.receive(String(data));
+    const client: Client = { connection, received: 0, unanswered: 0 };
+    clients.set(socket, client);
+
+    socket.on('message', (data) => {
+      client.unanswered = 0;
+      if (++client.received > limits.messagesPerSecond) drop('sends too many messages');
+      else if (isOpen()) connection.receive(String(data));
     });
     socket.on('pong', () => {
-      state.alive = true;
+      client.unanswered = 0;
     });
-    socket.on('error', () => socket.terminate());
+    // The link closes by itself then, and the client hears why.
+    socket.on('error', () => {});
     socket.on('close', () => {
-      connections.delete(socket);
+      clients.delete(socket);
       connection.closed();
     });
   });
 
   const everySecond = setInterval(() => {
-    for (const state of connections.values()) state.received = 0;
+    for (const client of clients.values()) client.received = 0;
   }, 1000);
   const heartbeat = setInterval(() => {
-    for (const [socket, state] of connections) {
-      if (!state.alive) socket.terminate();
-      state.alive = false;
-      socket.ping();
+    for (const [socket, client] of clients) {
+      const { idle, reading } = limits.unanswered;
+      if (client.unanswered++ >= (socket.bufferedAmount > 0 ? reading : idle)) socket.terminate();
+      else socket.ping();
     }
   }, limits.heartbeat);
 
   return {
     signOut: (ended) => {
-      for (const { connection } of connections.values()) {
+      for (const { connection } of clients.values()) {
         const { userId, session } = connection;
         if (userId && session && ended({ userId, session })) connection.signIn(null);
       }
     },
     close: async () => {
-      clearInterval(everySecond);
-      clearInterval(heartbeat);
-      await Promise.all([...connections.values()].map(({ connection }) => connection.finish()));
-      for (const socket of connections.keys()) socket.close(1001);
+      const closed = once(sockets, 'close');
       sockets.close();
-      setTimeout(() => {
-        for (const socket of connections.keys()) socket.terminate();
-      }, 1000).unref();
+      await Promise.all([...clients.values()].map(({ connection }) => connection.finish()));
+      for (const socket of clients.keys()) socket.close(1001);
+      const overdue = setTimeout(() => {
+        for (const socket of clients.keys()) socket.terminate();
+      }, 1000);
+      await closed;
+      for (const timer of [everySecond, heartbeat, overdue]) clearTimeout(timer);
     },
   };
 }

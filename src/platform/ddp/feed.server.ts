@@ -1,26 +1,30 @@
+import { newId } from '../ids';
+import type { Difference } from '../store/live.server';
+
 /**
  * A stream of messages: whoever subscribes gets each item once, as it passes, and neither side keeps it. On the wire
  * an item is an added document of a collection with the feed's name, which no removal ever follows.
  */
 export class Feed<T extends object> {
-  private readonly listeners = new Set<(item: T) => void>();
+  private readonly listeners = new Set<(item: T, message: Difference) => void>();
 
   constructor(readonly name: string) {}
 
   send(item: T): void {
-    for (const listener of this.listeners) listener(item);
+    const message: Difference = { msg: 'added', collection: this.name, id: newId(), fields: { ...(item as object) } };
+    for (const listener of this.listeners) listener(item, message);
   }
 
   /** What a publication answers: the items that the subscriber wants. */
   where(wants: (item: T) => boolean = () => true): FeedSelection {
     return {
       feed: this.name,
-      listen: (listener) => {
-        const own = (item: T) => {
-          if (wants(item)) listener(item);
+      listen: (hear) => {
+        const listener = (item: T, message: Difference) => {
+          if (wants(item)) hear(message);
         };
-        this.listeners.add(own);
-        return () => this.listeners.delete(own);
+        this.listeners.add(listener);
+        return () => this.listeners.delete(listener);
       },
     };
   }
@@ -28,5 +32,6 @@ export class Feed<T extends object> {
 
 export interface FeedSelection {
   feed: string;
-  listen: (listener: (item: object) => void) => () => void;
+  /** Hears each item as the message that tells of it, until the answered function is called. */
+  listen: (hear: (message: Difference) => void) => () => void;
 }

@@ -1,4 +1,6 @@
 /** The messages of the wire, as both ends write them. Values are EJSON. */
+export const longestFrame = 5 * 1024 * 1024;
+
 export type Fields = Readonly<Record<string, unknown>>;
 
 export interface WireError {

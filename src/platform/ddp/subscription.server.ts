@@ -1,15 +1,16 @@
-import { newId } from '../ids';
 import { type Observed, observedQuery } from '../store/live.server';
 import { whileCurrent } from '../store/reads.server';
-import { toText } from '../values';
-import type { Callable, Published, PublicationAnswer } from './contract.server';
+import { runAs } from './caller.server';
+import type { Callable, PublicationAnswer, Published } from './contract.server';
 import type { FeedSelection } from './feed.server';
-import type { View } from './view.server';
+import { textOf, type View } from './view.server';
 
-/** One live query or feed that a subscription holds, until `release`. */
-interface Hold {
-  query?: Observed;
-  release: () => void;
+/** Who subscribes, as a subscription sees it. */
+export interface Subscriber {
+  view: View;
+  send: (text: string) => void;
+  /** Runs work as the client. */
+  as: <T>(work: () => T) => T;
 }
 
 /**
@@ -17,59 +18,76 @@ interface Hold {
  * in, it decides again: what is still there stays, what is new comes, and only then does the rest go.
  */
 export class Subscription {
-  private holds: Hold[] = [];
+  /** Each fulfilled when the client has its documents. */
+  private readonly queries = new Map<Observed, Promise<void>>();
+  private stopFeeds: (() => void)[] = [];
   private stopWatching = () => {};
   private running: Promise<void> | undefined;
   private outdated = false;
+  private begun = false;
   private stopped = false;
 
   constructor(
     private readonly publication: Callable<PublicationAnswer>,
     private readonly args: unknown[],
-    private readonly view: View,
-    private readonly send: (text: string) => void,
-    /** Runs work as the client that subscribes. */
-    private readonly as: <T>(work: () => T) => T,
+    private readonly subscriber: Subscriber,
+    /** Hears why the client gets nothing, or nothing any more. */
     private readonly failed: (error: unknown) => void,
   ) {}
 
-  /** Fulfilled when the client has all the documents. */
+  /** Decides what the client gets. Fulfilled when it is there, or the failure is told. */
   run(): Promise<void> {
+    this.begun = true;
     this.outdated = true;
-    this.running ??= this.runUntilCurrent().finally(() => {
-      this.running = undefined;
-    });
+    // What is shared with other clients must not remember on whose behalf it was first asked for.
+    this.running ??= runAs(undefined, () => this.runUntilCurrent());
     return this.running;
+  }
+
+  /** Another user has signed in. */
+  userChanged(): void {
+    if (this.begun) void this.run();
   }
 
   /** Fulfilled when changes stored before now have reached the client. */
   async settled(): Promise<void> {
-    await this.running?.catch(() => {});
-    await Promise.all(this.holds.map(({ query }) => query?.reading));
+    await this.running;
+    for (const { reading } of this.queries.keys()) await reading;
   }
 
   stop(): void {
     this.stopped = true;
-    this.stopWatching();
-    for (const { release } of this.holds.splice(0)) release();
+    this.release();
   }
 
   private async runUntilCurrent(): Promise<void> {
-    while (this.outdated && !this.stopped) {
-      this.outdated = false;
-      this.stopWatching();
+    try {
+      while (this.outdated && !this.stopped) {
+        this.outdated = false;
+        await this.runOnce();
+      }
+    } finally {
+      // In the same moment as the last look at `outdated`, so that nobody counts on a run that is over.
+      this.running = undefined;
+    }
+  }
+
+  private async runOnce(): Promise<void> {
+    this.stopWatching();
+    try {
       const { result, stop } = await whileCurrent(
-        () => this.as(() => this.decide()),
-        () => this.run().catch(this.failed),
+        () => this.subscriber.as(() => this.decide()),
+        () => void this.run(),
       );
       this.stopWatching = stop;
-      const before = this.holds.length;
-      for (const part of this.stopped ? [] : result) {
-        this.holds.push('feed' in part ? this.listen(part) : await this.hold(observedQuery(part)));
-      }
-      for (const { release } of this.holds.splice(0, before)) release();
-      if (this.stopped) this.stop();
+      await this.hold(result);
+    } catch (error) {
+      // A decision that is being made again doesn't count.
+      if (this.outdated) return;
+      this.release();
+      this.failed(error);
     }
+    if (this.stopped) this.release();
   }
 
   private async decide(): Promise<Published[]> {
@@ -78,32 +96,37 @@ export class Subscription {
     return [(await run(...this.args)) ?? []].flat();
   }
 
-  private async hold(query: Observed): Promise<Hold> {
-    const holder = {};
-    // Observing starts at once, so that the query is kept; its first differences come after it is ready.
-    let ready = false;
-    const stop = query.observe((difference, fields) => {
-      if (ready) this.view.apply(holder, difference, fields);
-    });
-    await query.ready;
-    ready = true;
-    for (const [id, fields] of query.docs) {
-      this.view.apply(holder, { msg: 'added', collection: query.collection, id, fields }, fields);
-    }
-    return {
-      query,
-      release: () => {
-        stop();
-        for (const id of query.docs.keys()) {
-          this.view.apply(holder, { msg: 'removed', collection: query.collection, id }, undefined);
-        }
-      },
-    };
+  private async hold(parts: Published[]): Promise<void> {
+    if (this.stopped) return;
+    const wanted = new Set<Observed>();
+    await Promise.all(
+      parts.map(async (part) => {
+        if ('feed' in part) return;
+        const query = observedQuery(part);
+        const shown = this.queries.get(query) ?? this.subscriber.view.hold(query);
+        this.queries.set(query, shown);
+        wanted.add(query);
+        await shown;
+      }),
+    );
+    if (this.stopped) return;
+    for (const query of this.queries.keys()) if (!wanted.has(query)) this.letGo(query);
+    for (const stop of this.stopFeeds) stop();
+    this.stopFeeds = parts.flatMap((part) => ('feed' in part ? this.listen(part) : []));
   }
 
-  private listen({ feed, listen }: FeedSelection): Hold {
-    return {
-      release: listen((fields) => this.send(toText({ msg: 'added', collection: feed, id: newId(), fields }))),
-    };
+  private letGo(query: Observed): void {
+    this.queries.delete(query);
+    this.subscriber.view.release(query);
+  }
+
+  private listen({ listen }: FeedSelection): () => void {
+    return listen((item) => this.subscriber.send(textOf(item)));
+  }
+
+  private release(): void {
+    this.stopWatching();
+    for (const stop of this.stopFeeds.splice(0)) stop();
+    for (const query of this.queries.keys()) this.letGo(query);
   }
 }

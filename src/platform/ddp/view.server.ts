@@ -1,5 +1,5 @@
+import { compare, type Difference, type Fields, type Observed } from '../store/live.server';
 import { toText } from '../values';
-import { compare, type Difference, type Fields } from '../store/live.server';
 
 /** Messages about one document go to many: each is written as text once. */
 const texts = new WeakMap<Difference, string>();
@@ -12,47 +12,87 @@ export function textOf(difference: Difference): string {
   return text;
 }
 
-/** Who holds a document for a client, with the fields that each holds. The first holder of a field decides its value. */
-type Holders = Map<object, Fields>;
+/** A live query as one client holds it. */
+interface Held {
+  /** How many of its subscriptions do. */
+  holders: number;
+  /** Fulfilled when the client has the documents. */
+  shown: Promise<void>;
+  stopObserving: () => void;
+}
 
 /**
- * What one client has been sent: the union of what its subscriptions hold. A document in two subscriptions is added
- * once and removed with the last.
+ * What one client has been sent: the union of the live queries that its subscriptions hold. A document in two of them
+ * is added once and removed with the last; the query that was shown first decides the value of a field. The documents
+ * are the queries' own, which all clients share.
  */
 export class View {
-  private readonly collections = new Map<string, Map<string, Holders>>();
+  private readonly queries = new Map<Observed, Held>();
+  /** By collection, those whose documents the client has. */
+  private readonly shown = new Map<string, Observed[]>();
 
-  constructor(private send: (text: string) => void) {}
+  constructor(private readonly send: (text: string) => void) {}
+
+  /** Fulfilled when the client has the query's documents. They stay until the query is released as often as held. */
+  hold(query: Observed): Promise<void> {
+    const held = this.queries.get(query) ?? this.observe(query);
+    held.holders++;
+    return held.shown;
+  }
+
+  release(query: Observed): void {
+    const held = this.queries.get(query);
+    if (!held || --held.holders > 0) return;
+    this.queries.delete(query);
+    held.stopObserving();
+    const { collection, docs } = query;
+    const shown = this.shownOf(collection);
+    if (!shown.includes(query)) return;
+    for (const [id, fields] of docs) this.tell(query, { msg: 'removed', collection, id }, fields, undefined);
+    this.shown.set(
+      collection,
+      shown.filter((other) => other !== query),
+    );
+  }
 
   /** The client is gone. */
   close(): void {
-    this.send = () => {};
-    this.collections.clear();
+    for (const { stopObserving } of this.queries.values()) stopObserving();
+    this.queries.clear();
   }
 
-  /** Takes in a difference that one holder has seen, with the fields that the document has for it now. */
-  apply(holder: object, difference: Difference, fields: Fields | undefined): void {
+  private observe(query: Observed): Held {
+    // Observing starts at once, so that the query is kept. What it tells while it loads is in its documents then.
+    const stopObserving = query.observe((difference, after, before) => {
+      if (this.shownOf(query.collection).includes(query)) this.tell(query, difference, before, after);
+    });
+    const shown = query.ready.then(() => {
+      if (this.queries.get(query) === held) this.show(query);
+    });
+    const held = { holders: 0, shown, stopObserving };
+    this.queries.set(query, held);
+    return held;
+  }
+
+  private show(query: Observed): void {
+    const { collection, docs } = query;
+    this.shown.set(collection, [...this.shownOf(collection), query]);
+    for (const [id, fields] of docs) this.tell(query, { msg: 'added', collection, id, fields }, undefined, fields);
+  }
+
+  private shownOf(collection: string): readonly Observed[] {
+    return this.shown.get(collection) ?? [];
+  }
+
+  /** Sends what a difference in one query changes for the client, who may have the document from others too. */
+  private tell(query: Observed, difference: Difference, before: Fields | undefined, after: Fields | undefined): void {
     const { collection, id } = difference;
-    const documents = this.collections.get(collection) ?? new Map<string, Holders>();
-    this.collections.set(collection, documents);
-    const holders: Holders = documents.get(id) ?? new Map();
-    const held = holders.get(holder);
+    const shown = this.shownOf(collection);
+    if (!shown.some((other) => other !== query && other.docs.has(id))) return this.send(textOf(difference));
 
-    const alone = holders.size === 0 || (holders.size === 1 && held);
-    const before = alone ? undefined : union(holders);
-    if (fields) holders.set(holder, fields);
-    else if (!holders.delete(holder)) return;
-    if (holders.size === 0) documents.delete(id);
-    else documents.set(id, holders);
-
-    if (!before) this.send(textOf(difference));
-    else {
-      const change = compare(before, union(holders));
-      if (change) this.send(toText({ msg: 'changed', collection, id, ...change }));
-    }
+    const unionWith = (own: Fields | undefined): Fields =>
+      Object.assign({}, ...shown.map((other) => (other === query ? own : other.docs.get(id))).reverse());
+    const change = compare(unionWith(before), unionWith(after));
+    if (change) this.send(toText({ msg: 'changed', collection, id, ...change }));
   }
-}
-
-function union(holders: Holders): Fields {
-  return Object.assign({}, ...[...holders.values()].reverse());
 }

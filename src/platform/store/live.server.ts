@@ -21,8 +21,8 @@ export type Difference =
   | { msg: 'changed'; collection: string; id: string; fields?: Fields; cleared?: string[] }
   | { msg: 'removed'; collection: string; id: string };
 
-/** Hears of a difference, with all that the document holds now, or nothing once it is gone. */
-type Observer = (difference: Difference, fields?: Fields) => void;
+/** Hears of a difference, with all that the document holds after it and held before it. */
+type Observer = (difference: Difference, after: Fields | undefined, before: Fields | undefined) => void;
 
 /**
  * One live query, shared by all who ask the same. Its documents are read once; after that each change is held against
@@ -104,16 +104,16 @@ export class Observed {
     const { collection } = this;
     const before = this.docs.get(id);
     if (!doc) {
-      if (this.docs.delete(id)) this.tell({ msg: 'removed', collection, id });
+      if (this.docs.delete(id)) this.tell({ msg: 'removed', collection, id }, undefined, before);
       return;
     }
     const [shown = doc] = projected ? [doc] : arrange([doc], { fields: this.query.options.fields });
     const fields = fieldsOf(shown);
     this.docs.set(id, fields);
-    if (!before) this.tell({ msg: 'added', collection, id, fields }, fields);
+    if (!before) this.tell({ msg: 'added', collection, id, fields }, fields, before);
     else {
       const difference = compare(before, fields);
-      if (difference) this.tell({ msg: 'changed', collection, id, ...difference }, fields);
+      if (difference) this.tell({ msg: 'changed', collection, id, ...difference }, fields, before);
     }
   }
 
@@ -121,25 +121,28 @@ export class Observed {
 
   private readAgain(): void {
     this.outdated = true;
-    this.reading ??= outsideTransaction(() => this.readUntilCurrent())
-      .catch((error) => log.error(`A live query on ${this.collection} could not be read again`, error))
-      .finally(() => {
-        this.reading = undefined;
-      });
+    this.reading ??= outsideTransaction(() => this.readUntilCurrent());
   }
 
   private async readUntilCurrent(): Promise<void> {
-    while (this.outdated) {
-      this.outdated = false;
-      const docs = await this.query.collection.find(this.query.selector, this.query.options);
-      const ids = new Set(docs.map(({ _id }) => _id));
-      for (const id of [...this.docs.keys()]) if (!ids.has(id)) this.hold(id, undefined);
-      for (const doc of docs) this.hold(doc._id, doc, true);
+    try {
+      while (this.outdated) {
+        this.outdated = false;
+        const docs = await this.query.collection.find(this.query.selector, this.query.options);
+        const ids = new Set(docs.map(({ _id }) => _id));
+        for (const id of [...this.docs.keys()]) if (!ids.has(id)) this.hold(id, undefined);
+        for (const doc of docs) this.hold(doc._id, doc, true);
+      }
+    } catch (error) {
+      log.error(`A live query on ${this.collection} could not be read again`, error);
+    } finally {
+      // In the same moment as the last look at `outdated`, so that no change falls between two readings.
+      this.reading = undefined;
     }
   }
 
-  private tell(difference: Difference, fields?: Fields): void {
-    for (const observer of this.observers) observer(difference, fields);
+  private tell(...news: Parameters<Observer>): void {
+    for (const observer of this.observers) observer(...news);
   }
 }
 
