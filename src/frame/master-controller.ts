@@ -1,8 +1,11 @@
-import { makeObservable, observable, observableRef, observableShallow, runInAction } from 'mobx';
+import { configure, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
 import type { PlayerDoc, UserDoc } from '../model/roster/roster';
 import { type HeaderThemeName, type HeaderThemeRecord, headerThemes } from './header-themes';
 import { Later } from './later';
+
+// Routes and screens simply assign what the frame is to show.
+configure({ enforceActions: 'never' });
 
 /** One side of the header. */
 export interface HeaderIconRecord {
@@ -164,6 +167,18 @@ export class MasterController {
   /** Changes several of these at once, so that the page redraws once. */
   set(changes: Partial<Omit<MasterController, 'plugins' | 'later' | 'set'>>): void {
     runInAction(() => Object.assign(this, changes));
+  }
+
+  /** What was chosen and kept in the lists of players and groups belongs to one team and one coach. */
+  forgetLists(): void {
+    this.plugins.dataCache.clear();
+    this.set({
+      groupId: null,
+      playerId: undefined,
+      selectedPlayer: undefined,
+      selectedFilter: undefined,
+      playerListScrollTop: 0,
+    });
   }
 
   openPrimaryHeaderDrawer = (): void => this.set({ drawerOpen: true });

@@ -17,7 +17,7 @@ export interface Place {
 export interface Route {
   /** Literal segments and parameters such as `:playerId`; a question mark makes the last one optional. */
   path: string;
-  enter?: (place: Place) => string | undefined | void;
+  enter?: (place: Place) => string | undefined;
   action?: (place: Place) => void | Promise<void>;
   exit?: () => void;
 }

@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { type LayoutName, page } from '../../frame/page';
+import type { Place, Route } from '../../frame/router';
+import { type Inputs, Screen } from '../../frame/screens';
+
+/** How a screen outside the coach's main interface is entered: its layout, and what the layout's bars show. */
+export interface LayoutScreen {
+  path: string;
+  layout: LayoutName;
+  /** The screen's name in the registry. */
+  screen: string;
+  title?: ReactNode | ((place: Place) => ReactNode);
+  tab?: number;
+  right?: ReactNode | ((place: Place) => ReactNode);
+  /** Instead of one step back. */
+  back?: () => void;
+  inputs?: Inputs | ((place: Place) => Inputs);
+  /** Sends the visitor elsewhere by answering a path. */
+  enter?: () => string | undefined;
+}
+
+export const layoutRoute = ({ path, layout, screen, title, tab, right, back, inputs, enter }: LayoutScreen): Route => ({
+  path,
+  enter: (place) => {
+    const elsewhere = enter?.();
+    if (elsewhere) return elsewhere;
+    const of = <T,>(value: T | ((place: Place) => T)): T => (value instanceof Function ? value(place) : value);
+    page.show(layout, <Screen name={screen} inputs={of(inputs)} />, {
+      headerTitle: of(title),
+      selectedIndex: tab,
+      iconElementRight: of(right),
+      backFunc: back,
+    });
+    return undefined;
+  },
+});

@@ -1,0 +1,100 @@
+import AddCircleIcon from '@mui/icons-material/AddCircle';
+import DeleteIcon from '@mui/icons-material/Delete';
+import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
+import MoreVertIcon from '@mui/icons-material/MoreVert';
+import IconButton from '@mui/material/IconButton';
+import Menu from '@mui/material/Menu';
+import MenuItem from '@mui/material/MenuItem';
+import { DateTime } from 'luxon';
+import { useState } from 'react';
+import { goTo, router } from '../../frame/navigation';
+import type { Place } from '../../frame/router';
+import { Team } from '../../model/roster/team.client';
+import type { RouteKey } from '../../model/routes';
+import { server } from '../../platform/server.client';
+import { colors } from '../../ui/colors';
+import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
+import type { HeaderIcon } from './main-screens';
+import { sortOf, TwoLines } from './main-steps';
+
+/** What stands at the right of some headers. */
+
+export const add = (key: RouteKey): HeaderIcon => ({
+  icon: <AddCircleIcon titleAccess="Add" sx={{ color: colors.blue }} />,
+  onTouchTap: () => goTo(key),
+});
+
+export const groupsMore: HeaderIcon = { icon: <MoreHorizIcon /> };
+export const more: HeaderIcon = { icon: <MoreVertIcon /> };
+
+export const playerListMenu =
+  (listType: 'team' | 'group') =>
+  (place: Place): HeaderIcon => ({
+    screen: 'PlayerListOverflowMenu',
+    inputs: { listType, sortType: sortOf(place), ...(listType === 'group' && { dotColor: 'white' }) },
+  });
+
+export const todaysWeights = () => (
+  <span style={{ textTransform: 'uppercase' }}>
+    <TwoLines first="Today's Weights" second={DateTime.now().toFormat('LLL dd, yyyy', { locale: 'en-US' })} />
+  </span>
+);
+
+/** The player whose muscle activity is shown to try the screen. */
+const demonstrationPath = '/coach/players/demo/muscle';
+
+function LiveDataMenu() {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const choose = (open: () => void) => () => {
+    setAnchor(null);
+    open();
+  };
+  return (
+    <>
+      <IconButton color="inherit" aria-label="More" onClick={({ currentTarget }) => setAnchor(currentTarget)}>
+        <MoreVertIcon />
+      </IconButton>
+      <Menu anchorEl={anchor} open={anchor !== null} onClose={() => setAnchor(null)}>
+        <MenuItem onClick={choose(() => router.load(router.place.url))}>New Session</MenuItem>
+        <MenuItem onClick={choose(() => router.go(demonstrationPath))}>Muscle Activity</MenuItem>
+      </Menu>
+    </>
+  );
+}
+
+export const liveDataMenu: HeaderIcon = { icon: <LiveDataMenu /> };
+
+const deletions = {
+  session: ['deleteSession', 'sessionId'],
+  tag: ['deleteTag', 'tagId'],
+  teamSession: ['deleteTeamSession', 'teamSessionId'],
+  recordedSession: ['deleteTeamSession', 'teamSessionId'],
+} as const;
+
+/** Deletes what the screen edits and goes back, whatever the server answers. */
+export const deletes =
+  (what: keyof typeof deletions) =>
+  ({ parameters }: Place): HeaderIcon => {
+    const [method, id] = deletions[what];
+    const remove = async () => {
+      const teamId = Team.getCurrentTeamId();
+      if (teamId) {
+        await server()
+          .call(method, { teamId, [id]: parameters[id] })
+          .catch((error) => console.error(error));
+      }
+      router.back();
+    };
+    return what === 'recordedSession'
+      ? {
+          icon: (
+            <DeleteIconWithConfirm
+              deleteIconColor={colors.red}
+              title="Delete Session"
+              message="Are you sure you want to delete this session"
+              onConfirmDelete={remove}
+            />
+          ),
+        }
+      : { icon: <DeleteIcon titleAccess="Delete" sx={{ color: 'grey' }} />, onTouchTap: remove };
+  };

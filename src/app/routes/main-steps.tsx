@@ -1,0 +1,123 @@
+import { KioskBackButton } from '../../frame/kiosk-back-buttons';
+import { masterController } from '../../frame/master-controller';
+import { goTo, router } from '../../frame/navigation';
+import type { Place } from '../../frame/router';
+import type { Inputs } from '../../frame/screens';
+import { Group } from '../../model/roster/group.client';
+import { OtherCoaches } from '../../model/roster/other-coaches.client';
+import { Player } from '../../model/roster/player.client';
+import type { RouteKey } from '../../model/routes';
+import { deviceStorage } from '../../platform/device.client';
+import { account } from '../../platform/server.client';
+import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
+
+/** What some of the coach's screens need besides their row: inputs from the path, and what only the server can tell. */
+
+const { header, dataCache } = masterController.plugins;
+
+/** A late answer belongs to a screen that the coach has left meanwhile. */
+const isStillAt = (place: Place) => router.place === place;
+
+export const fromPath =
+  (...names: string[]) =>
+  ({ parameters }: Place): Inputs =>
+    Object.fromEntries(names.map((name) => [name, parameters[name]]));
+
+/** The order of a list of players. */
+export const sortOf = ({ query }: Place): string => query.get('sort') || 'alphaNumeric';
+export const sorted = (place: Place): Inputs => ({ sortType: sortOf(place) });
+
+export const startingNow = (): Inputs => ({
+  alreadyStarted: true,
+  showTagSessionOptions: false,
+  showSaveForLaterOptions: false,
+  disableSaveAndRunLater: true,
+  startTime: new Date(),
+});
+
+export const editedCoach = ({ parameters }: Place): Inputs => ({ coachId: parameters.coachId, mode: 'edit' });
+
+export const kioskBack = <KioskBackButton />;
+
+export const restoreTheme = (): void => void header.restorePreviousTheme();
+
+export const forgetGroupPlayers = (): void => dataCache.remove('groupPlayerList');
+
+/** Makes the path's group the current one, and puts its name over the screen's. */
+export const nameGroup = (subtitle: string) => async (place: Place) => {
+  const { groupId = '' } = place.parameters;
+  masterController.set({ groupId });
+  deviceStorage.setItem('groupId', groupId);
+  const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
+  if (group && isStillAt(place)) header.title = <TwoLines first={group.groupName} second={subtitle} />;
+};
+
+export const TwoLines = ({ first, second }: { first: string; second: string }) => (
+  <span style={{ display: 'block', lineHeight: 1.2 }}>
+    <span style={{ display: 'block', fontSize: 20, overflow: 'hidden', textOverflow: 'ellipsis' }}>{first}</span>
+    <span style={{ display: 'block', fontSize: 18 }}>{second}</span>
+  </span>
+);
+
+export async function namePlayer(place: Place): Promise<void> {
+  const { playerId = '' } = place.parameters;
+  const player = await Player.getPlayerById({ playerId }).catch((error) => console.error(error));
+  if (player && isStillAt(place)) header.title = `${player.firstName} ${player.lastName}`;
+}
+
+export async function offerPlayerDeletion(place: Place): Promise<void> {
+  const { playerId = '' } = place.parameters;
+  const player = await Player.getPlayerById({ playerId }).catch((error) => console.error(error));
+  if (!player || !isStillAt(place)) return;
+  const name = `${player.firstName} ${player.lastName}`;
+  offerDeletion(
+    'Player',
+    <>
+      Are you sure you want to delete <strong>"{name}"?</strong> All survey history and data collected from this player
+      will be erased!
+    </>,
+    () => {
+      // The list that the coach came from removes the player, before it loads again.
+      const fromGroup = header.themeName === 'dark';
+      const queue = fromGroup ? 'group-player-list-update' : 'team-player-list-update';
+      masterController.later.q(queue).run(() => Player.removePlayer(playerId));
+      if (fromGroup) goTo('GROUP_PLAYER_LIST', { groupId: masterController.groupId });
+      else goTo('TEAM_PLAYER_LIST');
+    },
+  );
+}
+
+export async function offerGroupDeletion(place: Place): Promise<void> {
+  const { groupId = '' } = place.parameters;
+  const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
+  if (!group || !isStillAt(place)) return;
+  offerDeletion(
+    'Group',
+    `Are you sure you want to delete the group “${group.groupName}”? This action only deletes the group itself, not the players.`,
+    thenShow('COACH_SETTINGS_GROUPS', () => Group.removeGroup({ groupId })),
+  );
+}
+
+export function offerCoachDeletion({ parameters: { coachId: otherCoachId = '' } }: Place): void {
+  const [coach] = OtherCoaches.getOtherCoachById({ otherCoachId });
+  if (!coach) return;
+  const name = `${coach.profile?.firstName} ${coach.profile?.lastName}`;
+  offerDeletion(
+    'Coach',
+    <>
+      Are you sure you want to delete <strong>“{name}”</strong>?
+    </>,
+    thenShow('COACH_SETTINGS_ADDITIONAL_COACHES', () => OtherCoaches.removeCoach({ otherCoachId })),
+  );
+}
+
+const offerDeletion = (title: string, message: React.ReactNode, remove: () => void) =>
+  header.changeRightIcon({
+    icon: <DeleteIconWithConfirm title={title} message={message} onConfirmDelete={remove} />,
+  });
+
+/** Leaves for the list when the server has answered, whatever it said. */
+const thenShow = (list: RouteKey, remove: () => Promise<unknown>) => () =>
+  remove()
+    .catch((error) => console.error(error))
+    .finally(() => goTo(list));

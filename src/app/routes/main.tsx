@@ -1,0 +1,69 @@
+import type { ReactNode } from 'react';
+import { masterController } from '../../frame/master-controller';
+import { page } from '../../frame/page';
+import type { Place, Route } from '../../frame/router';
+import { Screen } from '../../frame/screens';
+import { ROUTES } from '../../model/routes';
+import { account } from '../../platform/server.client';
+import { layoutRoute } from './layout-screens';
+import { type HeaderIcon, type MainScreen, mainScreens } from './main-screens';
+
+/** The routes of the coach's main interface: each prepares the frame for its screen and hands it over. */
+
+const { header, bottomNav } = masterController.plugins;
+
+const routeOf = (screen: MainScreen): Route => ({
+  path: ROUTES[screen.key],
+  enter: (place) => {
+    const { screen: name, tab, title, theme, right, left, inputs, report = false, before } = screen;
+    page.show('MasterView');
+    before?.();
+    bottomNav.visible = tab !== undefined;
+    if (tab) bottomNav.selectedIndex = tab;
+    if (title) header.title = typeof title === 'function' ? title() : title;
+    if (theme) void header.selectTheme(theme);
+    if (report) header.visible = true;
+    setSide('left', left ? { icon: left } : undefined);
+    setSide('right', typeof right === 'function' ? right(place) : right);
+    masterController.set({
+      isPrimaryView: tab !== undefined,
+      isReportView: report,
+      content: <Screen name={name} inputs={typeof inputs === 'function' ? inputs(place) : inputs} />,
+    });
+    return undefined;
+  },
+  action: screen.afterwards,
+  exit: screen.exit,
+});
+
+function setSide(side: 'left' | 'right', icon: HeaderIcon | undefined): void {
+  if (side === 'left') return icon ? header.changeLeftIcon(elementOf(icon)) : header.resetLeftIcon();
+  return icon ? header.changeRightIcon(elementOf(icon)) : header.removeRightIcon();
+}
+
+function elementOf(icon: HeaderIcon): { icon?: ReactNode; onTouchTap?: () => void } {
+  if (icon === 'place') return {};
+  return 'screen' in icon ? { icon: <Screen name={icon.screen} inputs={icon.inputs} /> } : icon;
+}
+
+const home = (): string => (account.userId ? ROUTES.TEAM_SUMMARY : ROUTES.NEW_COACH_SETUP);
+
+export const mainRoutes: readonly Route[] = [
+  { path: '/teamplayers', enter: home },
+  { path: ROUTES.HOME, enter: home },
+  // Its paths would also fit the report of one session, with "weekly" as the kind of report.
+  layoutRoute({
+    path: ROUTES.GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS,
+    layout: 'CoachReportLayout',
+    screen: 'GeneratedBiometricWeeklyReportsContainer',
+  }),
+  {
+    path: ROUTES.NEW_COACH_SETUP,
+    enter: (_: Place) => {
+      page.show('MasterView');
+      masterController.set({ isReportView: false, content: <Screen name="NewCoachSetupContainer" /> });
+      return undefined;
+    },
+  },
+  ...mainScreens.map(routeOf),
+];

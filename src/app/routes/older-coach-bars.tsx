@@ -1,0 +1,102 @@
+import AddCircleIcon from '@mui/icons-material/AddCircle';
+import EditIcon from '@mui/icons-material/Edit';
+import MoreVertIcon from '@mui/icons-material/MoreVert';
+import IconButton from '@mui/material/IconButton';
+import Menu from '@mui/material/Menu';
+import MenuItem from '@mui/material/MenuItem';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { Navigation, router } from '../../frame/navigation';
+import { PlayerName } from '../../frame/older-bars';
+import type { Place } from '../../frame/router';
+import { OtherCoaches } from '../../model/roster/other-coaches.client';
+import { account } from '../../platform/server.client';
+import { colors } from '../../ui/colors';
+
+/** Titles and menus of the coach's older screens. */
+
+const TitleLink = ({ to, label, children }: { to: string; label: string; children: ReactNode }) => (
+  <IconButton size="small" aria-label={label} onClick={() => router.go(to)} sx={{ ml: 1 }}>
+    {children}
+  </IconButton>
+);
+
+export const withAddLink = (title: string, to: string) => (
+  <>
+    {title}
+    <TitleLink to={to} label="Add">
+      <AddCircleIcon sx={{ color: colors.blue, fontSize: 20 }} />
+    </TitleLink>
+  </>
+);
+
+interface PlayerTitleInputs {
+  playerId: string;
+  /** Assistants don't edit players from their first screen. */
+  editableBy: 'head coach' | 'everybody';
+}
+
+const PlayerTitle = observer(function PlayerTitle({ playerId, editableBy }: PlayerTitleInputs) {
+  const editable = editableBy === 'everybody' || !OtherCoaches.isOtherCoach(account.userId);
+  return (
+    <>
+      <PlayerName playerId={playerId} />
+      {editable && (
+        <TitleLink to={`/coach/players/${playerId}/edit`} label="Edit player">
+          <EditIcon fontSize="small" />
+        </TitleLink>
+      )}
+    </>
+  );
+});
+
+export const playerTitle =
+  (editableBy: PlayerTitleInputs['editableBy']) =>
+  ({ parameters: { playerId = '' } }: Place) => <PlayerTitle playerId={playerId} editableBy={editableBy} />;
+
+function OverflowMenu({ items }: { items: Readonly<Record<string, () => void>> }) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  return (
+    <>
+      <IconButton color="inherit" aria-label="More" onClick={({ currentTarget }) => setAnchor(currentTarget)}>
+        <MoreVertIcon />
+      </IconButton>
+      <Menu anchorEl={anchor} open={anchor !== null} onClose={() => setAnchor(null)}>
+        {Object.entries(items).map(([label, choose]) => (
+          <MenuItem
+            key={label}
+            onClick={() => {
+              setAnchor(null);
+              choose();
+            }}
+          >
+            {label}
+          </MenuItem>
+        ))}
+      </Menu>
+    </>
+  );
+}
+
+/** The heart-rate screen connects what the coach chooses here. It is told by an event of the page. */
+export const heartRateRequest = 'heart-rate-connect';
+const connect = (type: 'internal' | 'external') => () =>
+  window.dispatchEvent(new CustomEvent(heartRateRequest, { detail: { type } }));
+
+export const heartMenu = (
+  <OverflowMenu
+    items={{
+      'Direct Connect to Brovik Puck': connect('internal'),
+      'Connect External HR Device': connect('external'),
+    }}
+  />
+);
+
+export const muscleMenu = (
+  <OverflowMenu
+    items={{
+      'New Session': () => router.load(router.place.url),
+      'View Motion': () => Navigation.goToPlayerLiveData('demo'),
+    }}
+  />
+);

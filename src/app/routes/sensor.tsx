@@ -1,0 +1,66 @@
+import StopIcon from '@mui/icons-material/Stop';
+import { EventUtils } from '../../frame/events';
+import { router } from '../../frame/navigation';
+import type { Place, Route } from '../../frame/router';
+import { HeaderButton } from '../../frame/slot';
+import { Team } from '../../model/roster/team.client';
+import { server } from '../../platform/server.client';
+import { type LayoutScreen, layoutRoute } from './layout-screens';
+
+const toStart = () => router.load('/');
+
+/** Stops the session that the screen shows. The screen hears of it by the event. */
+const stopSession = ({ parameters: { teamSessionId } }: Place) => {
+  const eventId = 'session-stopped-by-header-button';
+  const stop = async () => {
+    EventUtils.startEvent({ eventId });
+    await server()
+      .call('stopTeamSessionById', { teamSessionId, teamId: Team.getCurrentTeamId() })
+      .catch((error) => console.error(error));
+    EventUtils.stopEvent({ eventId });
+  };
+  return (
+    <HeaderButton label="Stop session" onTouchTap={stop}>
+      <StopIcon />
+    </HeaderButton>
+  );
+};
+
+const screens: readonly LayoutScreen[] = [
+  { path: '/testhome', layout: 'Layout', screen: 'TestHome' },
+  { path: '/availabledevices', layout: 'Layout', screen: 'DeviceList' },
+  { path: '/moduleDetails/:deviceId', layout: 'Layout', screen: 'DeviceData' },
+  { path: '/previousrecordings', layout: 'Layout', screen: 'PreviousRecordings' },
+  { path: '/testnotify', layout: 'Layout', screen: 'TestNotify' },
+  { path: '/gatewaylist', layout: 'Layout', screen: 'GatewayList' },
+  { path: '/gatewaydata', layout: 'Layout', screen: 'GatewayData' },
+  { path: '/gw/emgarms', layout: 'Layout', screen: 'GwEmgArms' },
+  { path: '/debug/charts', layout: 'Layout', screen: 'DebugCharts' },
+  { path: '/debug/emgcharts', layout: 'Layout', screen: 'EmgDebugCharts' },
+  { path: '/debug/:playerId/processdata', layout: 'Layout', screen: 'ProcessData' },
+  { path: '/taplivefeed/:transmitterId', layout: 'Layout', screen: 'TapLiveFeed' },
+  { path: '/taplivefeedmetric/:transmitterId', layout: 'Layout', screen: 'TapLiveFeedMetric' },
+  { path: '/liveplayerload/:transmitterId', layout: 'Layout', screen: 'LivePlayerLoad' },
+  { path: '/liveplayerloadgraphs/:transmitterId', layout: 'Layout', screen: 'LivePlayerLoadGraphs' },
+  { path: '/liveplayermuscle/:transmitterId', layout: 'Layout', screen: 'LivePlayerMuscleStream' },
+  {
+    path: '/liveteamstats/session/:teamSessionId',
+    layout: 'SecondaryLayout',
+    screen: 'LiveTeamStatsForSession',
+    title: 'Current Session Stats',
+    back: toStart,
+    right: stopSession,
+  },
+  {
+    path: '/liveteamstats/:transmitterId',
+    layout: 'SecondaryLayout',
+    screen: 'LiveTeamStats',
+    title: 'Live Team Stats',
+    back: toStart,
+  },
+  { path: '/livehrgraph', layout: 'SecondaryLayout', screen: 'LiveHrGraph', title: 'Current HR' },
+  { path: '/liveemggraph', layout: 'SecondaryLayout', screen: 'LiveEmgGraph', title: 'Current EMG' },
+];
+
+/** Sensors, gateways and what operators look at. */
+export const sensorRoutes: readonly Route[] = screens.map(layoutRoute);

@@ -1,0 +1,46 @@
+import BarChartIcon from '@mui/icons-material/BarChart';
+import HomeIcon from '@mui/icons-material/Home';
+import PeopleIcon from '@mui/icons-material/People';
+import SettingsIcon from '@mui/icons-material/Settings';
+import BottomNavigation from '@mui/material/BottomNavigation';
+import BottomNavigationAction from '@mui/material/BottomNavigationAction';
+import Paper from '@mui/material/Paper';
+import { observer } from 'mobx-react-lite';
+import { ROUTES } from '../model/routes';
+import { masterController } from './master-controller';
+import { router } from './navigation';
+import { phoneShell } from './phone-shell';
+
+/** The team reports need a window of this width. */
+const reportsWidth = 1000;
+
+const reportsPath = () =>
+  phoneShell.isPhoneApp || window.innerWidth < reportsWidth ? ROUTES.TEAM_SESSION_LIST : ROUTES.TEAM_REPORTS;
+
+const tabs = [
+  { index: 1, label: 'Home', icon: <HomeIcon />, path: () => '/main' },
+  { index: 2, label: 'Reports', icon: <BarChartIcon />, path: reportsPath },
+  { index: 3, label: 'Players', icon: <PeopleIcon />, path: () => ROUTES.TEAM_PLAYER_LIST },
+  { index: 4, label: 'Settings', icon: <SettingsIcon />, path: () => ROUTES.COACH_SETTINGS },
+];
+
+/** The tabs below the coach's main screens. */
+export const BottomNav = observer(function BottomNav() {
+  const { visible, selectedIndex } = masterController.plugins.bottomNav;
+  if (!visible) return null;
+  return (
+    <Paper elevation={3} component="nav" sx={{ flex: 'none', pb: 'env(safe-area-inset-bottom)' }}>
+      <BottomNavigation showLabels value={selectedIndex ?? false}>
+        {tabs.map(({ index, label, icon, path }) => (
+          <BottomNavigationAction
+            key={index}
+            value={index}
+            label={label}
+            icon={icon}
+            onClick={() => router.go(path())}
+          />
+        ))}
+      </BottomNavigation>
+    </Paper>
+  );
+});

@@ -1,0 +1,55 @@
+/** Which push service a token belongs to: Android's or Apple's. */
+export type PushService = 'GCM' | 'APN';
+
+/** What a notification tells the player's phone to open. */
+export interface PushPayloadRecord {
+  action: 'loadSurvey' | 'newAnnouncement' | 'loadReactionTime';
+  surveyId?: string;
+  surveyInstanceId?: string;
+  reactionTimeId?: string;
+}
+
+export interface PushMessage {
+  payload: PushPayloadRecord;
+  /** It arrived while the player was looking at the app. */
+  foreground: boolean;
+}
+
+/** What the device offers when the client runs inside the phone app. Its native wrapper hands one in before the start. */
+export interface PhoneShell {
+  readonly isPhoneApp: boolean;
+  /** Registers for notifications. Each handler is called for as long as the app runs. */
+  registerPush: (handlers: {
+    token: (token: string, service: PushService) => void;
+    message: (message: PushMessage) => void;
+    /** The app was started by tapping a notification. */
+    startedFrom: (message: PushMessage) => void;
+    failed: (error: unknown, service: PushService) => void;
+  }) => void;
+  setBadge: (count: number) => void;
+  /** The app is ready, or has come back to the front. */
+  onReady: (handler: () => void) => void;
+  onResume: (handler: () => void) => void;
+  /** A link with the app's own scheme has opened it. */
+  onDeepLink: (handler: (link: string) => void) => void;
+  /** The notice that the system shows while the app goes on in the background. */
+  setBackgroundNotice: (notice: { title: string; text: string }) => void;
+}
+
+/** A browser has none of it. */
+const browser: PhoneShell = {
+  isPhoneApp: false,
+  registerPush: () => {},
+  setBadge: () => {},
+  onReady: () => {},
+  onResume: () => {},
+  onDeepLink: () => {},
+  setBackgroundNotice: () => {},
+};
+
+declare global {
+  /** Set by the native wrapper. */
+  var nativeShell: PhoneShell | undefined;
+}
+
+export const phoneShell: PhoneShell = globalThis.nativeShell ?? browser;

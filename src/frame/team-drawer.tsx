@@ -1,0 +1,117 @@
+import AddIcon from '@mui/icons-material/Add';
+import FeedbackIcon from '@mui/icons-material/Chat';
+import EditIcon from '@mui/icons-material/Edit';
+import ExitToAppIcon from '@mui/icons-material/ExitToApp';
+import PersonIcon from '@mui/icons-material/Person';
+import Divider from '@mui/material/Divider';
+import Drawer from '@mui/material/Drawer';
+import IconButton from '@mui/material/IconButton';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import ListSubheader from '@mui/material/ListSubheader';
+import Radio from '@mui/material/Radio';
+import { observer } from 'mobx-react-lite';
+import { OtherCoaches } from '../model/roster/other-coaches.client';
+import { users } from '../model/roster/records.client';
+import { Team } from '../model/roster/team.client';
+import { account } from '../platform/server.client';
+import { colors } from '../ui/colors';
+import { Logo } from '../ui/logo';
+import { signOutCoach } from './coach-session';
+import { DrawerItem } from './drawer-item';
+
+interface TeamDrawerInputs {
+  open: boolean;
+  close: () => void;
+  /** Where this drawer's items lead. */
+  paths: { addTeam: string; editTeam: (teamId: string) => string; profile: string; feedback: string };
+  goTo: (path: string) => void;
+  switchTeam: (teamId: string) => void;
+}
+
+/** The coach's drawer: the teams to switch between, the own profile, and the way out. */
+export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, goTo, switchTeam }: TeamDrawerInputs) {
+  const user = users().get(account.userId);
+  const isHead = !OtherCoaches.isOtherCoach(account.userId);
+  const current = Team.getCurrentTeamId();
+  const leave = (path: string) => () => {
+    close();
+    goTo(path);
+  };
+  return (
+    <Drawer open={open} onClose={close} slotProps={{ paper: { sx: { width: 300, maxWidth: '85vw' } } }}>
+      <div style={{ padding: '24px 16px 8px' }}>
+        <Logo />
+        <p style={{ margin: '16px 0 0', font: '20px NunitoSans-Bold, sans-serif', color: colors.blue }}>
+          Coach {user?.profile?.lastName || user?.username}
+        </p>
+      </div>
+      <Divider />
+      <List
+        role="radiogroup"
+        aria-label="Team"
+        subheader={
+          <ListSubheader sx={{ display: 'flex', justifyContent: 'space-between', alignItems: 'center' }}>
+            Team
+            {isHead && (
+              <IconButton aria-label="Add team" onClick={leave(paths.addTeam)}>
+                <AddIcon />
+              </IconButton>
+            )}
+          </ListSubheader>
+        }
+      >
+        {Team.getTeamsForCoach({ coachId: account.userId }).map(({ _id, teamName }) => (
+          <ListItem
+            key={_id}
+            disablePadding
+            secondaryAction={
+              isHead && (
+                <IconButton edge="end" aria-label={`Edit ${teamName}`} onClick={leave(paths.editTeam(_id))}>
+                  <EditIcon sx={{ fontSize: 16 }} />
+                </IconButton>
+              )
+            }
+          >
+            <ListItemButton
+              role="radio"
+              aria-checked={_id === current}
+              onClick={() => {
+                switchTeam(_id);
+                close();
+              }}
+            >
+              <ListItemIcon sx={{ minWidth: 44 }}>
+                <Radio
+                  edge="start"
+                  checked={_id === current}
+                  tabIndex={-1}
+                  disableRipple
+                  slotProps={{ input: { 'aria-hidden': true } }}
+                />
+              </ListItemIcon>
+              <ListItemText primary={teamName} />
+            </ListItemButton>
+          </ListItem>
+        ))}
+      </List>
+      <Divider />
+      <List>
+        <DrawerItem icon={<PersonIcon />} text="Edit Profile" onTouchTap={leave(paths.profile)} />
+        <DrawerItem icon={<FeedbackIcon />} text="Feedback" onTouchTap={leave(paths.feedback)} />
+        <DrawerItem
+          icon={<ExitToAppIcon />}
+          text="Logout"
+          onTouchTap={async () => {
+            await signOutCoach();
+            close();
+            goTo('/');
+          }}
+        />
+      </List>
+    </Drawer>
+  );
+});

@@ -1,0 +1,56 @@
+import Button from '@mui/material/Button';
+import TextField from '@mui/material/TextField';
+import { useEffect, useState } from 'react';
+import { router } from '../../frame/navigation';
+import { reportStatus } from '../../frame/report-status';
+import { server } from '../../platform/server.client';
+import { SignInPage } from './sign-in-page';
+
+/** A text message takes a moment. */
+const patience = 5000;
+
+/** Takes the code of the text message, typed by hand. */
+export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
+  const [code, setCode] = useState('');
+  const [offersHelp, setOffersHelp] = useState(false);
+  const [answer, setAnswer] = useState<string>();
+  useEffect(() => {
+    reportStatus({ status: 'VerifyNumber created', phoneNumber });
+    reportStatus({ status: 'here is my url', url: router.place.url });
+    const timer = setTimeout(() => setOffersHelp(true), patience);
+    return () => clearTimeout(timer);
+  }, [phoneNumber]);
+
+  const askForHelp = async () => {
+    try {
+      await server().call('sendDidNotReceiveTextEmail', phoneNumber);
+      setAnswer('An email has been sent to Brovik Support. We will be in touch shortly!');
+    } catch {
+      setAnswer('A problem occurred trying to email support');
+    }
+  };
+
+  return (
+    <SignInPage onSubmit={() => router.go(`/pc?${new URLSearchParams({ s: 'manual', c: code.trim() })}`)}>
+      <p>We just sent you a text, please enter the security code:</p>
+      <TextField
+        autoFocus
+        label="Security Code"
+        placeholder="123456"
+        autoComplete="one-time-code"
+        slotProps={{ htmlInput: { inputMode: 'numeric' } }}
+        value={code}
+        onChange={({ target }) => setCode(target.value)}
+      />
+      <Button type="submit" variant="contained" size="large">
+        Confirm My Account
+      </Button>
+      {offersHelp && !answer && (
+        <Button color="inherit" onClick={askForHelp}>
+          Didn't receive a text?
+        </Button>
+      )}
+      {answer && <p role="status">{answer}</p>}
+    </SignInPage>
+  );
+}

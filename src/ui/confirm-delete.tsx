@@ -1,0 +1,89 @@
+import DeleteIcon from '@mui/icons-material/Delete';
+import Button from '@mui/material/Button';
+import Dialog from '@mui/material/Dialog';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogContentText from '@mui/material/DialogContentText';
+import DialogTitle from '@mui/material/DialogTitle';
+import IconButton from '@mui/material/IconButton';
+import { type CSSProperties, type ReactNode, useState } from 'react';
+import { colors } from './colors';
+
+interface ConfirmDeleteDialogInputs {
+  /** What is to be deleted, such as "Player". */
+  dialogTitle: string | undefined;
+  showConfirmDelete: boolean;
+  dialogBodyText: ReactNode;
+  onConfirmDelete: () => void;
+  updateConfirmDialog: (open: boolean) => void;
+}
+
+/** Asks before something is deleted. Only its two buttons close it. */
+export function ConfirmDeleteDialog({
+  dialogTitle,
+  showConfirmDelete,
+  dialogBodyText,
+  onConfirmDelete,
+  updateConfirmDialog,
+}: ConfirmDeleteDialogInputs) {
+  const remove = () => {
+    updateConfirmDialog(false);
+    onConfirmDelete();
+  };
+  return (
+    // What is tapped in the dialog is not meant for the row that it belongs to.
+    <Dialog open={showConfirmDelete} role="alertdialog" onClick={(event) => event.stopPropagation()}>
+      <DialogTitle>Delete {dialogTitle}?</DialogTitle>
+      <DialogContent>
+        <DialogContentText component="div">{dialogBodyText}</DialogContentText>
+      </DialogContent>
+      <DialogActions>
+        <Button onClick={() => updateConfirmDialog(false)}>Cancel</Button>
+        <Button onClick={remove} sx={{ color: colors.red }}>
+          Delete
+        </Button>
+      </DialogActions>
+    </Dialog>
+  );
+}
+
+interface DeleteIconInputs {
+  title?: string;
+  message?: ReactNode;
+  onConfirmDelete?: () => void;
+  deleteIconColor?: string;
+  outerStyle?: CSSProperties;
+}
+
+/** A bin that asks before it deletes. */
+export function DeleteIconWithConfirm({
+  title,
+  message,
+  onConfirmDelete = () => {},
+  deleteIconColor = 'grey',
+  outerStyle,
+}: DeleteIconInputs) {
+  const [open, setOpen] = useState(false);
+  return (
+    <div style={outerStyle}>
+      <IconButton
+        aria-label={`Delete ${title ?? ''}`.trim()}
+        sx={{ color: deleteIconColor }}
+        onClick={(event) => {
+          event.stopPropagation();
+          event.preventDefault();
+          setOpen(true);
+        }}
+      >
+        <DeleteIcon />
+      </IconButton>
+      <ConfirmDeleteDialog
+        dialogTitle={title}
+        showConfirmDelete={open}
+        dialogBodyText={message}
+        onConfirmDelete={onConfirmDelete}
+        updateConfirmDialog={setOpen}
+      />
+    </div>
+  );
+}

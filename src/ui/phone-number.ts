@@ -1,0 +1,15 @@
+/** Ten-digit phone numbers: kept as their digits, shown with the usual punctuation. */
+
+export const PhoneNumberErrors = {
+  numberNotFound: 'Your phone number was not found in our system.',
+  invalidPhoneNumber: 'Please enter your full 10 digit number.',
+} as const;
+
+export const unformat = (text: string): string => text.replace(/\D/g, '');
+
+/** Such as "(555) 010-0199", or as much of it as there is. */
+export function format(digits: string | null | undefined): string {
+  const [area, exchange, line] = [digits?.slice(0, 3), digits?.slice(3, 6), digits?.slice(6, 10)];
+  if (!area) return '';
+  return `(${area})${exchange && ` ${exchange}`}${line && `-${line}`}`;
+}
