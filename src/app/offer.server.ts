@@ -1,7 +1,58 @@
+import { surveyCommentsMethods } from '../model/messages/survey-comments.server';
+import { coachMethods } from '../model/roster/coach.server';
+import { groupMethods, groupPublications } from '../model/roster/group.server';
+import { orgMethods, orgPublications } from '../model/roster/org.server';
+import { otherCoachesMethods, otherCoachesPublications } from '../model/roster/other-coaches.server';
+import { playerMethods, playerPublications } from '../model/roster/player.server';
+import { teamMethods, teamPublications } from '../model/roster/team.server';
+import { userPublications } from '../model/roster/user.server';
+import { surveyPublications } from '../model/surveys/publications.server';
+import { questionMethods, questionPublications } from '../model/surveys/question.server';
+import { questionTypePublications } from '../model/surveys/question-types.server';
+import { surveyMethods } from '../model/surveys/survey.server';
+import { groupScoresMethods } from '../model/wellness/group-scores.server';
+import { playerDetailsMethods } from '../model/wellness/player-details.server';
+import { playerScoresMethods } from '../model/wellness/player-scores.server';
+import { sessionMethods } from '../model/wellness/session-log.server';
+import { surveyExportMethods } from '../model/wellness/survey-exports.server';
+import { teamForecastMethods } from '../model/wellness/team-forecast.server';
+import { teamScoresMethods } from '../model/wellness/team-scores.server';
+import { teamStatsMethods } from '../model/wellness/team-stats.server';
+import { accountMethods, ownRecord } from '../platform/accounts/accounts.server';
 import type { EndpointOptions } from '../platform/ddp/endpoint.server';
 
 /** Everything that clients may ask of the server: the tables of all subjects. */
-export const { methods, publications }: EndpointOptions = {
-  methods: [],
-  publications: [],
+export const offer: EndpointOptions = {
+  methods: [
+    accountMethods,
+    coachMethods,
+    groupMethods,
+    groupScoresMethods,
+    orgMethods,
+    otherCoachesMethods,
+    playerDetailsMethods,
+    playerMethods,
+    playerScoresMethods,
+    questionMethods,
+    sessionMethods,
+    surveyCommentsMethods,
+    surveyExportMethods,
+    surveyMethods,
+    teamForecastMethods,
+    teamMethods,
+    teamScoresMethods,
+    teamStatsMethods,
+  ],
+  publications: [
+    groupPublications,
+    orgPublications,
+    otherCoachesPublications,
+    playerPublications,
+    questionPublications,
+    questionTypePublications,
+    surveyPublications,
+    teamPublications,
+    userPublications,
+  ],
+  always: [ownRecord],
 };

@@ -1,10 +1,12 @@
 import '../platform/utc.server';
+import { QuestionTypes } from '../model/surveys/question-types.server';
+import { watchLogins } from '../platform/accounts/logins.server';
 import { serveClients } from '../platform/ddp/endpoint.server';
 import { addressOf } from '../platform/http/address.server';
 import { openWeb } from '../platform/http/web.server';
 import { readSettings, useSettings } from '../platform/settings.server';
 import { closeStore, openStore } from '../platform/store/store.server';
-import { methods, publications } from './offer.server';
+import { offer } from './offer.server';
 
 export interface ServerOptions {
   /** The built client. Without it the server follows each change of the sources. */
@@ -31,10 +33,12 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
   try {
     await openStore({ url: databaseUrl, dataDir, dumpFile: options.dumpFile });
     opened.push(closeStore);
+    await QuestionTypes.loadFixture();
 
     const web = await openWeb(options.clientDir);
-    const clients = serveClients(web.server, { methods, publications, addressOf });
-    opened.push(() => Promise.all([web.close(), clients.close()]));
+    const clients = serveClients(web.server, { ...offer, addressOf });
+    const stopWatching = watchLogins(clients.signOut);
+    opened.push(() => Promise.all([web.close(), clients.close(), stopWatching()]));
 
     await web.listen({ host, port });
     return { url: rootUrl, stop };
