@@ -1,31 +1,52 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { afterAll, beforeAll } from 'vitest';
 import { WebSocket } from 'ws';
 import { type Endpoint, type EndpointOptions, serveClients } from '../src/platform/ddp/endpoint.server';
 import type { ServerMessage } from '../src/platform/ddp/messages';
 import { fromText, toText } from '../src/platform/values';
 
+export interface ServedEndpoint {
+  url: () => string;
+  endpoint: () => Endpoint;
+  /** Breaks all links without a word, as a lost network does. */
+  breakLinks: () => void;
+  stop: () => Promise<void>;
+  /** Serves again on the same port. */
+  start: () => Promise<void>;
+}
+
 /** Serves the tables of a test file to real clients on a port of its own. */
-export function useEndpoint(options: EndpointOptions): { url: () => string; endpoint: () => Endpoint } {
+export function useEndpoint(options: EndpointOptions): ServedEndpoint {
   const server = createServer();
+  const sockets = new Set<Socket>();
+  server.on('connection', (socket) => sockets.add(socket));
+  let port = 0;
   let endpoint: Endpoint;
 
-  beforeAll(async () => {
+  const start = async () => {
     endpoint = serveClients(server, options);
-    server.listen(0, '127.0.0.1');
+    server.listen(port, '127.0.0.1');
     await once(server, 'listening');
-  });
-
-  afterAll(async () => {
+    port = (server.address() as AddressInfo).port;
+  };
+  const stop = async () => {
     await endpoint.close();
     server.close();
-  });
+  };
+  beforeAll(start);
+  afterAll(stop);
 
   return {
-    url: () => `ws://127.0.0.1:${(server.address() as AddressInfo).port}/websocket`,
+    url: () => `ws://127.0.0.1:${port}/websocket`,
     endpoint: () => endpoint,
+    breakLinks: () => {
+      for (const socket of sockets) socket.destroy();
+      sockets.clear();
+    },
+    stop,
+    start,
   };
 }
 

@@ -3,8 +3,10 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import type { Doc } from '../store/documents';
 import { fromText, toText } from '../values';
-import { Documents } from './documents.client';
-import type { ClientMessage, DocumentMessage, Fields, ServerMessage, WireError } from './messages';
+import { DocumentCache } from './cache.client';
+import type { Documents } from './documents.client';
+import { Line, type LineOptions } from './line.client';
+import { type ClientMessage, type Fields, longestFrame, type ServerMessage, type WireError } from './messages';
 
 /** A subscription as the page holds it. Both fields are observable; a broken link doesn't change them. */
 export interface Subscription {
@@ -14,10 +16,7 @@ export interface Subscription {
   stop: () => void;
 }
 
-export interface LinkOptions {
-  url: string;
-  /** Opens the socket; tests hand in one of their own. */
-  open?: (url: string) => WebSocket;
+export interface LinkOptions extends LineOptions {
   /** The arguments of the login that comes before everything else on each new link, if somebody is signed in. */
   login?: () => unknown[] | undefined;
   /** Hears how that login ended. */
@@ -26,50 +25,66 @@ export interface LinkOptions {
 
 export type Answer = { result: unknown; failure?: undefined } | { failure: Failure };
 
+/** A call that the caller still waits for. */
 interface Call {
-  message: ClientMessage & { msg: 'method' };
+  text: string;
   end: (answer: Answer) => void;
   sent: boolean;
   answer?: Answer;
+  /** Whether the changes that it made are here. */
   updated: boolean;
 }
 
-const pauses = { first: 500, longest: 30_000 };
-/** After so long a silence the link is tried, and given up when that brings no answer. */
-const silence = { most: 20_000, patience: 10_000 };
+/** What has to happen on a new link before the page is up to date again. */
+interface Renewal {
+  /** The ids of the login and the subscriptions that are not answered yet. */
+  awaited: Set<string>;
+  /** Calls whose answers the last link still brought, but not their changes. */
+  answered: string[];
+}
+
+/** One name for the first login of every link: one that a break cut off is not repeated beside the new one. */
+const loginId = 'login';
+
+/** Milliseconds that a subscription outlives its last user: the next screen often wants the same. */
+const afterglow = 200;
 
 /**
- * The one link of a page to its server. It mends itself with growing pauses, signs in again and renews what was
- * subscribed; documents that are still there afterwards never leave the page.
+ * The one link of a page to its server. When it breaks it comes back by itself, signs in again, renews what was
+ * subscribed and asks after the calls that were under way; documents that are still there never leave the page.
  */
 export class Link {
+  /** Observable. */
   connected = false;
-  /** Whether there has ever been a link: tells a break from a slow start. */
+  /** Whether there has ever been a link: tells a break from a slow start. Observable. */
   everConnected = false;
 
-  private socket: WebSocket | undefined;
-  private pause = pauses.first;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly line: Line;
+  private readonly cache = new DocumentCache((method, ...params) => this.call(method, ...params));
   private readonly calls = new Map<string, Call>();
   private readonly subscriptions = new Map<string, OpenSubscription>();
-  private readonly collections = new Map<string, Documents<Doc>>();
   private readonly feeds = new Map<string, Set<(fields: Fields) => void>>();
-  private arrived: DocumentMessage[] = [];
-  private flushing: ReturnType<typeof setTimeout> | undefined;
-  /** While a mended link is renewed: whose answers are awaited, and which documents have not come again yet. */
-  private renewal: { awaited: Set<string>; missing: Map<string, Set<string>> } | undefined;
+  private renewal: Renewal | undefined;
 
   constructor(private readonly options: LinkOptions) {
     makeObservable(this, { connected: observable, everConnected: observable });
-    this.connect();
+    this.line = new Line(options, toText({ msg: 'ping' } satisfies ClientMessage), {
+      opened: () => this.send({ msg: 'connect', version: '1', support: ['1'] }),
+      heard: (text) => this.receive(fromText(text) as ServerMessage),
+      broken: () => this.broken(),
+    });
   }
 
-  /** Calls a method of the server. Fulfilled when the changes that it made have arrived too. */
-  call(method: string, ...params: unknown[]): Promise<unknown> {
+  /**
+   * Calls a method of the server. Fulfilled when the changes that it made have arrived too. A call that a broken link
+   * cut off runs again only where that does no harm; else it fails with the code "interrupted".
+   */
+  async call(method: string, ...params: unknown[]): Promise<unknown> {
+    const id = newId();
+    const text = toText({ msg: 'method', id, method, params } satisfies ClientMessage);
+    if (isTooLong(text)) throw new Failure(413, 'Too much data for one call');
     return new Promise((resolve, reject) => {
-      const id = newId();
-      const end = (answer: Answer) => (answer.failure ? reject(answer.failure) : resolve(answer.result));
-      this.calls.set(id, { message: { msg: 'method', id, method, params }, end, sent: false, updated: false });
+      this.open(id, text, (answer) => (answer.failure ? reject(answer.failure) : resolve(answer.result)));
       if (this.connected) this.sendCall(id);
     });
   }
@@ -77,7 +92,7 @@ export class Link {
   /** Subscribes to a publication. Whoever asks for the same shares it; it ends with the last `stop`. */
   subscribe(name: string, ...params: unknown[]): Subscription {
     const same = toText([name, params]);
-    let open = [...this.subscriptions.values()].find((other) => other.same === same && !other.failure);
+    let open = [...this.subscriptions.values()].find((other) => other.same === same);
     if (!open) {
       open = new OpenSubscription(newId(), name, params, same);
       this.subscriptions.set(open.id, open);
@@ -87,9 +102,7 @@ export class Link {
   }
 
   documents<T extends Doc>(collection: string): Documents<T> {
-    const known = this.collections.get(collection) ?? new Documents<Doc>();
-    this.collections.set(collection, known);
-    return known as unknown as Documents<T>;
+    return this.cache.documents(collection) as unknown as Documents<T>;
   }
 
   /** Hears each item of a feed, as it passes. */
@@ -101,95 +114,85 @@ export class Link {
 
   /** Tries at once instead of waiting out the pause, such as when the device says that it is online again. */
   retryNow(): void {
-    if (!this.socket) this.connect();
+    this.line.retryNow();
   }
 
   close(): void {
-    clearTimeout(this.timer);
-    const { socket } = this;
-    this.socket = undefined;
-    socket?.close();
-  }
-
-  private connect(): void {
-    clearTimeout(this.timer);
-    const { url, open = (address) => new WebSocket(address) } = this.options;
-    const socket = open(url);
-    this.socket = socket;
-    socket.onopen = () => {
-      this.expectAnswer();
-      this.send({ msg: 'connect', version: '1', support: ['1'] });
-    };
-    socket.onmessage = ({ data }) => {
-      if (this.socket === socket) this.receive(fromText(String(data)) as ServerMessage);
-    };
-    socket.onclose = () => {
-      if (this.socket === socket) this.broken();
-    };
+    this.line.close();
+    this.broken();
   }
 
   private broken(): void {
-    this.socket = undefined;
-    clearTimeout(this.timer);
+    this.renewal = undefined;
     runInAction(() => {
       this.connected = false;
     });
-    // Many clients that lose their server at once don't all come back in the same moment.
-    this.timer = setTimeout(() => this.connect(), this.pause * (0.5 + Math.random()));
-    this.pause = Math.min(this.pause * 2, pauses.longest);
   }
 
+  /** A new link knows nothing of this page. The login goes first, so that all that follows is the user's. */
   private start(): void {
+    this.calls.delete(loginId);
+    const calls = [...this.calls];
     const login = this.options.login?.();
-    // One name for all of them: a login that a break cut off is not repeated beside the new one.
-    const loginId = 'login';
+    this.cache.beginRenewal();
     this.renewal = {
-      awaited: new Set([...this.subscriptions.keys(), ...(login ? [loginId] : [])]),
-      missing: new Map([...this.collections].map(([name, documents]) => [name, new Set(documents.ids())])),
+      awaited: new Set([...(login ? [loginId] : []), ...this.subscriptions.keys()]),
+      answered: calls.flatMap(([id, { answer }]) => (answer ? id : [])),
     };
     if (login) {
-      const message = { msg: 'method', id: loginId, method: 'login', params: login } as const;
-      const end = (answer: Answer) => {
+      const text = toText({ msg: 'method', id: loginId, method: 'login', params: login } satisfies ClientMessage);
+      this.open(loginId, text, (answer) => {
         this.options.loggedIn?.(answer);
         this.renewed(loginId);
-      };
-      this.calls.set(loginId, { message, end, sent: false, updated: false });
+      });
       this.sendCall(loginId);
     }
     for (const subscription of this.subscriptions.values()) this.sendSubscription(subscription);
-    for (const id of this.calls.keys()) if (id !== loginId) this.sendCall(id);
+    for (const [id, { answer }] of calls) if (!answer) this.sendCall(id);
     runInAction(() => {
       this.connected = true;
       this.everConnected = true;
     });
-    this.pause = pauses.first;
     this.renewed();
   }
 
+  /** With the last answer that a renewal awaits, the page is up to date. */
+  private renewed(id = ''): void {
+    const { renewal } = this;
+    renewal?.awaited.delete(id);
+    if (!renewal || renewal.awaited.size > 0) return;
+    this.renewal = undefined;
+    this.cache.endRenewal();
+    for (const call of renewal.answered) this.progress(call, { updated: true });
+  }
+
   private receive(message: ServerMessage): void {
-    this.expectSilence();
     switch (message.msg) {
       case 'added':
       case 'changed':
-      case 'removed':
-        return this.document(message);
+      case 'removed': {
+        const handlers = this.feeds.get(message.collection);
+        if (!handlers) return this.cache.take(message);
+        if (message.msg === 'added') for (const handler of handlers) handler(message.fields ?? {});
+        return;
+      }
       case 'connected':
         return this.start();
       case 'ping':
         return this.send({ msg: 'pong', ...(message.id !== undefined && { id: message.id }) });
       case 'ready':
-        this.flush();
+        this.cache.flush();
         for (const id of message.subs) this.subscribed(id);
         return;
       case 'nosub':
-        this.flush();
+        this.cache.flush();
         return this.subscribed(message.id, message.error);
-      case 'result':
-        return this.progress(message.id, {
-          answer: message.error ? { failure: asFailure(message.error) } : { result: message.result },
-        });
+      case 'result': {
+        const { id, result, error } = message;
+        return this.progress(id, { answer: error ? { failure: asFailure(error) } : { result } });
+      }
       case 'updated':
-        this.flush();
+        this.cache.flush();
         for (const id of message.methods) this.progress(id, { updated: true });
         return;
       case 'failed':
@@ -199,6 +202,10 @@ export class Link {
       case 'pong':
         return;
     }
+  }
+
+  private open(id: string, text: string, end: Call['end']): void {
+    this.calls.set(id, { text, end, sent: false, updated: false });
   }
 
   private progress(id: string, news: Pick<Call, 'answer'> | Pick<Call, 'updated'>): void {
@@ -212,52 +219,13 @@ export class Link {
 
   private subscribed(id: string, error?: WireError): void {
     const subscription = this.subscriptions.get(id);
+    if (error) this.subscriptions.delete(id);
     runInAction(() => {
       if (!subscription) return;
       subscription.ready = !error;
       subscription.failure = error && asFailure(error);
     });
-    if (error) this.subscriptions.delete(id);
     this.renewed(id);
-  }
-
-  private document(message: DocumentMessage): void {
-    const handlers = this.feeds.get(message.collection);
-    if (handlers && message.msg === 'added') {
-      for (const handler of handlers) handler(message.fields ?? {});
-      return;
-    }
-    // Many documents come at once: the page redraws once for all of them.
-    this.arrived.push(message);
-    this.flushing ??= setTimeout(() => this.flush(), 10);
-  }
-
-  private flush(): void {
-    clearTimeout(this.flushing);
-    this.flushing = undefined;
-    const messages = this.arrived;
-    this.arrived = [];
-    runInAction(() => {
-      for (const message of messages) {
-        this.renewal?.missing.get(message.collection)?.delete(message.id);
-        this.documents(message.collection).apply(message);
-      }
-    });
-  }
-
-  /** Somebody whose answer the renewal awaits has it. With the last one, what has not come again is gone. */
-  private renewed(id?: string): void {
-    if (!this.renewal) return;
-    if (id) this.renewal.awaited.delete(id);
-    if (this.renewal.awaited.size > 0) return;
-    this.flush();
-    const { missing } = this.renewal;
-    this.renewal = undefined;
-    runInAction(() => {
-      for (const [collection, ids] of missing) {
-        for (const gone of ids) this.documents(collection).apply({ msg: 'removed', collection, id: gone });
-      }
-    });
   }
 
   private share(open: OpenSubscription): Subscription {
@@ -273,17 +241,22 @@ export class Link {
       stop: () => {
         if (stopped) return;
         stopped = true;
-        if (--open.users > 0 || !this.subscriptions.delete(open.id)) return;
-        if (this.connected) this.send({ msg: 'unsub', id: open.id });
-        this.renewed(open.id);
+        open.users--;
+        setTimeout(() => this.endUnused(open), afterglow);
       },
     };
+  }
+
+  private endUnused({ id, users }: OpenSubscription): void {
+    if (users > 0 || !this.subscriptions.delete(id)) return;
+    if (this.connected) this.send({ msg: 'unsub', id });
+    this.renewed(id);
   }
 
   private sendCall(id: string): void {
     const call = this.calls.get(id);
     if (!call) return;
-    this.send({ ...call.message, ...(call.sent && { again: true }) });
+    this.line.send(call.sent ? toText({ ...(fromText(call.text) as object), again: true }) : call.text);
     call.sent = true;
   }
 
@@ -292,24 +265,7 @@ export class Link {
   }
 
   private send(message: ClientMessage): void {
-    this.socket?.send(toText(message));
-  }
-
-  private expectSilence(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => {
-      this.send({ msg: 'ping' });
-      this.expectAnswer();
-    }, silence.most);
-  }
-
-  private expectAnswer(): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => {
-      // A dead link may take minutes to close by itself.
-      this.socket?.close();
-      this.broken();
-    }, silence.patience);
+    this.line.send(toText(message));
   }
 }
 
@@ -328,5 +284,9 @@ class OpenSubscription {
     makeObservable(this, { ready: observable, failure: observableRef });
   }
 }
+
+/** The server would drop the whole link. */
+const isTooLong = (text: string) =>
+  text.length * 3 > longestFrame && new TextEncoder().encode(text).length > longestFrame;
 
 const asFailure = ({ error, reason, details }: WireError) => new Failure(error, reason, details);

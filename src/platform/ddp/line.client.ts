@@ -1,0 +1,103 @@
+export interface LineOptions {
+  url: string;
+  /** Opens the socket; tests hand in one of their own. */
+  open?: (url: string) => WebSocket;
+}
+
+/** What happens on a line, for whoever speaks over it. */
+interface Listener {
+  opened: () => void;
+  heard: (text: string) => void;
+  broken: () => void;
+}
+
+const pauses = { first: 500, longest: 30_000 };
+/** After so long a silence the other end is asked whether it is there, and given up when no answer comes. */
+const silence = { most: 20_000, patience: 10_000 };
+
+/** A socket that is opened again whenever it breaks, with growing pauses, until `close`. */
+export class Line {
+  private socket: WebSocket | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private pause = pauses.first;
+  private closed = false;
+
+  constructor(
+    private readonly options: LineOptions,
+    /** A message that the other end always answers. */
+    private readonly question: string,
+    private readonly listener: Listener,
+  ) {
+    this.open();
+  }
+
+  send(text: string): void {
+    this.socket?.send(text);
+  }
+
+  /** Opens or tests the socket now, such as when the device says that it is online again. */
+  retryNow(): void {
+    if (this.closed) return;
+    if (!this.socket) this.open();
+    else if (this.socket.readyState === this.socket.OPEN) this.ask();
+  }
+
+  close(): void {
+    this.closed = true;
+    clearTimeout(this.timer);
+    this.dropSocket();
+  }
+
+  private open(): void {
+    const { url, open = (address) => new WebSocket(address) } = this.options;
+    const socket = open(url);
+    this.socket = socket;
+    this.expectAnswer();
+    socket.onopen = () => {
+      if (this.socket !== socket) return;
+      this.expectAnswer();
+      this.listener.opened();
+    };
+    socket.onmessage = ({ data }) => {
+      if (this.socket !== socket) return;
+      this.pause = pauses.first;
+      this.after(silence.most, () => this.ask());
+      this.listener.heard(String(data));
+    };
+    socket.onclose = () => {
+      if (this.socket === socket) this.broke();
+    };
+    // The end that follows an error says all. Outside a browser, an error that nobody hears ends the program.
+    socket.onerror = () => {};
+  }
+
+  private ask(): void {
+    this.send(this.question);
+    this.expectAnswer();
+  }
+
+  private expectAnswer(): void {
+    this.after(silence.patience, () => this.broke());
+  }
+
+  private broke(): void {
+    // A dead socket may take minutes to close by itself.
+    this.dropSocket();
+    // Many clients that lose their server at once don't all come back in the same moment.
+    this.after(this.pause * (0.5 + Math.random()), () => this.open());
+    this.pause = Math.min(this.pause * 2, pauses.longest);
+    this.listener.broken();
+  }
+
+  private dropSocket(): void {
+    const { socket } = this;
+    this.socket = undefined;
+    socket?.close();
+  }
+
+  /** There is only ever one next thing to do. */
+  private after(time: number, next: () => void): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(next, time);
+  }
+}

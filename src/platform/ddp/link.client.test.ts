@@ -1,0 +1,306 @@
+import { autorun, when } from 'mobx';
+import { afterEach, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { newId } from '../ids';
+import { collection } from '../store/collection.server';
+import type { Doc } from '../store/documents';
+import { id, longText, text } from './arguments.server';
+import { caller, callerId } from './caller.server';
+import { methods, publications } from './contract.server';
+import { Feed } from './feed.server';
+import { Link, type LinkOptions } from './link.client';
+import { remoteMethods } from './remote.client';
+
+interface Note extends Doc {
+  owner: string;
+  text: string;
+}
+
+const notes = collection<Note>('notes');
+const shouts = new Feed<{ text: string }>('shouts');
+const anyone = () => true;
+
+/** How often each named piece of work began, and what holds it up. */
+const begun: Record<string, number> = {};
+let gate: Promise<void> = Promise.resolve();
+async function begin(name: string): Promise<string> {
+  begun[name] = (begun[name] ?? 0) + 1;
+  await gate;
+  return name;
+}
+
+const table = methods({
+  login: {
+    args: [id],
+    may: anyone,
+    run: (userId) => caller()?.signIn({ userId, session: `${userId}'s` }),
+    again: true,
+  },
+  whoAmI: { args: [], may: anyone, run: () => callerId() },
+  add: { args: { owner: text, text }, may: anyone, run: (note) => notes.insert(note) },
+  once: { args: [id], may: anyone, run: begin },
+  harmless: { args: [id], may: anyone, run: begin, again: true },
+  /** Changes what a publication has decided by. */
+  point: {
+    args: [id, text],
+    may: anyone,
+    run: (_id, owner) => {
+      void begin(`point ${_id}`);
+      return notes.updateOne({ _id }, { $set: { text: owner } });
+    },
+  },
+  echo: { args: [longText], may: anyone, run: (words) => words.length },
+});
+
+const served = useEndpoint({
+  methods: [table],
+  publications: [
+    publications({
+      notesOf: {
+        args: [text],
+        may: anyone,
+        run: async (owner) => {
+          await begin(`notesOf ${owner}`);
+          return notes.live({ owner });
+        },
+      },
+      myNotes: { args: [], may: () => callerId() !== null, run: () => notes.live({ owner: callerId() ?? '' }) },
+      /** Decides by a note what it shows. */
+      notesAbout: {
+        args: [id],
+        may: anyone,
+        run: async (subject) => {
+          const owner = (await notes.get(subject))?.text ?? '';
+          await gate;
+          return notes.live({ owner });
+        },
+      },
+      loudShouts: { args: [], may: anyone, run: () => shouts.where((shout) => shout.text.endsWith('!')) },
+    }),
+  ],
+});
+useStore();
+
+const links: Link[] = [];
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  gate = Promise.resolve();
+  for (const link of links.splice(0)) link.close();
+});
+
+function openLink(options: Partial<LinkOptions> = {}) {
+  const sockets: WebSocket[] = [];
+  const link = new Link({
+    url: served.url(),
+    open: (url) => {
+      const socket = new WebSocket(url);
+      sockets.push(socket);
+      return socket as unknown as globalThis.WebSocket;
+    },
+    ...options,
+  });
+  links.push(link);
+  return { link, sockets, server: remoteMethods<typeof table>(() => link) };
+}
+
+/** Holds up the work that begins from now on, until the answered function is called. */
+function closeGate(): () => void {
+  let open = () => {};
+  gate = new Promise((resolve) => {
+    open = resolve;
+  });
+  return open;
+}
+
+/** Breaks all links, has something happen while nobody is connected, and waits until the link is back. */
+async function duringBreak(link: Link, happen: () => Promise<unknown> = async () => {}): Promise<void> {
+  served.breakLinks();
+  await when(() => !link.connected);
+  await happen();
+  await when(() => link.connected);
+}
+
+test('the changes of a call are on the page before its answer', async () => {
+  const { link, server } = openLink();
+  const owner = newId();
+  await when(() => link.subscribe('notesOf', owner).ready);
+  const _id = (await server.add({ owner, text: 'first' })) as string;
+  expect(link.documents('notes').get(_id)).toEqual({ _id, owner, text: 'first' });
+});
+
+test('what is still there after a broken link never leaves the page, and is not drawn again', async () => {
+  const { link } = openLink();
+  const owner = newId();
+  const kept = await notes.insert({ owner, text: 'kept' });
+  const removed = await notes.insert({ owner, text: 'removed' });
+  await when(() => link.subscribe('notesOf', owner).ready);
+
+  const seen: string[][] = [];
+  const drawn = vi.fn();
+  const stops = [
+    autorun(() => seen.push(link.documents('notes').ids())),
+    autorun(() => drawn(link.documents('notes').get(kept))),
+  ];
+  await duringBreak(link, async () => {
+    await notes.remove({ _id: removed });
+    await notes.insert({ owner, text: 'new' });
+  });
+  await when(
+    () =>
+      link.documents<Note>('notes').find({ text: 'new' }).length === 1 && link.documents('notes').ids().length === 2,
+  );
+  for (const stop of stops) stop();
+  expect(seen.filter((ids) => !ids.includes(kept))).toEqual([]);
+  expect(drawn).toHaveBeenCalledOnce();
+});
+
+test('each new link signs in before anything else', async () => {
+  const userId = newId();
+  const note = await notes.insert({ owner: userId, text: 'mine' });
+  const { link, server } = openLink({ login: () => [userId] });
+  expect(await server.whoAmI()).toBe(userId);
+  await when(() => link.subscribe('myNotes').ready);
+
+  const seen: boolean[] = [];
+  const stop = autorun(() => seen.push(link.documents('notes').get(note) !== undefined));
+  let answer: Promise<unknown> | undefined;
+  await duringBreak(link, async () => {
+    answer = server.whoAmI();
+  });
+  expect(await answer).toBe(userId);
+  stop();
+  expect(seen).toEqual([true]);
+});
+
+test('a call that a broken link cut off runs again only where that does no harm', async () => {
+  const { link, server } = openLink();
+  await when(() => link.connected);
+  const openGate = closeGate();
+  const [one, other] = [newId(), newId()];
+  const harmless = server.harmless(other);
+  await vi.waitFor(() => expect(begun[other]).toBe(1));
+  const next = openLink();
+  const once = next.server.once(one);
+  await vi.waitFor(() => expect(begun[one]).toBe(1));
+  served.breakLinks();
+  openGate();
+  await expect(once).rejects.toMatchObject({ error: 'interrupted' });
+  expect(await harmless).toBe(other);
+  expect([begun[one], begun[other]]).toEqual([1, 2]);
+});
+
+test('a call whose answer came before the link broke ends with it, once its changes are here', async () => {
+  const { link } = openLink();
+  const owner = newId();
+  const subject = await notes.insert({ owner: 'nobody', text: 'nobody' });
+  await when(() => link.subscribe('notesAbout', subject).ready);
+  await notes.insert({ owner, text: 'about' });
+
+  const openGate = closeGate();
+  const result = vi.fn();
+  // The publication decides again, which the gate holds up: until then the call has an answer, but not its changes.
+  const call = link.call('point', subject, owner).then(result);
+  await vi.waitFor(() => expect(begun[`point ${subject}`]).toBe(1));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(result).not.toHaveBeenCalled();
+  await duringBreak(link);
+  openGate();
+  await call;
+  expect(result).toHaveBeenCalledWith(1);
+  expect(begun[`point ${subject}`]).toBe(1);
+  expect(link.documents<Note>('notes').find({ owner })).toHaveLength(1);
+});
+
+test('equal subscriptions are one, which ends with its last user', async () => {
+  const { link } = openLink();
+  const owner = newId();
+  await notes.insert({ owner, text: 'shared' });
+  const first = link.subscribe('notesOf', owner);
+  const second = link.subscribe('notesOf', owner);
+  await when(() => first.ready && second.ready);
+  first.stop();
+  first.stop();
+  // Another one takes over before the last has gone for good.
+  second.stop();
+  const third = link.subscribe('notesOf', owner);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect([third.ready, link.documents('notes').ids().length, begun[`notesOf ${owner}`]]).toEqual([true, 1, 1]);
+  third.stop();
+  await when(() => link.documents('notes').ids().length === 0);
+});
+
+test('a refused subscription says why', async () => {
+  const { link } = openLink();
+  const subscription = link.subscribe('nothing');
+  await when(() => subscription.failure !== undefined);
+  expect(subscription).toMatchObject({ ready: false, failure: { error: 404 } });
+});
+
+test('a call that is too long fails alone', async () => {
+  const { link, server, sockets } = openLink();
+  await when(() => link.connected);
+  await expect(server.echo('é'.repeat(3_000_000))).rejects.toMatchObject({ error: 413 });
+  expect(await server.echo('é'.repeat(2_000_000))).toBe(2_000_000);
+  expect(sockets).toHaveLength(1);
+});
+
+test('a feed is heard as it passes, and nobody keeps it', async () => {
+  const { link } = openLink();
+  const heard: unknown[] = [];
+  const stopHearing = link.onFeed('shouts', (shout) => heard.push(shout));
+  const subscription = link.subscribe('loudShouts');
+  await when(() => subscription.ready);
+  const shout = async (...all: string[]) => {
+    for (const words of all) shouts.send({ text: words });
+    await link.call('whoAmI');
+  };
+  await shout('one!', 'two', 'three!');
+  expect(heard).toEqual([{ text: 'one!' }, { text: 'three!' }]);
+  await duringBreak(link, () => notes.count());
+  await vi.waitFor(async () => {
+    await shout('four!');
+    expect(heard).toContainEqual({ text: 'four!' });
+  });
+  const before = heard.length;
+  stopHearing();
+  await shout('five!');
+  expect(heard).toHaveLength(before);
+  expect(link.documents('shouts').ids()).toEqual([]);
+});
+
+test('the link waits longer and longer for a server that is away, and finds it again', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  const { link, sockets } = openLink();
+  await when(() => link.connected);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await Promise.all([served.stop(), when(() => !link.connected)]);
+  for (const pause of [500, 1000, 2000, 4000, 8000, 16_000, 30_000, 30_000]) {
+    const tries = sockets.length;
+    vi.advanceTimersByTime(pause - 1);
+    expect(sockets).toHaveLength(tries);
+    vi.advanceTimersByTime(1);
+    expect(sockets).toHaveLength(tries + 1);
+    await new Promise((resolve) => sockets.at(-1)?.once('close', resolve));
+  }
+  await served.start();
+  expect([link.connected, link.everConnected]).toEqual([false, true]);
+  link.retryNow();
+  await when(() => link.connected);
+});
+
+test('a link that has gone dead is given up, and a new one opened', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { link, sockets } = openLink();
+  await when(() => link.connected);
+  sockets[0]?.pause();
+  vi.advanceTimersByTime(29_000);
+  expect(link.connected).toBe(true);
+  vi.advanceTimersByTime(1000);
+  expect(link.connected).toBe(false);
+  vi.advanceTimersByTime(1000);
+  await when(() => link.connected);
+  expect(sockets).toHaveLength(2);
+});
