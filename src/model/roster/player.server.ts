@@ -12,8 +12,8 @@ import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { headCoachOf, maySeePlayer, maySeeTeam, teamsOf } from './access';
 import { anyone, callingUser, coachOfGroup, coachOfPlayer, coachOfTeam, isCaller, signedIn } from './access.server';
 import { groups, players, teams, users } from './records.server';
-import type { GroupDoc, PlayerDoc, UserDoc } from './roster';
-import { byLastName, openablePlayers, openingGroups, rosterOf } from './visible';
+import type { PlayerDoc } from './roster';
+import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
 type UserId = string | null | undefined;
 
@@ -67,9 +67,8 @@ export const Player = {
   },
 
   /** Those whose latest answers were low. */
-  async getMyPlayersOfConcern(coachId: UserId, teamId?: string): Promise<PlayerDoc[]> {
-    const roster = await playersOf(rosterOf, coachId, teamId);
-    return players.find({ $and: [roster, teamId ? { teams: teamId } : {}], coachWarning: { $ne: null } }, byLastName);
+  async getMyPlayersOfConcern(coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc[]> {
+    return players.find(concerning(await playersOf(rosterOf, coachId, teamId), teamId), byLastName);
   },
 
   /** The player, if the coach may see it. */
@@ -156,11 +155,7 @@ async function ownerOf(userId: UserId, teamId: string | undefined): Promise<stri
 }
 
 /** One of the rules of what a coach sees, with the stored groups that it depends on. */
-async function playersOf(
-  rule: (user: UserDoc, teamId: string | undefined, opening: GroupDoc[]) => Selector<PlayerDoc>,
-  coachId: UserId,
-  teamId: string | undefined,
-): Promise<Selector<PlayerDoc>> {
+async function playersOf(rule: PlayerRule, coachId: UserId, teamId: string | undefined): Promise<Selector<PlayerDoc>> {
   const user = coachId ? await users.get(coachId) : undefined;
   return user ? rule(user, teamId, await groups.find(openingGroups(user, teamId))) : { _id: { $in: [] } };
 }

@@ -16,6 +16,13 @@ export const openingGroups = (user: UserDoc, teamId: string | undefined): Select
   return { _id: { $in: (entry?.playerAccess === 'player_groups' && entry.groupArray) || [] } };
 };
 
+/** Which players a coach sees, given the groups that decide on it. */
+export type PlayerRule = (
+  user: UserDoc,
+  teamId: string | undefined,
+  opening: readonly GroupDoc[],
+) => Selector<PlayerDoc>;
+
 /** What the entry for a team opens to an assistant; nothing for anybody else. */
 export function openedPlayers(
   user: UserDoc,
@@ -45,17 +52,19 @@ export const rosterOf = (
   opening: readonly GroupDoc[],
 ): Selector<PlayerDoc> => openedPlayers(user, teamId, opening) ?? { coach: user._id, ...(teamId && { teams: teamId }) };
 
+/** Of a roster those on the team whose latest answers were low. */
+export const concerning = (roster: Selector<PlayerDoc>, teamId: string | undefined): Selector<PlayerDoc> => ({
+  $and: [roster, teamId ? { teams: teamId } : {}],
+  coachWarning: { $ne: null },
+});
+
 /** The players whom the coach may open one by one: an assistant who sees all of a team sees its head coach's others too. */
-export function openablePlayers(
-  user: UserDoc,
-  teamId: string | undefined,
-  opening: readonly GroupDoc[],
-): Selector<PlayerDoc> {
+export const openablePlayers: PlayerRule = (user, teamId, opening) => {
   const entry = entryOf(user, teamId);
   return entry?.playerAccess === 'all_players'
     ? { $or: [{ teams: entry.teamId }, { coach: entry.adminCoachId }] }
     : (openedPlayers(user, teamId, opening) ?? { coach: user._id });
-}
+};
 
 /** The groups that a coach works with on a team, with their order; nothing for an assistant without access. */
 export function groupsOf(

@@ -1,0 +1,37 @@
+import { remote } from '../../platform/server.client';
+import type { groupMethods } from './group.server';
+import { groups, users } from './records.client';
+import type { GroupDoc } from './roster';
+import { Team } from './team.client';
+import { byGroupName, groupsOf } from './visible';
+
+const server = remote<typeof groupMethods>();
+
+type UserId = string | null | undefined;
+type NewGroup = Parameters<typeof server.addGroup>[0];
+
+/** The groups as screens use them. What answers at once reads what the server has sent, and can be observed. */
+export const Group = {
+  /** Without a team the group belongs to the one that the device works on. */
+  addGroup: (group: Omit<NewGroup, 'teamId'> & { teamId?: string | null }) =>
+    server.addGroup({ ...group, teamId: group.teamId ?? Team.getCurrentTeamId() ?? '' }),
+  updateGroup: server.updateGroup,
+  removeGroup: server.removeGroup,
+  getGroupById: server.getGroupById,
+  getPlayerDocsForGroup: server.getPlayerDocsForGroup,
+  getPlayerDocsByGroupForTeam: server.getPlayerDocsByGroupForTeam,
+  getGroupsListData: server.getGroupsListData,
+  getGroupFilteredPlayers: server.getGroupFilteredPlayers,
+
+  /** The groups that a coach works with; none for an assistant without access to the team. */
+  getMyGroups(coachId: UserId, teamId: string): GroupDoc[] {
+    const user = users().get(coachId);
+    const mine = user && groupsOf(user, teamId);
+    return mine ? groups().find(...mine) : [];
+  },
+
+  getTeamGroups: (teamId: string): GroupDoc[] => groups().find({ teams: teamId }, byGroupName),
+  getTeamGroupIds: (teamId: string): GroupDoc[] => Group.getTeamGroups(teamId),
+  getTotalGroupCountForTeam: (teamId: string): number => Group.getTeamGroups(teamId).length,
+  getGroupsForPlayer: ({ playerId }: { playerId: string }): GroupDoc[] => groups().find({ players: playerId }),
+};
