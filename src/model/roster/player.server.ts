@@ -4,15 +4,27 @@ import { flag, id, ids, longText, optional, text } from '../../platform/ddp/argu
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
+import { sendPush } from '../../platform/outgoing/push.server';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { headCoachOf, maySeePlayer, maySeeTeam, teamsOf } from './access';
-import { anyone, callingUser, coachOfGroup, coachOfPlayer, coachOfTeam, isCaller, signedIn } from './access.server';
+import {
+  administrator,
+  anyone,
+  callingUser,
+  coachOfGroup,
+  coachOfPlayer,
+  coachOfTeam,
+  isCaller,
+  signedIn,
+} from './access.server';
 import { groups, players, teams, users } from './records.server';
 import type { PlayerDoc } from './roster';
+import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
 type UserId = string | null | undefined;
@@ -124,6 +136,24 @@ export const Player = {
     const transmitterId = transmitterOf(player);
     return transmitterId && { transmitterId, externalHRName: player?.externalDevices?.hr ?? null };
   },
+
+  sendPlayerSurveyNotification,
+
+  /** For trying a phone: the notice of a new survey, which opens the player's latest one. */
+  async sendPlayerPush(playerId: string): Promise<string | undefined> {
+    const player = await players.get(playerId);
+    if (!player?.push?.token) {
+      log.info(`so i lost my push token ${playerId}`);
+      return 'no token available';
+    }
+    const [latest] = await Player.getSurveys(playerId);
+    await pushSurvey(player.push, latest?.surveyId ?? '', latest?._id ?? '');
+    return undefined;
+  },
+
+  /** For trying an Android phone by its token. */
+  sendMe: (token: string): Promise<void> =>
+    sendPush({ token, service: 'GCM', title: 'Hello', text: 'world', badge: 1 }),
 
   /** Three players to try things with. */
   loadFixture: (coachId: string): Promise<string[]> =>
@@ -259,6 +289,8 @@ export const playerMethods = methods({
     unblock: true,
     again: true,
   },
+  sendPlayerPush: { args: [id], may: (playerId) => coachOfPlayer({ playerId }), run: Player.sendPlayerPush },
+  sendMe: { args: [text], may: administrator, run: Player.sendMe },
   getPlayerTransmitterId: {
     args: { playerId: id },
     may: coachOfPlayer,

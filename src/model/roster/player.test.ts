@@ -1,8 +1,12 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
+import { readSettings, useSettings } from '../../platform/settings.server';
 import { Player, playerMethods, playerPublications } from './player.server';
 import { groups, players, users } from './records.server';
 
@@ -156,7 +160,7 @@ test('a file of players is stored before the answer, or refused as a whole', asy
     { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '(555) 123-4567' },
     { ...common, lastName: 'Short', cellPhone: '' },
   ]);
-  await players.remove({ playerNumber: null });
+  await players.remove({ coach: 'ann', lastName: { $in: ["O'Hara, jr.", 'Short'] } });
 });
 
 test("a phone reads its player's record and surveys, and registers for notices, which no answer shows", async () => {
@@ -169,4 +173,26 @@ test("a phone reads its player's record and surveys, and registers for notices, 
   expect(await phone.call('getSurveys', 'leo')).toMatchObject({ result: [] });
   await phone.call('logoutPlayer', 'leo');
   expect(await players.get('leo')).not.toHaveProperty('push');
+});
+
+test('a new survey reaches Android phones as a notice and all others as a text message', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'player-'));
+  useSettings(readSettings({ DATA_DIR: dataDir }));
+  await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '(555) 123-4567' } });
+  const tell = () => Player.sendPlayerSurveyNotification('lea', 'A survey', null, 's1', 'i1');
+  await tell();
+  await Player.saveToken('lea', 'apple', 'APN');
+  await tell();
+  await Player.saveToken('lea', 'google', 'GCM');
+  await tell();
+  await Player.sendPlayerSurveyNotification('kit', 'A survey', null, 's1', 'i1');
+
+  const outbox = join(dataDir, 'outbox');
+  const files = await Promise.all((await readdir(outbox)).map((name) => readFile(join(outbox, name), 'utf8')));
+  const sent = files.map((file) => JSON.parse(file)).sort((a, b) => b.kind.localeCompare(a.kind));
+  const text = { kind: 'text', to: '+15551234567', body: 'A survey' };
+  const payload = { surveyId: 's1', surveyInstanceId: 'i1', action: 'loadSurvey' };
+  expect(sent).toMatchObject([text, text, { kind: 'push', to: 'google', badge: 1, payload }]);
+  expect(sent).toHaveLength(3);
+  await rm(dataDir, { recursive: true });
 });

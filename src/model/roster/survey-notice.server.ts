@@ -1,0 +1,36 @@
+import { log } from '../../platform/log.server';
+import { sendPush } from '../../platform/outgoing/push.server';
+import { sendText } from '../../platform/outgoing/text.server';
+import { players } from './records.server';
+import type { PlayerDoc } from './roster';
+
+/**
+ * Tells a player that a survey is waiting: by a notice that opens it, on Android phones that have registered for
+ * notices, else by a text message. The third argument has no meaning.
+ */
+export async function sendPlayerSurveyNotification(
+  playerId: string,
+  text: string,
+  _: unknown,
+  surveyId: string,
+  surveyInstanceId: string,
+): Promise<void> {
+  log.info('sending player a new survey notification');
+  const player = await players.get(playerId);
+  if (player?.push?.token && player.push.service === 'GCM') await pushSurvey(player.push, surveyId, surveyInstanceId);
+  else if (player?.cellPhone) await sendText({ to: `+1${player.cellPhone.replace(/\D/g, '')}`, body: text });
+}
+
+export const pushSurvey = (
+  { token, service }: NonNullable<PlayerDoc['push']>,
+  surveyId: string,
+  surveyInstanceId: string,
+): Promise<void> =>
+  sendPush({
+    token,
+    service,
+    title: 'New Survey Available',
+    text: 'Click here to start survey',
+    badge: 1,
+    payload: { surveyId, surveyInstanceId, action: 'loadSurvey' },
+  });

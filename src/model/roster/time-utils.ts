@@ -1,0 +1,213 @@
+import { DateTime } from 'luxon';
+import { addDays, type Day, dayOf, endOfDay, instantOf, offsetAt, startOfDay } from '../../platform/time/zones';
+
+/**
+ * Days and times in a named zone, and the texts made of them, from the arguments alone. Where no zone is named, the
+ * clock of the running side counts: UTC on the server, the device's in a client.
+ */
+
+export interface DayBoundsRecord {
+  startOfDay: DateTime;
+  endOfDay: DateTime;
+  startOfDayDateObj: Date;
+  endOfDayDateObj: Date;
+}
+
+export interface RangeBoundsRecord {
+  startOfRange: DateTime;
+  endOfRange: DateTime;
+  startOfRangeDateObj: Date;
+  endOfRangeDateObj: Date;
+  /** The condition for a stored date: within the range, both ends included. */
+  mongoFilter: { $gte: Date; $lte: Date };
+}
+
+export type Zone = string | null | undefined;
+
+export interface LocalDate {
+  timezone?: Zone;
+  dateObj?: Date;
+  ignoreTime?: boolean;
+}
+
+export interface DayRange {
+  timezone?: Zone;
+  startDateObj?: Date;
+  /** How many days come before the last one: with 6 the range is a week. */
+  numDaysBack?: number;
+  /** How many days further back the whole range lies. */
+  rangeBackwardOffset?: number;
+}
+
+export interface ClockStyle {
+  hideSeconds?: boolean;
+  padZeros?: boolean;
+}
+
+export interface MovedFields<T> {
+  deltaTime: number;
+  fields: string | readonly string[];
+  obj: T;
+  inPlace?: boolean;
+}
+
+/** The members of `TimeUtils` that need no stored record. */
+export const ZoneTimes = {
+  /**
+   * The midnight at which a date begins in the zone. It is the date that this side's clock shows, or, without
+   * `ignoreTime`, the zone's own.
+   */
+  getLocalDateObj({ timezone, dateObj = new Date(), ignoreTime = true }: LocalDate): Date {
+    const zone = timezone ?? zoneHere();
+    if (!ignoreTime) return startOfDay(dayOf(dateObj, zone), zone);
+    return new Date(Date.parse(dayOf(dateObj, zoneHere())) - offsetAt(dateObj, zone));
+  },
+
+  getDateStringForTimezone: (of: { timezone: Zone; dateObj: Date; dateFormatStr?: string }): string =>
+    textOf(of.dateObj, of.timezone, of.dateFormatStr ?? 'MM/DD/YYYY'),
+
+  /** The zone's own day that holds the instant, or `false` without a zone. */
+  getStartEndOfDayForTimezone({ timezone, dateObj = new Date() }: Omit<LocalDate, 'ignoreTime'>) {
+    if (!timezone) return false;
+    const day = dayOf(dateObj, timezone);
+    const { startOfRange, endOfRange, startOfRangeDateObj, endOfRangeDateObj } = boundsOf(day, day, timezone);
+    const bounds: DayBoundsRecord = {
+      startOfDay: startOfRange,
+      endOfDay: endOfRange,
+      startOfDayDateObj: startOfRangeDateObj,
+      endOfDayDateObj: endOfRangeDateObj,
+    };
+    return bounds;
+  },
+
+  /** The zone's days up to the one that holds `startDateObj`. */
+  getStartEndOfRangeForTimezone(range: DayRange): RangeBoundsRecord {
+    const zone = range.timezone ?? zoneHere();
+    const last = addDays(dayOf(range.startDateObj ?? new Date(), zone), -(range.rangeBackwardOffset ?? 0));
+    return boundsOf(addDays(last, -(range.numDaysBack ?? 0)), last, zone);
+  },
+
+  /** How far the zone is ahead of UTC, in "milliseconds", "seconds" or "minutes". */
+  getOffsetForTimezone(of: { tz?: Zone; units?: string; forDate?: Date | null }): number | undefined {
+    const unit = milliseconds.get(of.units ?? 'milliseconds');
+    return unit && offsetAt(of.forDate ?? new Date(), of.tz ?? zoneHere()) / unit;
+  },
+
+  timeStampForCSVExport: ({ dateObj }: { dateObj: Date | number }): string =>
+    textOf(dateObj, undefined, 'MM/DD/YYYY hh:mm:ss.SSS'),
+
+  timeStampForCSVExportWithTz: (of: { tz: Zone; dateObj: Date | number; type?: string }): string | undefined =>
+    (of.type ?? 'dateStr') === 'dateStr' ? textOf(of.dateObj, of.tz, 'YYYY-MM-DD hh:mm:ss.SSS A') : undefined,
+
+  /** The instant that is meant. A text without an offset is what the zone's clocks show. */
+  toUTC({ date, timezone }: { date?: Date | string | null; timezone?: Zone }): Date {
+    if (typeof date !== 'string') return new Date(date ?? Date.now());
+    const [, day, time = '00:00'] = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d[\d:.]*))?$/.exec(date.trim()) ?? [];
+    return day ? instantOf(day, time, timezone ?? zoneHere()) : new Date(date);
+  },
+
+  /** `date` on this side's clock, at the hour and minute that `time` has in the zone. */
+  getLocalTimeForServerDate({ time, date, timezone }: { time: Date; date: Date; timezone: Zone }): Date {
+    const shown = new Date(time.getTime() + offsetAt(time, timezone ?? zoneHere()));
+    const local = new Date(date);
+    local.setHours(shown.getUTCHours(), shown.getUTCMinutes());
+    return local;
+  },
+
+  /** The way back: the day of `date` and the hour and minute of `time`, as this side's clock shows them, in the zone. */
+  getCorrectTimeForDate: ({ time, date, timezone }: { time: Date; date: Date; timezone: Zone }): Date =>
+    instantOf(dayOf(date, zoneHere()), textOf(time, undefined, 'HH:mm'), timezone ?? zoneHere()),
+
+  displayDiffAsClock: ({ start, end, ...style }: { start: Date; end: Date } & ClockStyle): string =>
+    ZoneTimes.displaySecondsAsClock({ seconds: Math.trunc((end.getTime() - start.getTime()) / 1000), ...style }),
+
+  /** Such as 1:05, 1:01:01 or, padded, 00:01:05. */
+  displaySecondsAsClock({ seconds, hideSeconds, padZeros }: { seconds: number } & ClockStyle): string {
+    const days = Math.floor(seconds / 86_400);
+    const hours = Math.floor((seconds % 86_400) / 3600);
+    const minutes = Math.floor((seconds % 3600) / 60);
+    const parts = days !== 0 ? [days] : [];
+    if (days !== 0 || hours !== 0 || padZeros) parts.push(hours);
+    parts.push(minutes);
+    const clock = parts.map((part, place) => (place > 0 || (padZeros && days === 0) ? padded(part) : part)).join(':');
+    return hideSeconds ? clock : `${clock}:${padded(seconds % 60)}`;
+  },
+
+  addDays(date: Date, days: number): Date {
+    const moved = new Date(date);
+    moved.setDate(moved.getDate() + days);
+    return moved;
+  },
+
+  /** From the first date in steps of a day, as long as the last isn't passed. */
+  getDates(startDate: Date, endDate: Date): Date[] {
+    const dates: Date[] = [];
+    for (let date = startDate; date <= endDate; date = ZoneTimes.addDays(date, 1)) dates.push(date);
+    return dates;
+  },
+
+  adjustTime: ({ time, deltaTime }: { time: Date | number; deltaTime: number }): Date =>
+    new Date(Number(time) + deltaTime),
+
+  getDeltaTimeBetweenDates: ({ firstTime, secondTime }: { firstTime: Date; secondTime: Date }): number =>
+    secondTime.getTime() - firstTime.getTime(),
+
+  /** Moves the named dates of a record, in a copy unless `inPlace`. Names that the record doesn't have are skipped. */
+  adjustTimesForFieldsOfObject<T extends object>({ deltaTime, fields, obj, inPlace }: MovedFields<T>): T {
+    if (typeof deltaTime !== 'number') {
+      throw new Error('adjustTimesForFieldsOfObject deltaTime parameter must be a number');
+    }
+    const moved: T = inPlace ? obj : { ...obj };
+    if (deltaTime === 0) return moved;
+    const names = typeof fields === 'string' ? [fields] : fields;
+    if (!Array.isArray(names)) {
+      throw new Error('adjustTimesForFieldsOfObject fields parameter must be string or array of strings');
+    }
+    for (const [name, time] of Object.entries(moved)) {
+      if (names.includes(name)) Object.assign(moved, { [name]: ZoneTimes.adjustTime({ time, deltaTime }) });
+    }
+    return moved;
+  },
+};
+
+const zoneHere = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+const milliseconds = new Map([
+  ['milliseconds', 1],
+  ['seconds', 1000],
+  ['minutes', 60_000],
+]);
+
+const padded = (value: number): string => (value < 10 ? `0${value}` : `${value}`);
+
+function boundsOf(first: Day, last: Day, zone: string): RangeBoundsRecord {
+  const start = startOfDay(first, zone);
+  const end = endOfDay(last, zone);
+  return {
+    startOfRange: DateTime.fromJSDate(start, { zone }),
+    endOfRange: DateTime.fromJSDate(end, { zone }),
+    startOfRangeDateObj: start,
+    endOfRangeDateObj: end,
+    mongoFilter: { $gte: start, $lte: end },
+  };
+}
+
+/** What the zone's clocks and calendars show at the instant, in a format such as "MM/DD/YYYY hh:mm A". */
+function textOf(date: Date | number, timezone: Zone, format: string): string {
+  const shown = new Date(Number(date) + offsetAt(date, timezone ?? zoneHere()));
+  const hours = shown.getUTCHours();
+  const iso = shown.toISOString();
+  const parts: Record<string, string> = {
+    YYYY: iso.slice(0, 4),
+    YY: iso.slice(2, 4),
+    MM: iso.slice(5, 7),
+    DD: iso.slice(8, 10),
+    HH: iso.slice(11, 13),
+    hh: padded(hours % 12 || 12),
+    mm: iso.slice(14, 16),
+    ss: iso.slice(17, 19),
+    SSS: iso.slice(20, 23),
+    A: hours < 12 ? 'AM' : 'PM',
+  };
+  return format.replace(/YYYY|YY|MM|DD|HH|hh|mm|ss|SSS|A/g, (name) => parts[name] ?? name);
+}
