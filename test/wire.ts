@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { afterAll, beforeAll } from 'vitest';
-import { WebSocket } from 'ws';
+import { type ClientOptions, WebSocket } from 'ws';
 import { type Endpoint, type EndpointOptions, serveClients } from '../src/platform/ddp/endpoint.server';
 import type { ServerMessage } from '../src/platform/ddp/messages';
 import { fromText, toText } from '../src/platform/values';
@@ -10,6 +10,8 @@ import { fromText, toText } from '../src/platform/values';
 export interface ServedEndpoint {
   url: () => string;
   endpoint: () => Endpoint;
+  /** The server's ends of all links so far. */
+  sockets: () => Socket[];
   /** Breaks all links without a word, as a lost network does. */
   breakLinks: () => void;
   stop: () => Promise<void>;
@@ -41,6 +43,7 @@ export function useEndpoint(options: EndpointOptions): ServedEndpoint {
   return {
     url: () => `ws://127.0.0.1:${port}/websocket`,
     endpoint: () => endpoint,
+    sockets: () => [...sockets],
     breakLinks: () => {
       for (const socket of sockets) socket.destroy();
       sockets.clear();
@@ -62,9 +65,15 @@ export class WireClient {
     });
   }
 
-  static async connect(url: string): Promise<WireClient> {
-    const client = new WireClient(new WebSocket(url));
+  /** Opens a socket on which nothing has been said yet. */
+  static async open(url: string, options: ClientOptions = {}): Promise<WireClient> {
+    const client = new WireClient(new WebSocket(url, options));
     await once(client.socket, 'open');
+    return client;
+  }
+
+  static async connect(url: string, options?: ClientOptions): Promise<WireClient> {
+    const client = await WireClient.open(url, options);
     client.send({ msg: 'connect', version: '1', support: ['1'] });
     await client.next((message) => message.msg === 'connected');
     return client;

@@ -28,7 +28,7 @@ export interface Endpoint {
 interface Limits {
   /** Bytes of one message that it sends. */
   frame: number;
-  /** Bytes that wait for it because it reads too slowly. */
+  /** Bytes that wait for it because it reads too slowly: far more than a page loads, also over a poor network. */
   unsent: number;
   messagesPerSecond: number;
   /** Milliseconds between two questions whether it is still there. */
@@ -40,7 +40,7 @@ interface Limits {
 const mega = 1024 * 1024;
 const usual: Limits = {
   frame: longestFrame,
-  unsent: 64 * mega,
+  unsent: 128 * mega,
   messagesPerSecond: 5000,
   heartbeat: 25_000,
   unanswered: { idle: 1, reading: 12 },
