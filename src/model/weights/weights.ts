@@ -1,4 +1,4 @@
-import type { Doc } from '../../platform/store/documents';
+import type { Doc, Selector } from '../../platform/store/documents';
 
 /** One weigh-in record of a player, before and after practice or once a day. Pounds. */
 export interface PlayerWeightDoc extends Doc {
@@ -6,8 +6,41 @@ export interface PlayerWeightDoc extends Doc {
   uuid: string;
   playerId: string;
   preWeight: number | null;
-  dailyWeight: number;
+  /** The latest weight of the record, whatever its kind. Empty when a coach has cleared it. */
+  dailyWeight: number | null;
   postWeight: number | null;
+  /** What the player lost in practice; without a weight after it, the one before. */
   difference: number | null;
   date: Date;
+}
+
+export type WeightType = 'preWeight' | 'postWeight' | 'daily';
+
+export interface DatesOfPlayer {
+  playerId: string;
+  /** Dates, or texts that a route holds. */
+  startDate: Date | string;
+  endDate: Date | string;
+}
+
+export const newestFirst = { sort: { date: -1 } } as const;
+
+const day = 24 * 60 * 60 * 1000;
+
+/** The player's records of the last days. */
+export const ofLastDays = (playerId: string, days: number): Selector<PlayerWeightDoc> => ({
+  playerId,
+  date: { $gte: new Date(Date.now() - days * day) },
+});
+
+/** The player's records of a range, both ends included. */
+export const ofRange = ({ playerId, startDate, endDate }: DatesOfPlayer): Selector<PlayerWeightDoc> => ({
+  playerId,
+  date: { $gte: new Date(startDate), $lte: new Date(endDate) },
+});
+
+/** The current day on this side's clock. */
+export function today(): { start: Date; end: Date } {
+  const now = new Date();
+  return { start: new Date(now.setHours(0, 0, 0, 0)), end: new Date(now.setHours(23, 59, 59, 999)) };
 }

@@ -1,0 +1,210 @@
+import { z } from 'zod';
+import { date, id, number, optional } from '../../platform/ddp/arguments.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { newId } from '../../platform/ids';
+import { transaction } from '../../platform/store/database.server';
+import type { Selector } from '../../platform/store/documents';
+import { administrator, coachOfPlayer, signedIn } from '../roster/access.server';
+import { mean, rounded } from '../wellness/statistics';
+import { playerWeights } from './records.server';
+import {
+  type DatesOfPlayer,
+  newestFirst,
+  ofLastDays,
+  ofRange,
+  type PlayerWeightDoc,
+  today,
+  type WeightType,
+} from './weights';
+
+interface OfPlayer {
+  playerId: string;
+}
+
+interface WeighIn extends OfPlayer {
+  uuid: string;
+  weight: number;
+  weightType: WeightType;
+}
+
+interface DailyWeight extends OfPlayer {
+  uuid: string;
+  dailyWeight: number | null;
+  /** The day on the clock of whoever weighs. */
+  start?: Date | undefined;
+  end?: Date | undefined;
+}
+
+/** What players weigh, by day and around practice. */
+export const PlayerWeights = {
+  /** Answers the new record. A weight after practice makes none: it completes the one from before. */
+  addPlayerWeight: ({ uuid, playerId, weight, weightType }: WeighIn): Promise<PlayerWeightDoc | undefined> =>
+    weightType === 'postWeight'
+      ? completeLatest(playerId, weight)
+      : addRecord(uuid, playerId, weights(weightType, weight)),
+
+  editPlayerWeight: ({ uuid, playerId, weight, weightType }: WeighIn): Promise<void> =>
+    change({ uuid, playerId }, weights(weightType, weight)),
+
+  async removePlayerWeight({ uuid }: { uuid: string }): Promise<void> {
+    await playerWeights.remove({ uuid });
+  },
+
+  getPlayerWeights: ({ playerId }: OfPlayer) => playerWeights.find(ofLastDays(playerId, 30), newestFirst),
+
+  findByDateRange: (range: DatesOfPlayer) => playerWeights.find(ofRange(range), newestFirst),
+
+  /** Before and after practice, over the last seven days; nothing when the player wasn't weighed. */
+  async getWeeklyWeightAverage({ playerId }: OfPlayer) {
+    const recent = await playerWeights.find(ofLastDays(playerId, 7));
+    if (recent.length === 0) return undefined;
+    return {
+      preAverageWeight: average(recent.map(({ preWeight }) => preWeight)),
+      postAverageWeight: average(recent.map(({ postWeight }) => postWeight)),
+    };
+  },
+
+  /** Sets the day's weight in the player's record of that day, or in a new one. */
+  async updatePlayerDailyWeight(of: DailyWeight): Promise<void> {
+    const { uuid, playerId, dailyWeight, start = today().start, end = today().end } = of;
+    // A call can arrive when its day is over.
+    const time = Math.min(Math.max(Date.now(), start.getTime()), end.getTime() - 1);
+    await playerWeights.upsert(
+      { playerId, date: { $gte: start, $lt: end } },
+      { $set: { dailyWeight }, $setOnInsert: { ...nothing, uuid, date: new Date(time) } },
+    );
+  },
+
+  getPlayerWeightsSinceToday: ({
+    playerId,
+    startDate,
+    end = today().end,
+  }: OfPlayer & { startDate: Date; end?: Date | undefined }) =>
+    playerWeights.findOne({ playerId, date: { $gte: startDate, $lt: end } }),
+};
+
+type Weights = Pick<PlayerWeightDoc, 'preWeight' | 'dailyWeight' | 'postWeight'>;
+
+const nothing = { preWeight: null, dailyWeight: null, postWeight: null, difference: null };
+
+/** Every weigh-in also counts as the day's. */
+const weights = (weightType: WeightType, weight: number): Partial<Weights> => ({
+  dailyWeight: weight,
+  ...(weightType !== 'daily' && { [weightType]: weight }),
+});
+
+const differenceOf = ({ preWeight, postWeight }: Pick<Weights, 'preWeight' | 'postWeight'>): number | null =>
+  preWeight === null ? null : rounded(preWeight - (postWeight ?? 0), 2);
+
+/** A device that sends its record again gets the stored one. */
+async function addRecord(
+  uuid: string,
+  playerId: string,
+  given: Partial<Weights>,
+): Promise<PlayerWeightDoc | undefined> {
+  const weighed = { ...nothing, ...given };
+  const { id: recordId } = await playerWeights.upsert(
+    { uuid, playerId },
+    { $setOnInsert: { ...weighed, difference: differenceOf(weighed), date: new Date() } },
+  );
+  return playerWeights.get(recordId);
+}
+
+async function completeLatest(playerId: string, weight: number): Promise<undefined> {
+  const latest = await playerWeights.findOne({ ...ofLastDays(playerId, 1), preWeight: { $ne: null } }, newestFirst);
+  if (latest) await change({ _id: latest._id }, weights('postWeight', weight));
+}
+
+const change = (which: Selector<PlayerWeightDoc>, given: Partial<Weights>): Promise<void> =>
+  transaction(async () => {
+    // This write holds the record, so that the difference is that of what is stored in the end.
+    await playerWeights.updateOne(which, { $set: given });
+    const record = await playerWeights.findOne(which);
+    if (record) await playerWeights.updateOne({ _id: record._id }, { $set: { difference: differenceOf(record) } });
+  });
+
+function average(values: readonly (number | null)[]): number | null {
+  const present = values.filter((value) => value !== null);
+  return present.length > 0 ? mean(present) : null;
+}
+
+/** Fifty records to try things with, one a day back from today. */
+async function dummyDatesNWeights(playerId: string): Promise<void> {
+  const days = Array.from({ length: 50 }, (_, index) => index);
+  await playerWeights.insertMany(
+    days.map((back) => {
+      const weighed = { preWeight: 180 + (back % 7), postWeight: 177 + (back % 5) };
+      return {
+        uuid: newId(),
+        playerId,
+        ...weighed,
+        dailyWeight: weighed.postWeight,
+        difference: differenceOf(weighed),
+        date: new Date(Date.now() - back * 24 * 60 * 60 * 1000),
+      };
+    }),
+  );
+}
+
+/** Players have no sign-in: their phones send the id that they hold. A signed-in caller has to be the player's coach. */
+const playerOrCoach = ({ playerId }: OfPlayer): boolean | Promise<boolean> =>
+  !signedIn() || coachOfPlayer({ playerId });
+
+async function mayRemove({ uuid }: { uuid: string }): Promise<boolean> {
+  const records = await playerWeights.find({ uuid });
+  return (await Promise.all(records.map(playerOrCoach))).every(Boolean);
+}
+
+const weight = number.positive();
+const weighIn = { uuid: id, playerId: id, weight, weightType: z.enum(['preWeight', 'postWeight', 'daily']) };
+/** A date, or its text as a route holds it. */
+const instant = z.union([
+  date,
+  z
+    .string()
+    .max(100)
+    .transform((text) => new Date(text))
+    .pipe(date),
+]);
+const range = { playerId: id, startDate: instant, endDate: instant };
+
+export const weightMethods = methods({
+  addPlayerWeight: { args: weighIn, may: playerOrCoach, run: PlayerWeights.addPlayerWeight, again: true },
+  editPlayerWeight: { args: weighIn, may: playerOrCoach, run: PlayerWeights.editPlayerWeight, again: true },
+  removePlayerWeight: { args: { uuid: id }, may: mayRemove, run: PlayerWeights.removePlayerWeight, again: true },
+  findByDateRange: { args: range, may: playerOrCoach, run: PlayerWeights.findByDateRange, again: true },
+  getWeeklyWeightAverage: {
+    args: { playerId: id },
+    may: playerOrCoach,
+    run: PlayerWeights.getWeeklyWeightAverage,
+    again: true,
+  },
+  updatePlayerDailyWeight: {
+    args: {
+      uuid: id,
+      playerId: id,
+      dailyWeight: weight.nullish().transform((value) => value ?? null),
+      start: optional(date),
+      end: optional(date),
+    },
+    may: playerOrCoach,
+    run: PlayerWeights.updatePlayerDailyWeight,
+    again: true,
+  },
+  getPlayerWeightsSinceToday: {
+    args: { playerId: id, startDate: instant, end: optional(instant) },
+    may: playerOrCoach,
+    run: PlayerWeights.getPlayerWeightsSinceToday,
+    again: true,
+  },
+  dummyDatesNWeights: { args: [id], may: administrator, run: dummyDatesNWeights },
+});
+
+export const weightPublications = publications({
+  getPlayerWeights: {
+    args: { playerId: id },
+    may: playerOrCoach,
+    run: ({ playerId }) => playerWeights.live(ofLastDays(playerId, 30)),
+  },
+  findByDateRange: { args: range, may: playerOrCoach, run: (asked) => playerWeights.live(ofRange(asked)) },
+});
