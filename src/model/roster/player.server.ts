@@ -221,8 +221,8 @@ async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.out
 }
 
 /**
- * Whether somebody who is not signed in may join the team: who joins has to have confirmed the phone number for it.
- * Numbers can't be confirmed yet, so nobody may.
+ * Whether a player may join a team by itself, as a phone does that knows the passcode: it has to have confirmed the
+ * phone number for that team and its coach. Numbers can't be confirmed yet, so nobody may.
  */
 const mayJoin = (_: { teamId: string; coachId?: string; cellPhone?: string }): boolean => false;
 
@@ -253,7 +253,7 @@ export const playerMethods = methods({
       surveysEnabled: optional(flag),
       announcementsEnabled: optional(flag),
     },
-    may: (player) => (signedIn() ? isCaller(player.coachId) && coachOfTeam(player) : mayJoin(player)),
+    may: async (player) => (isCaller(player.coachId) && (await coachOfTeam(player))) || mayJoin(player),
     run: Player.addPlayer,
   },
   addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },

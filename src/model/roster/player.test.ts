@@ -8,7 +8,8 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { readSettings, useSettings } from '../../platform/settings.server';
 import { Player, playerMethods, playerPublications } from './player.server';
-import { groups, players, users } from './records.server';
+import { groups, players, teams, users } from './records.server';
+import type { PlayerDoc } from './roster';
 
 const served = useEndpoint({ methods: [becoming, playerMethods], publications: [playerPublications] });
 useStore();
@@ -173,6 +174,27 @@ test("a phone reads its player's record and surveys, and registers for notices, 
   expect(await phone.call('getSurveys', 'leo')).toMatchObject({ result: [] });
   await phone.call('logoutPlayer', 'leo');
   expect(await players.get('leo')).not.toHaveProperty('push');
+});
+
+test('players by warning, by transmitter and by organisation', async () => {
+  await players.updateMany({ _id: { $in: ['lea', 'kit', 'rex'] } }, { $set: { coachWarning: 'TODAY: Stress' } });
+  const ids = async (found: Promise<PlayerDoc[] | null>) => (await found)?.map(({ _id }) => _id);
+  expect(await ids(Player.getMyPlayersOfConcern('ann'))).toEqual(['lea', 'kit']);
+  expect(await ids(Player.getMyPlayersOfConcern('some', 'lions'))).toEqual([]);
+
+  const ann = await clientOf(served.url(), 'ann');
+  expect(await ann.call('getPlayerByTransmitterId', { transmitterId: 'tap-lea' })).toMatchObject({
+    result: { _id: 'lea' },
+  });
+  const worn = async () => (await ann.call('getPlayerTransmitterIdAndExternalHR', { playerId: 'lea' })).result;
+  expect(await worn()).toEqual({ transmitterId: 'tap-lea', externalHRName: null });
+  await players.updateOne({ _id: 'lea' }, { $set: { transmitterId: 'n/a' } });
+  expect(await worn()).toBeNull();
+
+  expect(await ids(Player.getPlayersInOrg({ userId: 'ann' }))).toEqual(['leo', 'lea', 'kit']);
+  await teams.updateOne({ _id: 'dogs' }, { $set: { orgId: 'zoo' } });
+  expect(await ids(Player.getPlayersInOrg({ userId: 'ann' }))).toEqual(['leo', 'lea', 'kit', 'rex']);
+  expect(await ids(Player.getPlayersInOrg({ userId: 'bob' }))).toEqual(['rex']);
 });
 
 test('a new survey reaches Android phones as a notice and all others as a text message', async () => {

@@ -5,16 +5,18 @@ import { useClubs } from '../../../test/clubs';
 import { becoming } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { groupMethods, groupPublications } from './group.server';
 import { orgMethods } from './org.server';
 import { otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
+import { Player, playerMethods, playerPublications } from './player.server';
 import { teamMethods, teamPublications } from './team.server';
 import { userPublications } from './user.server';
 
 vi.mock('../../platform/outgoing/mail.server', () => ({ sendMail: async () => {} }));
 
 const served = useEndpoint({
-  methods: [becoming, teamMethods, orgMethods, otherCoachesMethods],
-  publications: [teamPublications, userPublications, otherCoachesPublications],
+  methods: [becoming, teamMethods, orgMethods, otherCoachesMethods, playerMethods, groupMethods],
+  publications: [teamPublications, userPublications, otherCoachesPublications, playerPublications, groupPublications],
 });
 useStore();
 useClubs();
@@ -30,6 +32,8 @@ async function openPage() {
     ...(await import('./team.client')),
     ...(await import('./org.client')),
     ...(await import('./other-coaches.client')),
+    ...(await import('./player.client')),
+    ...(await import('./group.client')),
   };
 }
 
@@ -79,4 +83,24 @@ test('a page adds a team, finds it among what it has been sent, and works on it 
   expect(later.Team.getCurrentTeamId()).toBe('lions');
   later.Team.removeCurrentTeamId();
   expect(kept.has('currentTeamId')).toBe(false);
+});
+
+test.each([
+  ['ann', ['lea', 'leo'], ['cubs']],
+  ['all', ['lea', 'leo'], ['cubs']],
+  ['some', ['kit', 'leo'], []],
+  ['grouped', ['lea'], ['cubs']],
+  ['none', [], []],
+])('the page of %s finds the same players as the server, and their groups', async (coach, players, groups) => {
+  const page = await openPage();
+  await page.server().call('become', coach);
+  const names = ['userData', 'getMyPlayers', 'getMyGroups'];
+  const subscriptions = names.map((name) => page.subscribe(name, ...(name === 'userData' ? [] : ['lions'])));
+  await when(() => subscriptions.every(({ ready }) => ready));
+  const ids = (docs: { _id: string }[]) => docs.map(({ _id }) => _id);
+  expect(ids(page.Player.getMyPlayers(coach, 'lions'))).toEqual(players);
+  expect(ids(await Player.getMyPlayers(coach, 'lions'))).toEqual(players);
+  expect(ids(page.Group.getMyGroups(coach, 'lions'))).toEqual(groups);
+  expect(page.Player.getPlayer('leo', coach, 'lions')?._id).toBe(players.find((player) => player === 'leo'));
+  page.server().close();
 });
