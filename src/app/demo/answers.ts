@@ -1,0 +1,107 @@
+import { questions, responses, surveyInstances, surveys } from '../../model/surveys/records.server';
+import { scoreOf } from '../../model/surveys/scoring';
+import { Submission } from '../../model/surveys/submission.server';
+import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../../model/surveys/surveys';
+import type { NewDoc } from '../../platform/store/collection.server';
+import { Dice } from './random';
+
+const day = 24 * 60 * 60 * 1000;
+const days = 28;
+
+/** How hard a week's days are, from Sunday on. The day after a hard one is felt. */
+const hardness = [0, 0.6, 0.9, 0.4, 0.9, 0.2, 1];
+
+const comments = [
+  'Left knee a bit sore after yesterday.',
+  'Slept badly, exams this week.',
+  'Feeling great!',
+  'Hamstring is tight, will see the trainer.',
+  'Long bus ride, still tired.',
+] as const;
+
+interface Habits {
+  /** The usual answer. */
+  level: number;
+  /** How much the week's load shows. */
+  tires: number;
+  /** How often a survey is answered. */
+  diligence: number;
+  /** A bad spell: its first day, counted from the oldest. */
+  slump: number;
+}
+
+/** Four weeks of answers for every player: each has usual days, tires by the week, and goes through a bad spell. */
+export async function addAnswers(teamId: string, playerIds: readonly string[]): Promise<void> {
+  const dice = new Dice(7);
+  const asked = await surveys.find({ teamId }, { sort: { created: 1 } });
+  const all = await questions.find({ _id: { $in: asked.flatMap((survey) => survey.questions) } });
+  const today = Math.floor(Date.now() / day) * day;
+  for (const playerId of playerIds) {
+    const habits: Habits = {
+      level: 3.6 + dice.spread() * 0.6,
+      tires: 0.6 + dice.next(),
+      diligence: 0.75 + dice.next() * 0.25,
+      slump: Math.floor(dice.next() * (days + 10)),
+    };
+    const instances: NewDoc<SurveyInstanceDoc>[] = [];
+    const answers: NewDoc<ResponseDoc>[] = [];
+    for (let index = 0; index <= days; index++) {
+      const midnight = today - (days - index) * day;
+      for (const survey of asked) {
+        const created = new Date(midnight + (survey.surveyType === 'rpe' ? 25 : 13) * 3_600_000);
+        if (created.getTime() > Date.now()) continue;
+        const complete = dice.next() < habits.diligence;
+        const _id = `${playerId}-${survey._id.slice(0, 4)}-${index}`;
+        const given = complete ? answersOn(index, midnight, survey, all, habits, dice) : [];
+        instances.push({
+          _id,
+          surveyId: survey._id,
+          playerId,
+          complete,
+          created,
+          ...(complete && {
+            ...scoreOf(given, all),
+            startedOn: new Date(created.getTime() + 4 * 60_000),
+            completedOn: new Date(created.getTime() + 5 * 60_000),
+          }),
+          ...(complete && dice.next() < 0.04 && { playerComments: dice.pick(comments) }),
+        });
+        answers.push(
+          ...given.map((answer) => ({
+            ...answer,
+            surveyId: survey._id,
+            surveyInstanceId: _id,
+            playerId,
+            instanceCreated: created,
+            created: new Date(created.getTime() + 5 * 60_000),
+          })),
+        );
+      }
+    }
+    await surveyInstances.insertMany(instances);
+    await responses.insertMany(answers);
+    const last = instances.findLast(({ complete }) => complete);
+    // Scoring the newest one again brings the player's record up to date.
+    if (last?._id) await Submission.submitSurveyForUser(last._id, undefined, true);
+  }
+}
+
+function answersOn(
+  index: number,
+  midnight: number,
+  survey: SurveyDoc,
+  all: readonly QuestionDoc[],
+  { level, tires, slump }: Habits,
+  dice: Dice,
+) {
+  const weekday = new Date(midnight).getUTCDay();
+  const felt = hardness[survey.surveyType === 'rpe' ? weekday : (weekday + 6) % 7] ?? 0;
+  const inSlump = index >= slump && index < slump + 4 ? 1.3 : 0;
+  return all
+    .filter(({ _id }) => survey.questions.includes(_id))
+    .map(({ _id, reportLabel }) => {
+      // A hard practice is a high answer; to all other questions high is good.
+      const value = reportLabel === 'Practice Difficulty' ? 1.5 + 3 * felt : level + 0.5 - tires * felt - inSlump;
+      return { questionId: _id, answer: Math.min(5, Math.max(1, Math.round(value + dice.spread()))) };
+    });
+}
