@@ -27,25 +27,56 @@ export interface SurveySubmission {
   isRescore?: boolean;
 }
 
+/** Answers to one instance that are on their way to the store together. */
+interface Arriving {
+  byQuestion: Map<string, SurveyAnswerRecord>;
+  /** The ids of those that are their question's first. */
+  stored: Promise<Map<string, string | undefined>>;
+}
+
+const arriving = new Map<string, Arriving>();
+
 /** Stores the answer, or changes the one that the question has already. Answers the id of a new one. */
-const submitAnswerForUser = ({ surveyId, questionId, answer, _inst }: SurveyAnswerRecord) =>
-  inTurn(_inst, async (): Promise<string | undefined> => {
-    const [instance, answers] = await loadAnswered(_inst);
-    const given = answers.find((response) => response.questionId === questionId);
-    if (given) {
-      await responses.updateOne({ _id: given._id }, { $set: { answer, updated: new Date() } });
-      return undefined;
-    }
-    return responses.insert({
+async function submitAnswerForUser(given: SurveyAnswerRecord): Promise<string | undefined> {
+  const { _inst: instanceId, questionId } = given;
+  const waiting = arriving.get(instanceId) ?? startStoring(instanceId);
+  waiting.byQuestion.set(questionId, given);
+  return (await waiting.stored).get(questionId);
+}
+
+/** A phone sends several answers at once: those that come while others are being stored share the next turn. */
+function startStoring(instanceId: string): Arriving {
+  const byQuestion: Arriving['byQuestion'] = new Map();
+  const stored = inTurn(instanceId, () => {
+    arriving.delete(instanceId);
+    return storeAnswers(instanceId, [...byQuestion.values()]);
+  });
+  const started = { byQuestion, stored };
+  arriving.set(instanceId, started);
+  return started;
+}
+
+async function storeAnswers(surveyInstanceId: string, given: readonly SurveyAnswerRecord[]) {
+  const [instance, answers] = await loadAnswered(surveyInstanceId);
+  const known = new Map(answers.map(({ _id, questionId }) => [questionId, _id]));
+  for (const { questionId, answer } of given) {
+    const _id = known.get(questionId);
+    if (_id) await responses.updateOne({ _id }, { $set: { answer, updated: new Date() } });
+  }
+  const first = given.filter(({ questionId }) => !known.has(questionId));
+  const ids = await responses.insertMany(
+    first.map(({ surveyId, questionId, answer }) => ({
       surveyId,
       questionId,
       answer,
-      surveyInstanceId: _inst,
+      surveyInstanceId,
       playerId: instance?.playerId,
       instanceCreated: instance?.created,
       created: new Date(),
-    });
-  });
+    })),
+  );
+  return new Map(first.map(({ questionId }, index) => [questionId, ids[index]]));
+}
 
 const loadAnswered = (surveyInstanceId: string) =>
   Promise.all([surveyInstances.get(surveyInstanceId), responses.find({ surveyInstanceId })]);

@@ -13,7 +13,8 @@ import { warningFrom } from './player-warning.server';
 export async function afterSubmission(answered: AnsweredSurvey): Promise<void> {
   const { playerId, surveyId } = answered.instance;
   const now = new Date();
-  const [history, survey, sleep] = await Promise.all([historyOf(playerId, now), surveys.get(surveyId), sleepScale()]);
+  const [history, sleep] = await Promise.all([historyOf(playerId, now), sleepScale()]);
+  const survey = history?.surveys.find(({ _id }) => _id === surveyId) ?? (await surveys.get(surveyId));
   const { $set, ...latest } = latestResponses(answered, survey, sleep);
   const coachWarning = warningFrom(answered.answers, answered.questions);
   await players.updateOne(

@@ -1,0 +1,10 @@
+/** One line of what `npm run bench` shows. */
+export interface Measurement {
+  what: string;
+  ours: number;
+  /** The same for the bare writes or reads that the work can't do without. */
+  raw?: number;
+  unit: string;
+  /** `ours` should stay below it. */
+  aim: number;
+}
