@@ -1,0 +1,71 @@
+import { z } from 'zod';
+import { countMailFrom, networkOf } from '../../platform/accounts/guesses.server';
+import { id, optional, text } from '../../platform/ddp/arguments.server';
+import { type Caller, caller } from '../../platform/ddp/caller.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { log } from '../../platform/log.server';
+import { sendMail } from '../../platform/outgoing/mail.server';
+import { keepInOutbox } from '../../platform/outgoing/outbox.server';
+import { settings } from '../../platform/settings.server';
+import { toText } from '../../platform/values';
+import { anyone, callingUser, isCaller } from '../roster/access.server';
+import { players } from '../roster/records.server';
+
+/** What coaches and players tell those who run the system, and what their devices report. */
+
+interface Feedback {
+  playerId?: string | undefined;
+  message: string;
+}
+
+async function sendFeedbackEmail({ playerId, message }: Feedback): Promise<void> {
+  const [user, player] = await Promise.all([callingUser(), playerId ? players.get(playerId) : undefined]);
+  const coach = user && [user.profile?.firstName, user.profile?.lastName, user.emails?.[0]?.address];
+  const sender = [
+    coach && `Coach: ${coach.filter(Boolean).join(' ')}`,
+    player && `Player: ${[player.firstName, player.lastName, player.cellPhone].filter(Boolean).join(' ')}`,
+  ];
+  await mailSupport('Feedback', [message, ...sender.filter(Boolean)].join('\n\n'));
+}
+
+const sendDidNotReceiveTextEmail = (phoneNumber: string): Promise<void> =>
+  mailSupport('No sign-in text received', `The player with the number ${phoneNumber} got no text with a sign-in code.`);
+
+/** Anybody may write, so that each network gets only so many mails. */
+async function mailSupport(subject: string, body: string): Promise<void> {
+  countMailFrom(networkOf(caller()?.address ?? ''));
+  const { supportEmail } = settings();
+  if (supportEmail) return sendMail({ to: supportEmail, subject, text: body });
+  log.info('SUPPORT_EMAIL is not set: a mail to support is in the outbox');
+  await keepInOutbox({ kind: 'mail', to: 'support', subject, body });
+}
+
+const longestReport = 1000;
+const mostReportsPerMinute = 300;
+const reported = new WeakMap<Caller, { since: number; count: number }>();
+
+/** Writes a device's report into the log. Some devices report every few milliseconds: what is too much is left out. */
+function logserver(report: unknown): void {
+  const device = caller();
+  if (!device) return;
+  const known = reported.get(device);
+  const minute = known && Date.now() - known.since < 60_000 ? known : { since: Date.now(), count: 0 };
+  reported.set(device, minute);
+  minute.count += 1;
+  if (minute.count > mostReportsPerMinute) return;
+  log.info(`Device ${device.connectionId}: ${toText(report ?? null).slice(0, longestReport)}`);
+}
+
+export const supportMethods = methods({
+  sendFeedbackEmail: {
+    args: { playerId: optional(id.or(z.literal(''))), coachId: optional(id.or(z.literal(''))), message: text.min(1) },
+    may: ({ coachId }) => isCaller(coachId),
+    run: sendFeedbackEmail,
+  },
+  sendDidNotReceiveTextEmail: {
+    args: [z.string().regex(/^[\d\s()+.-]{5,30}$/)],
+    may: anyone,
+    run: sendDidNotReceiveTextEmail,
+  },
+  logserver: { args: [z.unknown()], may: anyone, run: logserver, unblock: true, again: true },
+});
