@@ -14,7 +14,7 @@ const themeOf = ({ fontFamily, primaryColor }: ThemeDescription) =>
     palette: { primary: { main: primaryColor, contrastText: '#fff' }, error: { main: colors.red } },
     typography: { fontFamily: `${fontFamily}, sans-serif`, fontWeightMedium: 400, fontWeightBold: 400 },
     components: {
-      MuiButton: { styleOverrides: { root: { fontFamily: 'NunitoSans-Bold, sans-serif' } } },
+      MuiButton: { styleOverrides: { root: { fontFamily: 'NunitoSans-Bold, sans-serif', textTransform: 'none' } } },
       MuiTextField: { defaultProps: { variant: 'standard', fullWidth: true, margin: 'dense' } },
     },
   });

@@ -61,6 +61,7 @@ export const mainRoutes: readonly Route[] = [
     path: ROUTES.NEW_COACH_SETUP,
     enter: (_: Place) => {
       page.show('MasterView');
+      header.title = 'Welcome';
       masterController.set({ isReportView: false, content: <Screen name="NewCoachSetupContainer" /> });
       return undefined;
     },
