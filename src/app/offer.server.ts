@@ -10,6 +10,7 @@ import { surveyPublications } from '../model/surveys/publications.server';
 import { questionMethods, questionPublications } from '../model/surveys/question.server';
 import { questionTypePublications } from '../model/surveys/question-types.server';
 import { surveyMethods } from '../model/surveys/survey.server';
+import { questionWrites, surveyWrites } from '../model/surveys/writes.server';
 import { groupScoresMethods } from '../model/wellness/group-scores.server';
 import { playerDetailsMethods } from '../model/wellness/player-details.server';
 import { playerScoresMethods } from '../model/wellness/player-scores.server';
@@ -34,10 +35,12 @@ export const offer: EndpointOptions = {
     playerMethods,
     playerScoresMethods,
     questionMethods,
+    questionWrites,
     sessionMethods,
     surveyCommentsMethods,
     surveyExportMethods,
     surveyMethods,
+    surveyWrites,
     teamForecastMethods,
     teamMethods,
     teamScoresMethods,

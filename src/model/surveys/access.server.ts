@@ -22,14 +22,14 @@ export async function openToCaller(found: readonly SurveyDoc[]): Promise<SurveyD
 
 /**
  * Those of the questions that the caller may change: they belong to a survey of its teams, or to none and the caller made
- * them.
+ * them. A survey that is being written is no proof: `but` leaves it out.
  */
-export async function ownQuestions(questionIds: readonly string[]): Promise<string[]> {
+export async function ownQuestions(questionIds: readonly string[], but = ''): Promise<string[]> {
   const user = await callingUser();
   if (!user) return [];
   const wanted = { $in: questionIds };
   const [listing, made] = await Promise.all([
-    surveys.find({ questions: wanted }),
+    surveys.find({ questions: wanted, _id: { $ne: but } }),
     questions.find({ _id: wanted, createdBy: user._id }, { fields: { _id: 1 } }),
   ]);
   const listed = idsOf(listing);
@@ -44,8 +44,8 @@ export const mayChangeQuestion = async (questionId: string): Promise<boolean> =>
   (await ownQuestions([questionId])).length > 0;
 
 /** Whether a survey of the caller's may ask these questions: its own ones, and ids that no question has yet. */
-export async function mayList(questionIds: readonly string[]): Promise<boolean> {
-  const own = new Set(await ownQuestions(questionIds));
+export async function mayList(questionIds: readonly string[], but?: string): Promise<boolean> {
+  const own = new Set(await ownQuestions(questionIds, but));
   const foreign = questionIds.filter((id) => !own.has(id));
   return foreign.length === 0 || (await questions.count({ _id: { $in: foreign } })) === 0;
 }

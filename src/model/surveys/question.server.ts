@@ -68,19 +68,18 @@ export const Question = {
   },
 };
 
-/** An emptied field of the form sends no number. */
-const share = optional(z.union([z.number(), z.nan()]));
+export const questionFields = {
+  label: optional(text),
+  questionGroup: optional(text),
+  type: optional(text),
+  /** An emptied field of the form sends no number. */
+  weight: optional(z.union([z.number(), z.nan()])),
+  reportLabel: optional(text),
+};
 
 export const questionMethods = methods({
   questionInsertOrUpdate: {
-    args: {
-      _id: optional(z.string().max(200)),
-      label: optional(text),
-      questionGroup: optional(text),
-      type: optional(text),
-      weight: share,
-      reportLabel: optional(text),
-    },
+    args: { _id: optional(z.string().max(200)), ...questionFields },
     may: ({ _id }) => (_id ? mayChangeQuestion(_id) : signedIn()),
     run: Question.insertOrUpdate,
   },

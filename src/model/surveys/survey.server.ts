@@ -14,33 +14,11 @@ import { Instances } from './instances.server';
 import { SurveyScores } from './latest-scores.server';
 import { Question } from './question.server';
 import { responses, surveys } from './records.server';
+import { allSettings, deliverySettings } from './settings.server';
 import { Submission } from './submission.server';
 import { type NewSurvey, newSurvey, oldestFirst, type SurveyBasics, surveyBasics } from './survey';
 import type { ResponseDoc, SurveyDoc } from './surveys';
 import { surveysOf } from './surveys-of.server';
-
-const instant = optional(date);
-const clockTime = optional(z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/));
-
-/** When a survey goes out. */
-const deliverySettings = {
-  surveyDeliveryTime: instant,
-  surveyReminderTime: instant,
-  surveySecondReminderTime: instant,
-  enableAutoSend: optional(flag),
-  localTimeZone: optional(text),
-  localSurveyDeliveryTime: clockTime,
-  localSurveyReminderTime: clockTime,
-  localSurveySecondReminderTime: clockTime,
-};
-
-const allSettings = {
-  ...deliverySettings,
-  smsGreeting: optional(text),
-  surveyCoachUpdateTime: instant,
-  localSurveyCoachUpdateTime: clockTime,
-  enableSMS: optional(flag),
-};
 
 type Settings<K extends string> = Partial<Pick<SurveyDoc, K & keyof SurveyDoc>>;
 type OfSurvey = { surveyId: string };

@@ -1,0 +1,64 @@
+import { z } from 'zod';
+import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { directWrites } from '../../platform/ddp/direct-writes.server';
+import { Failure } from '../../platform/failure';
+import { anyone, callingUser } from '../roster/access.server';
+import { teams } from '../roster/records.server';
+import { mayChangeQuestion, mayList, openToCaller } from './access.server';
+import { questionFields } from './question.server';
+import { questions, surveys } from './records.server';
+import { allSettings } from './settings.server';
+import { surveyOwner } from './survey';
+import type { SurveyDoc } from './surveys';
+
+/** What the survey editor stores by itself, and what has to hold for it. */
+
+/** Fields of the player's record are named after surveys, so an id has no dots. */
+const surveyId = id.regex(/^\w+$/);
+const survey = z.looseObject({ title: text, questions: ids, coach: id, teamId: optional(id), ...allSettings });
+
+/** The caller coaches the team, and the survey is the head coach's. */
+async function wellPlaced(doc: SurveyDoc): Promise<boolean> {
+  if ((await openToCaller([doc])).length === 0) return false;
+  return !doc.teamId || (await teams.get(doc.teamId))?.coachId === doc.coach;
+}
+
+/** An assistant's survey names its maker, and is stored as the head coach's. */
+async function insertSurvey({ _id, ...sent }: z.output<typeof survey> & { _id?: string }): Promise<string> {
+  const user = await callingUser();
+  const coach = user && surveyOwner(user._id, user, sent.teamId);
+  if (!coach || ![user._id, coach].includes(sent.coach)) throw denied();
+  const doc = { ...sent, coach };
+  if (!(await wellPlaced({ _id: '', ...doc })) || !(await mayList(doc.questions))) throw denied();
+  return surveys.insert({ ...doc, ...(_id && { _id }) });
+}
+
+const denied = () => new Failure(403, 'Access denied');
+
+export const surveyWrites = {
+  ...directWrites(surveys, {
+    update: async (before, after) => {
+      if (!survey.safeParse(after).success || !(await wellPlaced(before)) || !(await wellPlaced(after))) return false;
+      const added = after.questions.filter((id) => !before.questions.includes(id));
+      return mayList(added, after._id);
+    },
+    remove: async (doc) => (await openToCaller([doc])).length > 0,
+  }),
+  ...methods({
+    '/surveys/insert': { args: [survey.extend({ _id: surveyId.optional() })], may: anyone, run: insertSurvey },
+  }),
+};
+
+const question = z.looseObject(questionFields);
+
+export const questionWrites = directWrites(questions, {
+  insert: async (doc) =>
+    question.safeParse(doc).success &&
+    doc.createdBy === callerId() &&
+    (await surveys.count({ questions: doc._id })) === 0,
+  update: (before, after) =>
+    question.safeParse(after).success && before.createdBy === after.createdBy && mayChangeQuestion(after._id),
+  remove: ({ _id }) => mayChangeQuestion(_id),
+});
