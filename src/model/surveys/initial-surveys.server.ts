@@ -89,3 +89,14 @@ async function insertSurvey(initial: InitialSurvey, { coachId, teamId, localTime
     smsGreeting: initial.smsGreeting,
   });
 }
+
+/** Two shorter surveys without a team, to try things with. Nothing where there are surveys already. */
+export const loadFixture = (coach: string): Promise<string[] | undefined> =>
+  transaction(async () => {
+    if ((await surveys.count()) > 0) return undefined;
+    const samples = [wellness, rpe].map(async ({ title, questions: all }) => {
+      const asked = all.slice(0, 5).map((sample) => ({ ...sample, title: sample.label }));
+      return { title, questions: await questions.insertMany(asked), coach, created: new Date() };
+    });
+    return surveys.insertMany(await Promise.all(samples));
+  });

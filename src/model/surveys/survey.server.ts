@@ -9,7 +9,7 @@ import { anyone, callingUser, coachOfPlayer, coachOfTeam, isCaller, signedIn } f
 import { players, teams } from '../roster/records.server';
 import { coachOfSurvey, mayList } from './access.server';
 import { resetJobsAfterUpdate } from './delivery.server';
-import { createInitialSurveys, type InitialSurveysFor } from './initial-surveys.server';
+import { createInitialSurveys, type InitialSurveysFor, loadFixture } from './initial-surveys.server';
 import { Instances } from './instances.server';
 import { SurveyScores } from './latest-scores.server';
 import { Question } from './question.server';
@@ -89,6 +89,7 @@ export const Survey = {
   },
 
   createInitialSurveys,
+  loadFixture,
 
   get30DayResponsesForPlayer: (playerId: string): Promise<ResponseDoc[]> =>
     responses.find({ playerId, created: { $gt: new Date(Date.now() - 30 * 24 * 60 * 60 * 1000) } }, oldestFirst),

@@ -3,6 +3,7 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
+import { watch } from '../../platform/store/changes.server';
 import { players } from '../roster/records.server';
 import { createInitialSurveys } from './initial-surveys.server';
 import { surveyPublications } from './publications.server';
@@ -92,6 +93,32 @@ test('answers sent right before a submission count, and the score is exact', asy
   await phone.next(
     (message) => message.msg === 'changed' && message.id === instanceId && message.fields?.complete === true,
   );
+});
+
+test('a submission changes its player once', async () => {
+  const instanceId = await Survey.createSurveyInstanceForUser(wellness, 'lea');
+  let changes = 0;
+  const stop = watch({ collection: 'players', changed: () => changes++ });
+  await submit(wellness, instanceId, [1, 5, 5, 3, 5, 5]);
+  stop();
+  expect(changes).toBe(1);
+  const instance = await surveyInstances.get(instanceId);
+  expect(await players.get('lea')).toMatchObject({
+    coachWarning: 'TODAY: Soreness',
+    playerColor: null,
+    scoreDetail: { oneDayAverage: null },
+    latestSurveyScores: { [wellness]: { totals: { sevenDay: { total: Number.NaN } } } },
+    latestSurveyResponses: {
+      [wellness]: {
+        surveyTitle: 'Wellness',
+        updated: instance?.completedOn,
+        lastCompleteSurveyInstance: instance?.created,
+        responses: expect.arrayContaining([
+          { label: 'Sleep (hrs)', answer: 3, answerValue: '6-7', answerPercent: 0.6 },
+        ]),
+      },
+    },
+  });
 });
 
 test.each(['', 'four', 4.5, '4.5', 0, 6, Number.NaN, null, [4]])('the answer %j is refused', async (answer) => {
