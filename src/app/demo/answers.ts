@@ -6,10 +6,24 @@ import type { NewDoc } from '../../platform/store/collection.server';
 import { Dice } from './random';
 
 const day = 24 * 60 * 60 * 1000;
-const days = 28;
 
 /** How hard a week's days are, from Sunday on. The day after a hard one is felt. */
 const hardness = [0, 0.6, 0.9, 0.4, 0.9, 0.2, 1];
+
+/** How much a hard day shows in each answer. A hard practice is a high answer; to all other questions high is good. */
+const feels: Readonly<Record<string, number>> = {
+  'Practice Difficulty': -2.6,
+  Soreness: 1.5,
+  Fatigue: 1.6,
+  Energy: 1.2,
+  'Sleep Quality': 0.5,
+  'Sleep (hrs)': 0.2,
+  Stress: 0.3,
+  'Post Stress': 0.6,
+  Mood: 0.4,
+  Motivation: 0.1,
+  Nutrition: -0.2,
+};
 
 const comments = [
   'Left knee a bit sore after yesterday.',
@@ -22,7 +36,7 @@ const comments = [
 interface Habits {
   /** The usual answer. */
   level: number;
-  /** How much the week's load shows. */
+  /** How much the week's load shows, 1 for most. */
   tires: number;
   /** How often a survey is answered. */
   diligence: number;
@@ -30,8 +44,8 @@ interface Habits {
   slump: number;
 }
 
-/** Four weeks of answers for every player: each has usual days, tires by the week, and goes through a bad spell. */
-export async function addAnswers(teamId: string, playerIds: readonly string[]): Promise<void> {
+/** Weeks of answers for every player: each has usual days, tires by the week, and goes through a bad spell. */
+export async function addAnswers(teamId: string, playerIds: readonly string[], days = 28): Promise<void> {
   const dice = new Dice(7);
   const asked = await surveys.find({ teamId }, { sort: { created: 1 } });
   const all = await questions.find({ _id: { $in: asked.flatMap((survey) => survey.questions) } });
@@ -39,7 +53,7 @@ export async function addAnswers(teamId: string, playerIds: readonly string[]): 
   for (const playerId of playerIds) {
     const habits: Habits = {
       level: 3.6 + dice.spread() * 0.6,
-      tires: 0.6 + dice.next(),
+      tires: 0.5 + dice.next(),
       diligence: 0.75 + dice.next() * 0.25,
       slump: Math.floor(dice.next() * (days + 10)),
     };
@@ -96,12 +110,12 @@ function answersOn(
 ) {
   const weekday = new Date(midnight).getUTCDay();
   const felt = hardness[survey.surveyType === 'rpe' ? weekday : (weekday + 6) % 7] ?? 0;
-  const inSlump = index >= slump && index < slump + 4 ? 1.3 : 0;
+  const inSlump = index >= slump && index < slump + 4 ? 1.2 : 0;
   return all
     .filter(({ _id }) => survey.questions.includes(_id))
-    .map(({ _id, reportLabel }) => {
-      // A hard practice is a high answer; to all other questions high is good.
-      const value = reportLabel === 'Practice Difficulty' ? 1.5 + 3 * felt : level + 0.5 - tires * felt - inSlump;
-      return { questionId: _id, answer: Math.min(5, Math.max(1, Math.round(value + dice.spread()))) };
+    .map(({ _id, reportLabel = '' }) => {
+      const usual = reportLabel === 'Practice Difficulty' ? 2.6 : level + 0.4;
+      const value = usual - tires * (feels[reportLabel] ?? 0) * (felt - 0.3) - inSlump;
+      return { questionId: _id, answer: Math.min(5, Math.max(1, Math.round(value + 1.3 * dice.spread()))) };
     });
 }

@@ -1,10 +1,11 @@
 import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
+import { query } from '../../platform/store/database.server';
+import { toText } from '../../platform/values';
 import { headCoachOf } from '../roster/access';
 import { coachOfTeam, isCaller } from '../roster/access.server';
-import { players, teams, users } from '../roster/records.server';
-import { surveyInstances } from '../surveys/records.server';
+import { teams, users } from '../roster/records.server';
 
 interface CommentsOf {
   teamId: string;
@@ -21,6 +22,14 @@ export interface RecentCommentRecord {
   playerName: string;
 }
 
+interface Comment {
+  playerId: string;
+  firstName: string | null;
+  lastName: string | null;
+  comment: string;
+  completed: number;
+}
+
 const day = 24 * 60 * 60 * 1000;
 
 export const SurveyComments = {
@@ -33,18 +42,21 @@ export const SurveyComments = {
   }: CommentsOf): Promise<RecentCommentRecord[] | null> {
     const [user, team] = await Promise.all([coachId ? users.get(coachId) : undefined, teams.get(teamId)]);
     if (!user || !team || headCoachOf(user, teamId) !== team.coachId) return null;
-    const roster = await players.find({ teams: teamId }, { fields: { firstName: 1, lastName: 1 } });
-    const names = new Map(roster.map(({ _id, firstName, lastName }) => [_id, [firstName, lastName].join(' ').trim()]));
     const since = new Date((Math.floor(startDate.getTime() / day) - daysBackwards) * day);
-    const commented = await surveyInstances.find(
-      { playerId: { $in: [...names.keys()] }, completedOn: { $gte: since }, playerComments: { $nin: [null, ''] } },
-      { sort: { completedOn: -1 } },
+    const commented = await query<Comment>(
+      `select player._id as "playerId", player.doc ->> 'firstName' as "firstName", player.doc ->> 'lastName' as "lastName",
+              instance.doc ->> 'playerComments' as comment, (instance."completedOn" ->> '$date')::float8 as completed
+       from surveyinstance as instance join players as player on instance."playerId" = to_jsonb(player._id)
+       where player.teams @> $1::jsonb and instance."completedOn" >= $2::jsonb
+         and coalesce(instance.doc ->> 'playerComments', '') <> ''
+       order by instance."completedOn" desc`,
+      [toText(teamId), toText(since)],
     );
-    return commented.map(({ playerId, playerComments = '', completedOn }) => ({
+    return commented.map(({ playerId, firstName, lastName, comment, completed }) => ({
       playerId,
-      comment: playerComments,
-      commentDate: completedOn as Date,
-      playerName: names.get(playerId) ?? '',
+      comment,
+      commentDate: new Date(completed),
+      playerName: [firstName, lastName].join(' ').trim(),
     }));
   },
 };

@@ -20,7 +20,7 @@ import { averageAnswers } from './daily-averages.server';
 import { questionBreakdown } from './question-breakdown.server';
 import { rounded } from './statistics';
 import { everSurveyed, meanScores, surveyedPlayers } from './survey-sums.server';
-import { contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
+import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
 
 interface GroupOfTeam {
   /** The coach who asks. */
@@ -129,7 +129,7 @@ async function groupContext({
   teamId,
   groupId,
 }: GroupOfTeam): Promise<GroupContext | undefined> {
-  const group = await Group.getGroupById(groupId, coachId);
+  const group = await Group.getGroupById(groupId, askingCoach(coachId));
   if (!group?.teams.includes(teamId)) return undefined;
   const team = await contextOf({ teamId, coachId });
   return { group, team, members: membersOf(group, team) };

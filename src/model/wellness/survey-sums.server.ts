@@ -54,7 +54,7 @@ export const surveyedPlayers = (asked: AskedInstances): Promise<SurveyedPlayer[]
 export async function everSurveyed(playerIds: readonly string[], surveyIds: readonly string[]): Promise<number> {
   const [row] = await query<{ count: number }>(
     `select count(*)::int as count from unnest($1::jsonb[]) as player
-     where exists (select from surveyinstance where "playerId" = player and "surveyId" = any($2::jsonb[]))`,
+     where exists (select from surveyinstance where "playerId" = player and "surveyId" = any($2::jsonb[]) limit 1)`,
     [playerIds.map(toText), surveyIds.map(toText)],
   );
   return row?.count ?? 0;

@@ -1,3 +1,4 @@
+import { callerId } from '../../platform/ddp/caller.server';
 import { headCoachOf } from '../roster/access';
 import { players, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
@@ -41,8 +42,12 @@ export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamC
   };
 }
 
+/** The coach that a call names, else the one who calls. */
+export const askingCoach = (coachId: string | undefined): string | undefined => coachId ?? callerId() ?? undefined;
+
 /** The coach, or an assistant's head coach. */
-export async function headCoach(coachId: string | undefined, teamId: string): Promise<string | undefined> {
+export async function headCoach(named: string | undefined, teamId: string): Promise<string | undefined> {
+  const coachId = askingCoach(named);
   const user = coachId ? await users.get(coachId) : undefined;
   return user ? headCoachOf(user, teamId) : coachId;
 }

@@ -28,7 +28,7 @@ import { daysWithMissingSessions, loadOfRecentSessions, upcomingSessions } from 
 import { Session } from './session-log.server';
 import { mean } from './statistics';
 import { completedShare, everSurveyed, meanScores, surveyedPlayers } from './survey-sums.server';
-import { contextOf, idsOf, questionsOf, type TeamContext, type TeamOfCoach } from './team-context.server';
+import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext, type TeamOfCoach } from './team-context.server';
 import { localDays, zoneOfTeam } from './team-days.server';
 import { storeTeamLoad } from './team-load.server';
 
@@ -97,7 +97,10 @@ export const TeamScores = {
     coachId,
     startingFrom = new Date(),
   }: Since): Promise<ParticipationRecord> {
-    const sent = await surveys.find({ coach: coachId, teamId, enableAutoSend: true }, { fields: { _id: 1 } });
+    const sent = await surveys.find(
+      { coach: askingCoach(coachId), teamId, enableAutoSend: true },
+      { fields: { _id: 1 } },
+    );
     const [lastWeek, weekBefore] = [later(startingFrom, -7), later(startingFrom, -14)];
     const [current, previous] = await Promise.all([
       completedShare({ surveyIds: idsOf(sent), after: lastWeek }),
@@ -132,7 +135,7 @@ export const TeamScores = {
         { playerId: { $in: idsOf(incompleteSiDocs) }, complete: false, created: { $gt: since } },
         { sort: { created: -1 } },
       ),
-      Group.getMyGroups(team.coachId, team.teamId),
+      Group.getMyGroups(askingCoach(team.coachId), team.teamId),
     ]);
     const playerDocs: MissingPlayer[] = incompleteSiDocs.map((player) => ({
       ...player,
