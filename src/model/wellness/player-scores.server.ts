@@ -5,15 +5,15 @@ import { own } from '../../platform/own';
 import { coachOfPlayer, isCaller, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
 import { players } from '../roster/records.server';
-import type { PlayerStats } from '../roster/roster';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
 import { coachesPlayerOfTeam } from './access.server';
 import { recordLatestSurveyReponses } from './latest-responses.server';
 import { getPlayerAverages } from './player-averages.server';
 import { changesOf, type PlayerChangeRecord } from './player-change';
 import { scoringSurveysOf } from './player-history.server';
-import { meansOf, type PeriodMeans, scoredWithin, startOfUtcDay } from './player-scores';
+import { averageZScore, meansOf, type PeriodMeans, scoredWithin, startOfUtcDay } from './player-scores';
 import { mean } from './statistics';
+import { surveyExports } from './survey-exports.server';
 
 const day = 24 * 60 * 60 * 1000;
 const daysBefore = (instant: Date, days: number) => new Date(instant.getTime() - days * day);
@@ -51,6 +51,7 @@ interface GroupScoresOf {
 
 /** Each player's wellness, as worked out from completed surveys. Days are those of the server's clock. */
 export const PlayerScores = {
+  ...surveyExports,
   getPlayerAverages,
   recordLatestSurveyReponses,
 
@@ -81,8 +82,7 @@ export const PlayerScores = {
   getQuestionChronicScoreForPlayer: (question: AnswersTo) => averageAnswer(question, 21),
   getAverageOfArray: (values: readonly number[]): number => mean(values),
 
-  getAverageZScore: (dailyZScores: PlayerStats['dailyZScores']): number =>
-    mean(dailyZScores.map(({ dayZScore }) => dayZScore.totalZScore)),
+  getAverageZScore: averageZScore,
 
   async getPlayerChangeForDays(playerId: string, days: number): Promise<PlayerChangeRecord | undefined> {
     const player = await players.get(playerId);

@@ -115,3 +115,6 @@ export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): Pla
     dailyZScores: dailyZScores.map((totalZScore) => ({ dayZScore: { totalZScore } })),
   };
 }
+
+export const averageZScore = (dailyZScores: PlayerStats['dailyZScores']): number =>
+  mean(dailyZScores.map(({ dayZScore }) => dayZScore.totalZScore));

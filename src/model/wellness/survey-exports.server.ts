@@ -11,7 +11,7 @@ import type { PlayerDoc } from '../roster/roster';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { QuestionDoc, ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { answerTotals, instantOf } from './daily-averages.server';
-import { PlayerScores } from './player-scores.server';
+import { averageZScore } from './player-scores';
 import { mean } from './statistics';
 import { idsOf } from './team-context.server';
 import { localDays, zoneOfTeam } from './team-days.server';
@@ -48,7 +48,7 @@ const plainDay = (of: Date | undefined | null) => of && DateTime.fromJSDate(of).
 const playersOf = (teamId: string) => players.find({ teams: teamId });
 
 /** A team's answers as tables for spreadsheets. */
-export const SurveyExports = {
+export const surveyExports = {
   /** One row for each player and local day with a completed survey, one column for each question ever answered. */
   async exportAllSurveyInstancesByDay({
     teamId,
@@ -191,7 +191,7 @@ export const SurveyExports = {
     const rows = (await playersOf(teamId)).flatMap(({ _id, scoreDetail, stats }) => {
       const sevenDayAverage = scoreDetail?.sevenDayAverage?.scorePercent;
       if (sevenDayAverage === undefined || !stats) return [];
-      return [{ playerId: _id, sevenDayAverage, sevenDayZScore: PlayerScores.getAverageZScore(stats.dailyZScores) }];
+      return [{ playerId: _id, sevenDayAverage, sevenDayZScore: averageZScore(stats.dailyZScores) }];
     });
     const columns: Columns<(typeof rows)[number]> = [
       ['playerId', ({ playerId }) => playerId],
@@ -221,17 +221,17 @@ export const SurveyExports = {
     ];
     await writeForTeam(`${teamId}-complianceReport.csv`, tableOf(rows, columns));
   },
-
-  /** How hard the players found each day of the last 300. */
-  async exportAverageRPEForTeam({ teamId }: { teamId: string }): Promise<void> {
-    const days = [...(await averageDifficulty(teamId, new Date(), 300))];
-    const columns: Columns<(typeof days)[number]> = [
-      ['date', ([of]) => of],
-      ['rpeScore', ([, average]) => average],
-    ];
-    await writeForTeam(`${teamId}-rpeScores-300days.csv`, tableOf(days, columns));
-  },
 };
+
+/** How hard the players found each day of the last 300. */
+export async function exportAverageRPEForTeam({ teamId }: { teamId: string }): Promise<void> {
+  const days = [...(await averageDifficulty(teamId, new Date(), 300))];
+  const columns: Columns<(typeof days)[number]> = [
+    ['date', ([of]) => of],
+    ['rpeScore', ([, average]) => average],
+  ];
+  await writeForTeam(`${teamId}-rpeScores-300days.csv`, tableOf(days, columns));
+}
 
 const labelsOf = (asked: readonly QuestionDoc[]) => [...new Set(asked.map(({ reportLabel = '' }) => reportLabel))];
 
@@ -247,13 +247,13 @@ export const surveyExportMethods = methods({
   exportAllSurveyInstancesByDay: {
     args: { teamId: id, startDate: date, endDate: date, includeNames: optional(flag) },
     may: coachOfTeam,
-    run: SurveyExports.exportAllSurveyInstancesByDay,
+    run: surveyExports.exportAllSurveyInstancesByDay,
     again: true,
   },
   exportPlayersMissingSurveysSimplified: {
     args: { teamId: id, startDate: date },
     may: coachOfTeam,
-    run: SurveyExports.exportPlayersMissingSurveysSimplified,
+    run: surveyExports.exportPlayersMissingSurveysSimplified,
     again: true,
   },
 });

@@ -9,6 +9,7 @@ import { type DailyAnswer, dailyAnswers, dateOf, instantOf } from './daily-avera
 import { chronicTeamLoad, type LoadsOf, loadsOfGroups, loadsOfPlayers } from './player-loads.server';
 import { sessions } from './records.server';
 import { mean, zScoreOfLast } from './statistics';
+import { exportAverageRPEForTeam } from './survey-exports.server';
 import { idsOf, questionsOf } from './team-context.server';
 import { localDays, zoneOfTeam } from './team-days.server';
 import { averageDifficulty, storeTeamLoad, type TeamLoadRecord, type TeamOfViewer, teamLoad } from './team-load.server';
@@ -212,6 +213,7 @@ export const TeamStats = {
   },
 
   calculateAndStoreTeamLoad: storeTeamLoad,
+  exportAverageRPEForTeam,
 };
 
 interface LoadOfDays extends TeamOfViewer {

@@ -1,0 +1,57 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
+import { useClubs } from '../../../test/clubs';
+import { useSettingsOf } from '../../../test/settings';
+import { useStore } from '../../../test/store';
+import { writeExport } from '../../platform/export-files.server';
+import { players } from '../roster/records.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
+import { PlayerScores } from './player-scores.server';
+
+const settings = useSettingsOf({});
+useStore();
+useClubs();
+
+const startDate = new Date('2026-03-09T12:00:00Z');
+const endDate = new Date('2026-03-12T12:00:00Z');
+
+beforeAll(async () => {
+  await players.updateMany({ teams: 'lions' }, { $set: { firstName: 'Kim "K"' } });
+  const ids = await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone: 'America/New_York' });
+  const [wellness, rpe] = await Promise.all([surveys.get(ids.wellnessSurveyId), surveys.get(ids.rpeSurveyId)]);
+  const answered = { playerId: 'lea', created: new Date('2026-03-10T03:00:00Z') };
+  await storeAnswered({ survey: wellness as SurveyDoc, ...answered, answers: { Mood: 4, Stress: 1 } });
+  await storeAnswered({ survey: rpe as SurveyDoc, ...answered, answers: {}, complete: false });
+  await storeAnswered({ survey: wellness as SurveyDoc, ...answered, playerId: 'leo', answers: {}, complete: false });
+  await storeAnswered({ survey: rpe as SurveyDoc, ...answered, playerId: 'leo', answers: {}, complete: false });
+});
+
+test('an answer late in the evening belongs to that day', async () => {
+  const range = { teamId: 'lions', startDate, endDate, includeNames: true };
+  const { filename, data } = await PlayerScores.exportAllSurveyInstancesByDay(range);
+  expect(filename).toBe('lions_surveyAnswersByDay.csv');
+  expect(data.split('\n')).toEqual([
+    '"responseDate","playerGroup","playerId","playerName","Mood","Stress","average"',
+    '"3/9/2026","Cubs","lea","Kim ""K"" Abbot",4,1,2.5',
+  ]);
+  expect(await readFile(join(settings.dataDir(), 'exports', 'surveyAnswersByDay.csv'), 'utf8')).toBe(data);
+});
+
+test('a range without answers still names every question', async () => {
+  const range = { teamId: 'lions', startDate: endDate, endDate: new Date('2026-03-13T12:00:00Z') };
+  const { data } = await PlayerScores.exportAllSurveyInstancesByDay(range);
+  expect(data).toBe('"responseDate","playerGroup","playerId","Mood","Stress","average"');
+});
+
+test('who took which survey', async () => {
+  const { data } = await PlayerScores.exportPlayersMissingSurveysSimplified({ teamId: 'lions', startDate });
+  expect(data.split('\n').slice(1)).toEqual([',"Kim ""K"" Young","Kim ""K"" Abbot",']);
+});
+
+test.each(['../outside.csv', '/tmp/outside.csv', '..', 'a/b.csv', ''])('no export is named %j', async (name) => {
+  await expect(writeExport(name, '')).rejects.toThrow('plain file name');
+});
