@@ -1,4 +1,4 @@
-import type { Doc } from '../../platform/store/documents';
+import type { Doc, FindOptions, Selector } from '../../platform/store/documents';
 
 /** One reaction-time test issued to one player. */
 export interface ReactionTimeDoc extends Doc {
@@ -19,6 +19,28 @@ export interface ReactionTimeTestDoc extends Doc {
   enableReactionTimeTesting: boolean;
   dayOfWeek: number;
   timeOfDay?: Date | null;
+  /** On the clocks of the coach's zone, such as "18:00". Without it there are no tests. */
   localTimeOfDay?: string | null;
   deliveryJob?: string;
 }
+
+const hour = 60 * 60 * 1000;
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * hour);
+const newest = { sort: { created: -1 }, limit: 11 } as const;
+
+export const hoursToComplete = 3;
+
+/** The player's tests of the last three weeks. */
+export const recentTests = (playerId: string): Selector<ReactionTimeDoc> => ({
+  playerId,
+  created: { $gt: hoursAgo(3 * 7 * 24) },
+});
+
+/** The lists of tests, asked of the server's store or of the client's cache, the newest first. */
+export const reactionTimeLists = <Found>(
+  find: (which: Selector<ReactionTimeDoc>, options: FindOptions<ReactionTimeDoc>) => Found,
+) => ({
+  getReactionTimesForUser: ({ playerId }: { playerId: string }) => find(recentTests(playerId), newest),
+  getIncompleteReactionTimesForUser: ({ playerId }: { playerId: string }) =>
+    find({ playerId, completed: false, created: { $gt: hoursAgo(hoursToComplete) } }, newest),
+});
