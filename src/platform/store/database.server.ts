@@ -24,6 +24,7 @@ interface Database {
 interface Transaction {
   client: pg.ClientBase;
   changes: Change[];
+  afterwards: (() => void)[];
   open: boolean;
 }
 
@@ -82,7 +83,7 @@ export async function transaction<T>(work: () => Promise<T>): Promise<T> {
 
 async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
   const client = await openedDatabase().pool.connect();
-  const own: Transaction = { client, changes: [], open: true };
+  const own: Transaction = { client, changes: [], afterwards: [], open: true };
   let broken: Error | undefined;
   try {
     // The driver sends the first query of the work right behind this one, without waiting for the answer.
@@ -95,6 +96,7 @@ async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
     // A failed query whose error the work swallowed has already ended the transaction.
     if (ended.command !== 'COMMIT') throw new Error('A query of the transaction failed, so nothing was stored');
     publish(own.changes);
+    for (const work of own.afterwards) work();
     return result;
   } catch (error) {
     own.open = false;
@@ -112,6 +114,13 @@ export function stored(changes: Change[]): void {
   const running = current();
   if (running) running.changes.push(...changes);
   else publish(changes);
+}
+
+/** Does the work once the current transaction is stored, and never if it fails. Without one, at once. */
+export function afterwards(work: () => void): void {
+  const running = current();
+  if (running) running.afterwards.push(work);
+  else work();
 }
 
 /** Runs work that belongs to nobody's transaction, such as a query that many share. */

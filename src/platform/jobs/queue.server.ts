@@ -1,0 +1,147 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { Logger, runMigrations, runTaskList, type TaskList, type WorkerPool } from 'graphile-worker';
+import { newId } from '../ids';
+import { log } from '../log.server';
+import { afterwards, openedDatabase, query } from '../store/database.server';
+import { prepareToo } from '../store/store.server';
+import { fromText, toText } from '../values';
+import { onItsOwn } from './on-its-own.server';
+
+/**
+ * Work that is done later, or apart from the call that asks for it. What is queued stands in the database: it is part
+ * of the transaction that adds it, and survives the end of the process. A job may run more than once, after a failure
+ * or when the process ended in the middle of it, so it looks at what is still to be done.
+ */
+export interface JobKind<Details> {
+  /**
+   * Queues a job, due now or at a time, and answers its key. One with the same key that hasn't begun is replaced; when
+   * it has, the new one comes as well.
+   */
+  add: (details: Details, when?: { at?: Date; key?: string }) => Promise<string>;
+  /** Takes back the job with the key. When it is running it comes to its end, but isn't tried again. */
+  remove: (key: string) => Promise<void>;
+  /** The jobs that haven't ended, by the time when they are due. */
+  list: () => Promise<QueuedJob<Details>[]>;
+}
+
+export interface QueuedJob<Details> {
+  key: string;
+  details: Details;
+  at: Date;
+}
+
+export interface JobOptions {
+  /** How often a job is tried, with pauses that grow from seconds to hours. By default that takes four days. */
+  attempts?: number;
+  /** Whether a job of this kind waits until the one before it has ended. */
+  inTurn?: boolean;
+}
+
+const tasks: TaskList = {};
+
+/** Declares a kind of job. Its name is stored with each job, so it never changes. */
+export function jobKind<Details extends object>(
+  name: string,
+  run: (details: Details) => Promise<unknown>,
+  { attempts = 25, inTurn = false }: JobOptions = {},
+): JobKind<Details> {
+  const stored = (key: string) => `${name}:${key}`;
+  tasks[name] = async (payload) => {
+    try {
+      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details);
+    } finally {
+      // Once the end of this job is stored, which takes a moment, the next in turn can begin.
+      if (inTurn) setTimeout(wakeWorker, 50);
+    }
+  };
+  return {
+    add: async (details, { at = new Date(), key = newId() } = {}) => {
+      await query(
+        `select from graphile_worker.add_job(
+          $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6)`,
+        [name, toText(details), at, stored(key), attempts, inTurn ? name : null],
+      );
+      afterwards(wakeWorker);
+      return key;
+    },
+    remove: async (key) => {
+      await query('select from graphile_worker.remove_job($1)', [stored(key)]);
+    },
+    list: async () => {
+      const rows = await query<{ key: string; details: string; at: Date }>(
+        `select jobs.key, stored.payload::text as details, jobs.run_at as at
+        from graphile_worker.jobs join graphile_worker._private_jobs as stored using (id)
+        where task_identifier = $1 and jobs.key is not null and jobs.attempts < jobs.max_attempts
+        order by jobs.run_at, id`,
+        [name],
+      );
+      return rows.map(({ key, details, at }) => ({
+        key: key.slice(stored('').length),
+        details: fromText(details) as Details,
+        at,
+      }));
+    },
+  };
+}
+
+const options = {
+  // On the embedded database all connections share the names of prepared statements.
+  noPreparedStatements: true,
+  noHandleSignals: true,
+  // One clock counts for jobs, the one that documents are dated by.
+  useNodeTime: true,
+  concurrency: 3,
+  pollInterval: 2000,
+  logger: new Logger(() => (level, message) => {
+    if (level === 'error' || level === 'warning') log.error(message);
+  }),
+  // The end of a job is stored before the worker counts as stopped.
+  preset: { worker: { completeJobBatchDelay: 0, failJobBatchDelay: 0 } },
+};
+
+prepareToo(() => runMigrations({ ...options, pgPool: openedDatabase().pool }));
+
+let worker: WorkerPool | undefined;
+let stopping = new AbortController();
+let working = Promise.resolve();
+
+/** Notices of the database don't reach the worker on the embedded one, so whoever adds a job tells it. */
+const wakeWorker = () => onItsOwn(() => worker?.nudge(1));
+
+export function startQueue(): void {
+  if (Object.keys(tasks).length === 0) return;
+  stopping = new AbortController();
+  working = onItsOwn(work, stopping.signal);
+}
+
+/** Lets running jobs finish. What waits stays for the next start. */
+export async function stopQueue(): Promise<void> {
+  stopping.abort();
+  const ending = worker;
+  worker = undefined;
+  await ending?.gracefulShutdown();
+  await working;
+}
+
+/** Works until it is told to stop. After a long failure of the database the worker gives up, so another one follows. */
+async function work(stopped: AbortSignal): Promise<void> {
+  while (!stopped.aborted) {
+    try {
+      await releaseJobs();
+      if (stopped.aborted) return;
+      worker = runTaskList(options, tasks, openedDatabase().pool);
+      await worker.promise;
+    } catch (error) {
+      log.error('The job queue stopped', error);
+    }
+    await pause(10_000, undefined, { signal: stopped, ref: false }).catch(() => {});
+  }
+}
+
+/** No other process works on this database, so a job that counts as running was left by one that ended. */
+async function releaseJobs(): Promise<void> {
+  await query(
+    `select from graphile_worker.force_unlock_workers(
+      array(select distinct locked_by from graphile_worker.jobs where locked_by is not null))`,
+  );
+}

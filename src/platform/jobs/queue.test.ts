@@ -1,0 +1,134 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useStore } from '../../../test/store';
+import { log } from '../log.server';
+import { query, transaction } from '../store/database.server';
+import { startJobs, stopJobs } from './jobs.server';
+import { jobKind } from './queue.server';
+
+useStore();
+
+interface Letter {
+  text: string;
+  written?: Date;
+}
+
+let delivered: Letter[] = [];
+let deliver = async (_: Letter): Promise<void> => {};
+
+const letters = jobKind('letters', async (letter: Letter) => {
+  await deliver(letter);
+  delivered.push(letter);
+});
+const parcels = jobKind('parcels', (letter: Letter) => deliver(letter), { inTurn: true, attempts: 1 });
+
+const later = () => new Date(Date.now() + 60_000);
+const arrived = (...texts: string[]) =>
+  vi.waitFor(() => expect(delivered.map(({ text }) => text).sort()).toEqual(texts.sort()), { timeout: 15_000 });
+
+beforeAll(startJobs);
+afterAll(stopJobs);
+beforeEach(() => {
+  delivered = [];
+  deliver = async () => {};
+});
+afterEach(() => vi.restoreAllMocks());
+
+test('a job begins at once, with its details as they were', async () => {
+  const written = new Date('2026-01-01');
+  // The worker has nothing to do and would look again only after two seconds.
+  await pause(500);
+  const begin = Date.now();
+  await letters.add({ text: 'hello', written });
+  await arrived('hello');
+  expect(Date.now() - begin).toBeLessThan(1000);
+  expect(delivered).toEqual([{ text: 'hello', written }]);
+  await vi.waitFor(async () => expect(await letters.list()).toEqual([]));
+});
+
+test('a job belongs to the transaction that adds it', async () => {
+  const add = (text: string, failure?: Error) =>
+    transaction(async () => {
+      await letters.add({ text });
+      await pause(50);
+      expect(delivered).toEqual([]);
+      if (failure) throw failure;
+    });
+  await expect(add('withdrawn', new Error('changed my mind'))).rejects.toThrow('changed my mind');
+  await add('sent');
+  await arrived('sent');
+});
+
+test('a job waits for its time; until then it is listed, replaced by its key and taken back', async () => {
+  const at = later();
+  await letters.add({ text: 'first thought' }, { at, key: 'a' });
+  await letters.add({ text: 'second thought' }, { at, key: 'a' });
+  await letters.add({ text: 'regretted' }, { at: new Date(), key: 'b' }).then(() => arrived('regretted'));
+  await parcels.add({ text: 'of another kind' }, { at, key: 'a' });
+  expect(await letters.list()).toEqual([{ key: 'a', details: { text: 'second thought' }, at }]);
+
+  await letters.remove('a');
+  expect(await letters.list()).toEqual([]);
+  expect(await parcels.list()).toHaveLength(1);
+  await parcels.remove('a');
+
+  await letters.add({ text: 'soon' }, { at: new Date(Date.now() + 500) });
+  await pause(300);
+  expect(delivered).toHaveLength(1);
+  await arrived('regretted', 'soon');
+});
+
+test('a failed job is tried again', async () => {
+  const failure = vi.spyOn(log, 'error').mockImplementation(() => {});
+  deliver = async () => {
+    deliver = async () => {};
+    throw new Error('nobody at home');
+  };
+  await letters.add({ text: 'twice' });
+  await arrived('twice');
+  expect(failure).toHaveBeenCalledOnce();
+  expect(failure.mock.lastCall?.[0]).toContain('nobody at home');
+});
+
+test('a job that is added while its like is running comes after it, where they go in turn', async () => {
+  let atOnce = 0;
+  let most = 0;
+  deliver = async (letter) => {
+    most = Math.max(most, ++atOnce);
+    await pause(100);
+    atOnce--;
+    delivered.push(letter);
+  };
+  await parcels.add({ text: 'old' }, { key: 'a' });
+  await vi.waitFor(() => expect(atOnce).toBe(1));
+  await parcels.add({ text: 'outdated' }, { key: 'a' });
+  await parcels.add({ text: 'new' }, { key: 'a' });
+  await arrived('old', 'new');
+  expect(most).toBe(1);
+});
+
+test('stopping lets a running job finish; what waits comes after the next start', async () => {
+  let end = () => {};
+  deliver = () =>
+    new Promise((resolve) => {
+      end = resolve;
+    });
+  await letters.add({ text: 'running' });
+  await vi.waitFor(async () =>
+    expect((await query('select from graphile_worker.jobs where locked_at is not null')).length).toBe(1),
+  );
+  const stopping = stopJobs();
+  await letters.add({ text: 'waiting' });
+  await pause(100);
+  expect(delivered).toEqual([]);
+  deliver = async () => {};
+  end();
+  await stopping;
+  await arrived('running');
+  expect(await letters.list()).toMatchObject([{ details: { text: 'waiting' } }]);
+
+  // What a process leaves that ends in the middle of a job.
+  await query(`update graphile_worker._private_jobs set locked_at = now(), locked_by = 'gone', attempts = 1`);
+  startJobs();
+  await arrived('running', 'waiting');
+});
