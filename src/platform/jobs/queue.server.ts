@@ -31,7 +31,10 @@ export interface QueuedJob<Details> {
 }
 
 export interface JobOptions {
-  /** How often a job is tried, with pauses that grow from seconds to hours. By default that takes four days. */
+  /**
+   * How often a job is tried, with pauses that grow from seconds to hours. By default that takes four days. A run that
+   * the end of the process cuts off counts too.
+   */
   attempts?: number;
   /** Whether a job of this kind waits until the one before it has ended. */
   inTurn?: boolean;

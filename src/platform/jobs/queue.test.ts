@@ -71,11 +71,14 @@ test('a job waits for its time; until then it is listed, replaced by its key and
   expect(await letters.list()).toEqual([]);
   expect(await parcels.list()).toHaveLength(1);
   await parcels.remove('a');
+});
 
-  await letters.add({ text: 'soon' }, { at: new Date(Date.now() + 500) });
-  await pause(300);
-  expect(delivered).toHaveLength(1);
-  await arrived('regretted', 'soon');
+test('a job comes by the clock of this process, which a test can turn', async () => {
+  await letters.add({ text: 'tomorrow' }, { at: new Date(Date.now() + 24 * 60 * 60_000) });
+  await pause(2500);
+  expect(delivered).toEqual([]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 60 * 60_000 });
+  await arrived('tomorrow').finally(() => vi.useRealTimers());
 });
 
 test('a failed job is tried again', async () => {
