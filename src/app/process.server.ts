@@ -18,9 +18,13 @@ export async function runServer(options: ServerOptions): Promise<void> {
       process.once(signal, end);
     }
   } catch (error) {
-    console.error(explain(error));
-    process.exit(1);
+    failStart(error);
   }
+}
+
+export function failStart(error: unknown): never {
+  console.error(explain(error));
+  process.exit(1);
 }
 
 const reasons: Record<string, (error: NodeJS.ErrnoException & { port?: number; address?: string }) => string> = {

@@ -1,9 +1,11 @@
 import '../platform/utc.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { watchLogins } from '../platform/accounts/logins.server';
+import { stopPrinting } from '../platform/browser/browser.server';
 import { serveClients } from '../platform/ddp/endpoint.server';
 import { addressOf } from '../platform/http/address.server';
 import { openWeb } from '../platform/http/web.server';
+import { startJobs, stopJobs } from '../platform/jobs/jobs.server';
 import { readSettings, useSettings } from '../platform/settings.server';
 import { closeStore, openStore } from '../platform/store/store.server';
 import { offer } from './offer.server';
@@ -22,7 +24,7 @@ export interface RunningServer {
   stop: () => Promise<void>;
 }
 
-/** Starts the whole server: settings, database, web server, wire. A failed start leaves nothing open. */
+/** Starts the whole server. What was opened last is closed first, also when the start fails. */
 export async function startServer(environment: NodeJS.ProcessEnv, options: ServerOptions = {}): Promise<RunningServer> {
   const { databaseUrl, dataDir, host, port, rootUrl } = useSettings(readSettings(environment));
   const opened: (() => Promise<unknown>)[] = [];
@@ -39,8 +41,11 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     const clients = serveClients(web.server, { ...offer, addressOf });
     const stopWatching = watchLogins(clients.signOut);
     opened.push(() => Promise.all([web.close(), clients.close(), stopWatching()]));
-
     await web.listen({ host, port });
+    opened.push(stopPrinting);
+
+    await startJobs();
+    opened.push(stopJobs);
     return { url: rootUrl, stop };
   } catch (error) {
     await stop();

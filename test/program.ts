@@ -1,0 +1,62 @@
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { buildClient } from '../scripts/build.js';
+import { type RunningServer, startServer } from '../src/app/server';
+import { newLogin } from '../src/platform/accounts/logins.server';
+import makeEmptyDatabase, { emptyDatabase } from './empty-database';
+
+export const phone = { width: 390, height: 844 };
+export const desktop = { width: 1280, height: 800 };
+
+export interface Visit {
+  path: string;
+  size?: typeof phone;
+  userId?: string;
+  /** Sees the page before anything is loaded. */
+  onOpen?: (page: Page) => void;
+}
+
+/** Starts the whole program, as built, on a free port and a new database. `stop` leaves nothing behind. */
+export async function startProgram(environment: NodeJS.ProcessEnv = {}): Promise<RunningServer> {
+  await makeEmptyDatabase();
+  const dataDir = await mkdtemp(join(tmpdir(), 'program-'));
+  const server = await startServer(
+    { PORT: String(await freePort()), DATA_DIR: dataDir, ...environment },
+    { clientDir: buildClient(), dumpFile: emptyDatabase },
+  );
+  return {
+    ...server,
+    stop: async () => {
+      await server.stop();
+      await rm(dataDir, { recursive: true });
+    },
+  };
+}
+
+export async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  await once(server, 'close');
+  return port;
+}
+
+/** A browser's page of the program, for one person of its own: `userId` is signed in from the start. */
+export async function openPage(browser: Browser, url: string, { path, size, userId, onOpen }: Visit): Promise<Page> {
+  const context = await browser.newContext({ viewport: size ?? desktop, baseURL: url });
+  context.setDefaultTimeout(10_000);
+  if (userId) {
+    const { token } = await newLogin(userId);
+    await context.addInitScript((kept) => localStorage.setItem('signedIn', kept), JSON.stringify({ userId, token }));
+  }
+  const page = await context.newPage();
+  onOpen?.(page);
+  await page.goto(path);
+  return page;
+}
