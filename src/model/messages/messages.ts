@@ -1,4 +1,4 @@
-import type { Doc } from '../../platform/store/documents';
+import type { Doc, FindOptions, Selector } from '../../platform/store/documents';
 
 /** A coach's short message to players, who each confirm it as read. */
 export interface AnnouncementDoc extends Doc {
@@ -15,3 +15,28 @@ export interface AnnouncementDoc extends Doc {
   created: Date;
   updated: Date;
 }
+
+const newestFirst = { sort: { created: -1 } } as const;
+
+/** The lists of announcements, asked of the server's store or of the client's cache, the newest first. */
+export const announcementLists = <Found>(
+  find: (which: Selector<AnnouncementDoc>, options: FindOptions<AnnouncementDoc>) => Found,
+) => ({
+  getMyAnnouncements: (coach: string, teamId: string) => find({ coach, teamId }, newestFirst),
+  getMyUnsentAnnouncements: (coach: string) => find({ coach, status: 'new', schedule: 'send_later' }, newestFirst),
+  getMySentAnnouncements: (coach: string) => find({ coach, status: 'sent' }, newestFirst),
+
+  getPlayerAnnouncements: (playerId: string) => find({ playerArray: playerId }, { ...newestFirst, limit: 30 }),
+  getPlayerReadAnnouncements: (playerId: string) => find({ playersConfirmed: playerId, status: 'sent' }, newestFirst),
+  getPlayerUnreadAnnouncements: (playerId: string) => find(unreadBy(playerId), newestFirst),
+  getRecentUnreadPlayerAnnouncements: (playerId: string) =>
+    find({ ...unreadBy(playerId), created: { $gt: aDayAgo() } }, newestFirst),
+});
+
+const unreadBy = (playerId: string): Selector<AnnouncementDoc> => ({
+  playerArray: playerId,
+  playersConfirmed: { $ne: playerId },
+  status: 'sent',
+});
+
+export const aDayAgo = (): Date => new Date(Date.now() - 24 * 60 * 60 * 1000);

@@ -21,7 +21,8 @@ export interface ReactionTimeTestDoc extends Doc {
   timeOfDay?: Date | null;
   /** On the clocks of the coach's zone, such as "18:00". Without it there are no tests. */
   localTimeOfDay?: string | null;
-  deliveryJob?: string;
+  /** The name of the recurring job, for as long as there is the schedule. */
+  deliveryJob: string;
 }
 
 const hour = 60 * 60 * 1000;

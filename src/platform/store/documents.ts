@@ -52,7 +52,13 @@ export interface Modifier<T> {
   $setOnInsert?: Partial<T> | Record<Path, unknown>;
 }
 
-export type Fields<T> = { [K in keyof T]?: 0 | 1 } | Record<string, 0 | 1>;
+export type Fields<T> = { [K in keyof T]?: 0 | 1 | Common } | Record<string, 0 | 1>;
+
+/** Of a stored list, only what the given one holds too. */
+export interface Common {
+  $setIntersection: readonly [field: `$${string}`, given: { $literal: readonly unknown[] }];
+}
+
 export type Sort<T> = { [K in keyof T]?: 1 | -1 } | Record<Path, 1 | -1>;
 
 export interface FindOptions<T> {

@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { useOutbox } from '../../../test/outbox';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
+import { players } from '../roster/records.server';
+import { Announcement, announcementMethods, announcementPublications } from './announcement.server';
+import { announcements } from './records.server';
+
+const served = useEndpoint({ methods: [becoming, announcementMethods], publications: [announcementPublications] });
+useStore();
+useClubs();
+const sent = useOutbox();
+beforeAll(startJobs);
+afterAll(stopJobs);
+beforeEach(async () => {
+  await announcements.remove({});
+});
+
+const now = { message: 'Bring water', schedule: 'send_now', teamId: 'lions' };
+const recipients = async () => (await announcements.find()).map(({ playerArray }) => playerArray);
+
+test.each([
+  ['ann', { audience: 'all_players' }, [['lea', 'leo']]],
+  ['ann', { audience: 'some_players', playerArray: ['rex', 'leo', 'kit'] }, [['leo', 'kit']]],
+  ['ann', { audience: 'player_groups', groupArray: ['cubs'], playerArray: ['leo'] }, [['lea']]],
+  ['ann', { audience: 'player_groups', groupArray: ['cubs', 'pack'] }, []],
+  ['some', { audience: 'some_players', playerArray: ['lea', 'leo'] }, [['leo']]],
+  ['grouped', { audience: 'all_players' }, [['lea']]],
+  ['none', { audience: 'all_players' }, []],
+  ['bob', { audience: 'all_players' }, []],
+  ['bob', { audience: 'all_players', coachId: 'ann' }, []],
+])('%s reaches with %j the players %j', async (coach, audience, reached) => {
+  const client = await clientOf(served.url(), coach);
+  await client.call('addAnnouncement', { ...now, ...audience });
+  expect(await recipients()).toEqual(reached);
+});
+
+test('an announcement reaches phones at once: as a notice, and in the list, where the player confirms it', async () => {
+  await players.updateOne({ _id: 'leo' }, { $set: { push: { token: 'leos', service: 'APN' } } });
+  await players.updateOne(
+    { _id: 'lea' },
+    { $set: { push: { token: 'leas', service: 'GCM' }, announcementsEnabled: false } },
+  );
+  const [ann, phone] = [await clientOf(served.url(), 'ann'), await WireClient.connect(served.url())];
+  await ann.subscribe('s', 'getMyAnnouncements', 'lions');
+  await phone.subscribe('all', 'getAnnouncementsForPlayer', 'leo');
+  await phone.subscribe('recent', 'getRecentUnreadAnnouncementsForPlayer', 'leo');
+
+  const sendDate = new Date('2030-01-01');
+  await ann.call('addAnnouncement', { ...now, audience: 'all_players', message: 'x'.repeat(300), sendDate });
+  await phone.next((message) => message.msg === 'added');
+  const [arrived] = phone.documents();
+  expect(arrived).toMatchObject({ fields: { status: 'sent', playerArray: ['leo'], playersConfirmed: [] } });
+  const [stored] = await announcements.find();
+  expect(stored?.sendDate).toEqual(stored?.created);
+
+  const announcementId = stored?._id ?? '';
+  const payload = { announcementId, action: 'newAnnouncement' };
+  const notice = { kind: 'push', to: 'leos', service: 'APN', subject: 'New Announcement', badge: 1, payload };
+  await vi.waitFor(async () => expect(await sent()).toEqual([{ ...notice, body: `${'x'.repeat(200)}…` }]));
+
+  ann.documents();
+  await phone.call('markAsReadForPlayer', { playerId: 'rex', announcementId });
+  await phone.call('markAsReadForPlayer', { playerId: 'lea', announcementId });
+  expect(phone.documents()).toEqual([]);
+  await phone.call('markAsReadForPlayer', { playerId: 'leo', announcementId });
+  expect(phone.documents()).toMatchObject([{ msg: 'changed', fields: { playersConfirmed: ['leo'] } }]);
+  await ann.call('markAsReadForPlayer', { playerId: 'leo', announcementId });
+  expect(ann.documents().at(-1)).toMatchObject({ fields: { playersConfirmed: ['lea', 'leo', 'leo'] } });
+  expect(await Announcement.getPlayerUnreadAnnouncements('leo')).toEqual([]);
+});
+
+test('an announcement for later waits for its time, also over a restart', async () => {
+  const [ann, phone] = [await clientOf(served.url(), 'ann'), await WireClient.connect(served.url())];
+  await phone.subscribe('s', 'getAnnouncementsForPlayer', 'leo');
+  const later = { ...now, schedule: 'send_later', audience: 'all_players' };
+  const sendDate = new Date(Date.now() + 60 * 60 * 1000);
+  await ann.call('addAnnouncement', { ...later, sendDate });
+  expect(await Announcement.getMyUnsentAnnouncements('ann')).toMatchObject([{ status: 'new', sendDate }]);
+  await stopJobs();
+  startJobs();
+  // Without a time it goes at once, and by then the other one would have gone too.
+  await ann.call('addAnnouncement', { ...later, message: 'No time chosen' });
+  await phone.next((message) => message.msg === 'added');
+  expect(phone.documents()).toMatchObject([{ fields: { message: 'No time chosen' } }]);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: sendDate });
+  await phone.next((message) => message.msg === 'added').finally(() => vi.useRealTimers());
+  expect(phone.documents()).toMatchObject([{ fields: { message: 'Bring water' } }]);
+  expect(await Announcement.getMyUnsentAnnouncements('ann')).toEqual([]);
+});

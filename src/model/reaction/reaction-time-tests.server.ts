@@ -1,0 +1,178 @@
+import { z } from 'zod';
+import { date, flag, id } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { newId } from '../../platform/ids';
+import { startRecurring, stopRecurring } from '../../platform/jobs/recurring.server';
+import { log } from '../../platform/log.server';
+import { settings } from '../../platform/settings.server';
+import { addDays, dayOf, instantOf, isZone } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
+import { notifyPlayer } from '../messages/notices.server';
+import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
+import { players, users } from '../roster/records.server';
+import { hoursToComplete, type ReactionTimeTestDoc } from './reaction';
+import { ReactionTime } from './reaction-time.server';
+import { reactionTimeTests } from './records.server';
+
+type Schedule = Omit<ReactionTimeTestDoc, '_id' | 'deliveryJob'>;
+
+interface OfCoach {
+  teamId: string;
+  coachId: string;
+}
+
+/** When a team's players get reaction-time tests. Each coach has one schedule for a team. */
+export const ReactionTimeTests = {
+  async add({ teamId, coachId, ...times }: Schedule): Promise<string> {
+    const { id: scheduleId } = await reactionTimeTests.upsert(
+      { teamId, coachId },
+      { $set: times, $setOnInsert: { deliveryJob: newId() } },
+    );
+    await ReactionTimeTests.scheduleReactionTimeJob(scheduleId);
+    return scheduleId;
+  },
+
+  /** Tells how many schedules it has found, 0 or 1. */
+  async update(scheduleId: string, changes: Partial<Schedule>): Promise<number> {
+    const found = await reactionTimeTests.updateOne({ _id: scheduleId }, { $set: changes });
+    await ReactionTimeTests.scheduleReactionTimeJob(scheduleId);
+    return found;
+  },
+
+  async remove({ id: scheduleId }: { id: string }): Promise<void> {
+    const schedule = await reactionTimeTests.get(scheduleId);
+    if (!schedule) throw new Failure(404, 'There is no such schedule');
+    await reactionTimeTests.remove({ _id: scheduleId });
+    stopRecurring(schedule.deliveryJob);
+  },
+
+  getReactionTimeTestForTeam: ({ teamId, coachId }: OfCoach) => reactionTimeTests.findOne({ teamId, coachId }),
+
+  /** The schedule's time of this week as UTC's clocks show it. Its `dayOfWeek` counts from 1, a Sunday. */
+  async getUTCBasedOnOffset({ dayOfWeek, ...schedule }: Pick<Schedule, 'localTimeOfDay' | 'dayOfWeek' | 'coachId'>) {
+    const clock = await clockOf(schedule);
+    if (!clock) return clock;
+    const now = new Date();
+    const day = addDays(dayOf(now, 'UTC'), dayOfWeek - now.getUTCDay());
+    const utc = instantOf(day, clock.at, clock.timezone);
+    return { utc, time: utc.toISOString().slice(11, 16), dayOfWeek: utc.getUTCDay() + 1 };
+  },
+
+  /** Brings the recurring job in line with the stored schedule. */
+  async scheduleReactionTimeJob(scheduleId: string): Promise<void> {
+    const schedule = await reactionTimeTests.get(scheduleId);
+    if (!schedule) return;
+    const { deliveryJob, enableReactionTimeTesting, dayOfWeek } = schedule;
+    const clock = enableReactionTimeTesting && (await clockOf(schedule));
+    if (!clock) return stopRecurring(deliveryJob);
+    const weekday = dayOfWeek === everyDay ? undefined : dayOfWeek;
+    startRecurring(deliveryJob, { ...clock, weekday }, () => issueTests(scheduleId));
+  },
+
+  /** Recurring jobs end with the process: the start of the server calls this. */
+  async initializeScheduledTests(): Promise<void> {
+    if (!settings().sendExternalEmail) {
+      return log.info('[initializeScheduledTests] prevent sending on a non-production box');
+    }
+    for (const { _id } of await reactionTimeTests.find({ enableReactionTimeTesting: true })) {
+      await ReactionTimeTests.scheduleReactionTimeJob(_id);
+    }
+  },
+};
+
+const everyDay = 7;
+
+/** The time of the day and the zone whose clocks show it, or nothing, which the log explains. */
+async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfDay' | 'coachId'>) {
+  const profile = (await users.get(coachId))?.profile;
+  if (!profile) {
+    log.info(`getUTCBasedOnOffset Error: no coach doc found ${toText({ coachId, localTimeOfDay })}`);
+    return undefined;
+  }
+  if (!localTimeOfDay) {
+    log.info('No local time of day provided, cannot schedule job.');
+    return null;
+  }
+  return { at: localTimeOfDay, timezone: isZone(profile.timezone) ? profile.timezone : 'UTC' };
+}
+
+/** Gives every player of the team a test, and tells those whose phones take notices. */
+async function issueTests(scheduleId: string): Promise<void> {
+  if (!settings().sendExternalEmail) {
+    return log.info('[scheduleReactionTimeJob] prevent sending on a non-production box');
+  }
+  const schedule = await reactionTimeTests.get(scheduleId);
+  if (!schedule?.enableReactionTimeTesting) {
+    return log.info('schedule reaction time job ran, but we disabled by user. Preventing run.');
+  }
+  const { teamId, coachId } = schedule;
+  const completeByDate = new Date(Date.now() + hoursToComplete * 60 * 60 * 1000);
+  for (const player of await players.find({ teams: teamId })) {
+    const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
+    const payload = { reactionTimeId, action: 'loadReactionTime' };
+    await notifyPlayer(player, { title, badge: 1, payload, ...(player.push?.service === 'APN' ? onApple : onAndroid) });
+  }
+  log.info(`sent reaction time notification to team: ${teamId}`);
+}
+
+const title = 'New Reaction Time Test Available';
+const onAndroid = { text: 'Click here to start reaction time test' };
+const onApple = { text: `${title}\n${onAndroid.text}`, sound: 'default' };
+
+const fields = z.object({
+  teamId: id,
+  coachId: id,
+  enableReactionTimeTesting: flag,
+  dayOfWeek: z.number().int().min(0).max(everyDay),
+  timeOfDay: date.nullish(),
+  localTimeOfDay: z
+    .string()
+    .regex(/^([01]\d|2[0-3]):[0-5]\d$/)
+    .nullish(),
+});
+
+/** A coach's own schedule, for a team that it acts for. */
+const mayKeep = async ({ teamId, coachId }: Partial<OfCoach>): Promise<boolean> =>
+  isCaller(coachId) && (teamId === undefined || coachOfTeam({ teamId }));
+
+/** What isn't there can't be refused: the operation says so. */
+async function mayChange(scheduleId: string): Promise<boolean> {
+  const schedule = await reactionTimeTests.get(scheduleId);
+  return schedule ? coachOfTeam(schedule) : signedIn();
+}
+
+const switched = (enableReactionTimeTesting: boolean) =>
+  ({
+    args: [id],
+    may: mayChange,
+    run: (scheduleId: string) => ReactionTimeTests.update(scheduleId, { enableReactionTimeTesting }),
+    unblock: true,
+    again: true,
+  }) as const;
+
+export const reactionTimeTestMethods = methods({
+  addCoachReactionTimeTest: { args: [fields], may: mayKeep, run: ReactionTimeTests.add, unblock: true, again: true },
+  updateCoachReactionTimeTest: {
+    args: [id, fields.partial()],
+    may: async (scheduleId, changes) => (await mayChange(scheduleId)) && mayKeep(changes),
+    run: ReactionTimeTests.update,
+    unblock: true,
+    again: true,
+  },
+  enableCoachReactionTimeTest: switched(true),
+  disableCoachReactionTimeTest: switched(false),
+  removeCoachReactionTimeTest: {
+    args: { id },
+    may: ({ id: scheduleId }) => mayChange(scheduleId),
+    run: ReactionTimeTests.remove,
+    unblock: true,
+  },
+  getReactionTimeTestForTeam: {
+    args: { teamId: id, coachId: id },
+    may: mayKeep,
+    run: ReactionTimeTests.getReactionTimeTestForTeam,
+    unblock: true,
+    again: true,
+  },
+});

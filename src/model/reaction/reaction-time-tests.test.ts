@@ -1,0 +1,130 @@
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { useOutbox } from '../../../test/outbox';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
+import { nextRun } from '../../platform/jobs/recurring.server';
+import { log } from '../../platform/log.server';
+import { type Settings, settings, useSettings } from '../../platform/settings.server';
+import { players, users } from '../roster/records.server';
+import { ReactionTimeTests, reactionTimeTestMethods } from './reaction-time-tests.server';
+import { reactionTimes, reactionTimeTests } from './records.server';
+
+const served = useEndpoint({ methods: [becoming, reactionTimeTestMethods], publications: [] });
+useStore();
+useClubs();
+const sent = useOutbox({ SEND_EXTERNAL_EMAIL: 'true' });
+afterAll(stopJobs);
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  await reactionTimeTests.remove({});
+});
+
+const hour = 60 * 60 * 1000;
+const monday = { enableReactionTimeTesting: true, dayOfWeek: 1, timeOfDay: new Date(), localTimeOfDay: '21:00' };
+const ofAnn = { ...monday, teamId: 'lions', coachId: 'ann' };
+const inNewYork = () => users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
+const jobOf = async (id: unknown) => nextRun((await reactionTimeTests.get(String(id)))?.deliveryJob ?? '');
+
+test("a coach's schedule has a job while it is on and has a time", async () => {
+  await inNewYork();
+  const ann = await clientOf(served.url(), 'ann');
+  const { result: id } = await ann.call('addCoachReactionTimeTest', { ...ofAnn, deliveryJob: 'mine' });
+  expect((await ann.call('addCoachReactionTimeTest', ofAnn)).result).toBe(id);
+  const { result } = await ann.call('getReactionTimeTestForTeam', { teamId: 'lions', coachId: 'ann' });
+  expect(result).toEqual({ ...ofAnn, _id: id, deliveryJob: expect.stringMatching(/^\w{17}$/) });
+
+  const local = new Intl.DateTimeFormat('en', {
+    timeZone: 'America/New_York',
+    weekday: 'long',
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  });
+  expect(local.format(await jobOf(id))).toBe('Monday 21:00');
+  await ann.call('disableCoachReactionTimeTest', id);
+  expect(await jobOf(id)).toBeUndefined();
+  await ann.call('enableCoachReactionTimeTest', id);
+  expect(local.format(await jobOf(id))).toBe('Monday 21:00');
+  expect(await ann.call('updateCoachReactionTimeTest', id, { dayOfWeek: 3 })).toMatchObject({ result: 1 });
+  expect(local.format(await jobOf(id))).toBe('Wednesday 21:00');
+  await ann.call('updateCoachReactionTimeTest', id, { timeOfDay: null, localTimeOfDay: null });
+  expect(await jobOf(id)).toBeUndefined();
+
+  await ann.call('updateCoachReactionTimeTest', id, monday);
+  const job = (await reactionTimeTests.get(String(id)))?.deliveryJob ?? '';
+  await ann.call('removeCoachReactionTimeTest', { id });
+  expect(nextRun(job)).toBeUndefined();
+  expect(await ann.call('removeCoachReactionTimeTest', { id })).toMatchObject({ error: { error: 404 } });
+});
+
+test('nobody keeps a schedule for the team, or in the name, of somebody else', async () => {
+  const id = await ReactionTimeTests.add(ofAnn);
+  const before = await reactionTimeTests.find();
+  const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
+  const answers = [
+    await bob.call('addCoachReactionTimeTest', { ...ofAnn, coachId: 'bob' }),
+    await bob.call('addCoachReactionTimeTest', { ...ofAnn, teamId: 'dogs' }),
+    await bob.call('updateCoachReactionTimeTest', id, { dayOfWeek: 2 }),
+    await bob.call('disableCoachReactionTimeTest', id),
+    await bob.call('removeCoachReactionTimeTest', { id }),
+    await bob.call('getReactionTimeTestForTeam', { teamId: 'lions', coachId: 'ann' }),
+    await ann.call('updateCoachReactionTimeTest', id, { teamId: 'dogs' }),
+    await ann.call('updateCoachReactionTimeTest', id, { coachId: 'bob' }),
+  ];
+  for (const answer of answers) expect(Object.keys(answer)).toEqual(['msg', 'id']);
+  expect(await reactionTimeTests.find()).toEqual(before);
+});
+
+test('after a restart every player of the team gets a test on the day, and a notice', async () => {
+  vi.spyOn(log, 'info').mockImplementation(() => {});
+  await players.updateOne({ _id: 'leo' }, { $set: { push: { token: 'leos', service: 'APN' } } });
+  const id = await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7 });
+  await stopJobs();
+  const production = settings();
+  const startAndWait = async (set: Settings) => {
+    useSettings(set);
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+    await ReactionTimeTests.initializeScheduledTests();
+    const due = (await jobOf(id)) ?? new Date(Date.now() + 24 * hour);
+    await vi.advanceTimersByTimeAsync(due.getTime() - Date.now());
+    await stopJobs();
+    vi.useRealTimers();
+    return { due, issued: await reactionTimes.find() };
+  };
+  expect((await startAndWait({ ...production, sendExternalEmail: false })).issued).toEqual([]);
+
+  const { due, issued } = await startAndWait(production);
+  const completeByDate = new Date(due.getTime() + 3 * hour);
+  expect(issued).toMatchObject([
+    { playerId: 'leo', completeByDate },
+    { playerId: 'lea', completeByDate },
+  ]);
+  vi.useFakeTimers({ toFake: ['Date'], now: completeByDate });
+  startJobs();
+  const payload = { reactionTimeId: issued[0]?._id, action: 'loadReactionTime' };
+  const text = 'New Reaction Time Test Available\nClick here to start reaction time test';
+  await vi.waitFor(async () =>
+    expect(await sent()).toMatchObject([{ kind: 'push', to: 'leos', body: text, sound: 'default', payload }]),
+  );
+});
+
+test.each([
+  [
+    { localTimeOfDay: '21:00', dayOfWeek: 1 },
+    { time: '02:00', dayOfWeek: 3 },
+  ],
+  [
+    { localTimeOfDay: '09:30', dayOfWeek: 7 },
+    { time: '14:30', dayOfWeek: 1 },
+  ],
+  [{ localTimeOfDay: null, dayOfWeek: 1 }, null],
+])('%j five hours behind UTC is there %j', async (schedule, expected) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00:00Z') });
+  await inNewYork();
+  const found = await ReactionTimeTests.getUTCBasedOnOffset({ ...schedule, coachId: 'ann' });
+  expect(found && { time: found.time, dayOfWeek: found.dayOfWeek }).toEqual(expected);
+});
