@@ -1,21 +1,13 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll } from 'vitest';
 import type { OutboxMessage } from '../src/platform/outgoing/outbox.server';
-import { readSettings, useSettings } from '../src/platform/settings.server';
+import { useSettingsOf } from './settings';
 
 /** Keeps all that leaves in a folder of its own. The answered function gives what has come since it was last asked. */
 export function useOutbox(environment: NodeJS.ProcessEnv = {}): () => Promise<OutboxMessage[]> {
-  let dataDir = '';
-  beforeAll(async () => {
-    dataDir = await mkdtemp(join(tmpdir(), 'outbox-'));
-    useSettings(readSettings({ DATA_DIR: dataDir, ...environment }));
-  });
-  afterAll(() => rm(dataDir, { recursive: true }));
-
+  const { dataDir } = useSettingsOf(environment);
   return async () => {
-    const folder = join(dataDir, 'outbox');
+    const folder = join(dataDir(), 'outbox');
     const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.json')).sort();
     const texts = await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')));
     await Promise.all(names.map((name) => rm(join(folder, name))));
