@@ -106,8 +106,7 @@ export const sendAnnouncement = (announcementId: string): Promise<void> =>
     if (!announcement || announcement.status === 'sent') return;
     await Announcement.markAsSent(announcementId);
     const told = await players.find({ _id: { $in: announcement.playerArray }, announcementsEnabled: { $ne: false } });
-    const { message } = announcement;
-    const text = message.length > longestNotice ? `${message.slice(0, longestNotice)}…` : message;
+    const text = shortened(announcement.message);
     const payload = { announcementId, action: 'newAnnouncement' };
     for (const player of told) await notifyPlayer(player, { title: 'New Announcement', text, badge: 1, payload });
   });
@@ -122,8 +121,11 @@ export async function scheduleAnnouncement(announcementId: string): Promise<void
   if (at) await dueAnnouncements.add({ announcementId }, { at, key: announcementId });
 }
 
-/** Push services take only short ones. */
-const longestNotice = 200;
+/** Push services take only short texts. */
+function shortened(message: string, longest = 200): string {
+  const letters = [...message];
+  return letters.length > longest ? `${letters.slice(0, longest).join('')}…` : message;
+}
 
 export const announcementMethods = methods({
   addAnnouncement: {

@@ -50,7 +50,7 @@ test('an announcement reaches phones at once: as a notice, and in the list, wher
   await phone.subscribe('recent', 'getRecentUnreadAnnouncementsForPlayer', 'leo');
 
   const sendDate = new Date('2030-01-01');
-  await ann.call('addAnnouncement', { ...now, audience: 'all_players', message: 'x'.repeat(300), sendDate });
+  await ann.call('addAnnouncement', { ...now, audience: 'all_players', message: '🏃'.repeat(300), sendDate });
   await phone.next((message) => message.msg === 'added');
   const [arrived] = phone.documents();
   expect(arrived).toMatchObject({ fields: { status: 'sent', playerArray: ['leo'], playersConfirmed: [] } });
@@ -60,7 +60,7 @@ test('an announcement reaches phones at once: as a notice, and in the list, wher
   const announcementId = stored?._id ?? '';
   const payload = { announcementId, action: 'newAnnouncement' };
   const notice = { kind: 'push', to: 'leos', service: 'APN', subject: 'New Announcement', badge: 1, payload };
-  await vi.waitFor(async () => expect(await sent()).toEqual([{ ...notice, body: `${'x'.repeat(200)}…` }]));
+  await vi.waitFor(async () => expect(await sent()).toEqual([{ ...notice, body: `${'🏃'.repeat(200)}…` }]));
 
   ann.documents();
   await phone.call('markAsReadForPlayer', { playerId: 'rex', announcementId });
