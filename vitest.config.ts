@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config';
 
+// The server's clock is UTC, and so is that of its tests.
+process.env.TZ = 'UTC';
+
 export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'test/**/*.test.ts'],

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -28,9 +28,13 @@ export function buildClient() {
       env: { ...process.env, NODE_ENV: 'production' },
     });
     if (status !== 0) throw new Error('The client could not be built');
-    // Another process may have built the same meanwhile.
-    if (existsSync(folder)) rmSync(building, { recursive: true });
-    else renameSync(building, folder);
+    try {
+      renameSync(building, folder);
+    } catch (error) {
+      // Another process may have built the same meanwhile.
+      if (!existsSync(folder)) throw error;
+      rmSync(building, { recursive: true });
+    }
     removeOld(name);
   }
   return folder;
@@ -38,11 +42,10 @@ export function buildClient() {
 
 function fingerprint() {
   const hash = createHash('sha256');
-  for (const file of sources.flatMap(filesIn))
-    hash
-      .update(file)
-      .update('\0')
-      .update(readFileSync(join(root, file)));
+  for (const file of sources.flatMap(filesIn)) {
+    hash.update(`${file}\0`);
+    hash.update(readFileSync(join(root, file)));
+  }
   return hash.digest('hex').slice(0, 16);
 }
 
@@ -58,10 +61,9 @@ function filesIn(path) {
 
 /** @param {string} current */
 function removeOld(current) {
-  const now = new Date();
-  utimesSync(join(dist, current), now, now);
   for (const name of readdirSync(dist)) {
     const folder = join(dist, name);
-    if (name !== current && now.getTime() - statSync(folder).mtimeMs > week) rmSync(folder, { recursive: true });
+    const built = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+    if (name !== current && Date.now() - built > week) rmSync(folder, { recursive: true, force: true });
   }
 }

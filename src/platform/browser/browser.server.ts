@@ -9,9 +9,11 @@ export interface Printing {
   /** The browser as the page sees it, such as its `userAgent` or `timezoneId`. */
   as?: BrowserContextOptions;
   paper?: Parameters<Page['pdf']>[0];
+  /** In milliseconds. */
+  patience?: number;
 }
 
-const limits = { page: 60_000, idle: 60_000 };
+const endAfterIdle = 60_000;
 
 /** The one headless browser of the server. It starts when a page is wanted, and ends when none has been for a while. */
 let browser: Promise<Browser> | undefined;
@@ -38,18 +40,18 @@ async function closeBrowser(): Promise<void> {
   await closing?.then((open) => open.close()).catch(() => {});
 }
 
-async function print(path: string, { until, as, paper }: Printing): Promise<Buffer> {
+async function print(path: string, { until, as, paper, patience = 60_000 }: Printing): Promise<Buffer> {
   clearTimeout(idle);
   const context = await (await openBrowser()).newContext(as);
   const printed = (async () => {
     const page = await context.newPage();
     await page.goto(localAddress(path));
-    await page.locator(until).first().waitFor({ state: 'attached', timeout: limits.page });
+    await page.locator(until).first().waitFor({ state: 'attached', timeout: patience });
     return page.pdf({ format: 'A4', printBackground: true, ...paper });
   })();
   printed.catch(() => {});
   try {
-    const pdf = await Promise.race([printed, pause(limits.page, undefined, { ref: false })]);
+    const pdf = await Promise.race([printed, pause(patience, undefined, { ref: false })]);
     if (!pdf) throw new Error(`The page ${new URL(localAddress(path)).pathname} took too long to print`);
     return pdf;
   } catch (error) {
@@ -58,7 +60,7 @@ async function print(path: string, { until, as, paper }: Printing): Promise<Buff
     throw error;
   } finally {
     await context.close().catch(() => {});
-    idle = setTimeout(closeBrowser, limits.idle).unref();
+    idle = setTimeout(closeBrowser, endAfterIdle).unref();
   }
 }
 

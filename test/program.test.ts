@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { pdfOf } from '../src/platform/browser/browser.server';
+import { phone, useBrowsers } from './browser';
+
+const program = useBrowsers();
+
+const fetched = async (path: string) => fetch(`${program.url()}${path}`, { headers: { 'accept-encoding': 'br' } });
+
+test('the page opens under every path that is no file, and runs', async () => {
+  const faults: Error[] = [];
+  const page = await program.open({
+    path: '/coach/login',
+    size: phone,
+    onOpen: (opened) => opened.on('pageerror', (error) => faults.push(error)),
+  });
+  await page.getByRole('button').first().waitFor();
+  expect(faults).toEqual([]);
+});
+
+test('assets are kept for good and come compressed, the page is asked for again', async () => {
+  const page = await fetched('/any/path.with.dots');
+  expect(page.headers.get('cache-control')).toBe('no-cache');
+  const script = /\/assets\/[^"]+\.js/.exec(await page.text())?.[0] ?? '';
+  const { headers } = await fetched(script);
+  expect(headers.get('cache-control')).toContain('immutable');
+  expect(headers.get('content-encoding')).toBe('br');
+  expect((await fetched('/assets/gone.js')).status).toBe(404);
+});
+
+test('tells whether the database answers', async () => {
+  expect(await (await fetched('/health')).json()).toEqual({ database: true });
+});
+
+test('prints pages of this server, several at once and after one that fails', async () => {
+  const login = () => pdfOf('/coach/login', { until: 'button' });
+  const [first, never, second] = await Promise.allSettled([
+    login(),
+    pdfOf('/coach/login', { until: 'nothing-like-it', patience: 500 }),
+    login(),
+  ]);
+  for (const printed of [first, second]) {
+    expect(printed).toMatchObject({ status: 'fulfilled' });
+    expect(printed.status === 'fulfilled' && printed.value.subarray(0, 5).toString()).toBe('%PDF-');
+  }
+  expect(never.status).toBe('rejected');
+}, 60_000);
