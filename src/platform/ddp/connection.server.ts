@@ -6,6 +6,7 @@ import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
 import { type Subscriber, Subscription } from './subscription.server';
+import { Turns } from './turns.server';
 import { View } from './view.server';
 
 /** What the server offers: the rows by name, and the publications that every client has without asking. */
@@ -15,14 +16,14 @@ export interface Offer {
   always: readonly Callable<PublicationAnswer>[];
 }
 
-/** The open socket, as a connection uses it. */
+/** What a connection needs of the socket under it. */
 interface Socket {
   address: string;
-  send: (text: string) => void;
+  send(text: string): void;
   /** Ends the link in good order. */
-  close: () => void;
+  close(): void;
   /** Ends the link of a client that misbehaves; the reason is for the log. */
-  drop: (reason: string) => void;
+  drop(reason: string): void;
 }
 
 /** More than any client of ours has waiting at a time. */
@@ -30,32 +31,30 @@ const mostWaiting = 1000;
 const mostSubscriptions = 1000;
 
 /** One client: its user, its subscriptions, and its calls, which run one after another in the order they came. */
-export class Connection implements Caller {
+export class Connection implements Caller, Subscriber {
   readonly connectionId = newId();
-  readonly address: string;
+  readonly view: View;
   private user: { userId: string; session: string } | null = null;
   private connected = false;
-  private readonly subscriber: Subscriber;
   private readonly subscriptions = new Map<string, Subscription>();
   private readonly always: Subscription[];
-  /** The subscriptions whose documents the client counts on. */
-  private readonly ready: Set<Subscription>;
-  private readonly turns: (() => Promise<void> | undefined)[] = [];
-  private readonly running = new Set<Promise<void>>();
-  private takingTurns = false;
+  private readonly turns = new Turns();
+  /** How many calls have begun and not ended. */
+  private running = 0;
+  private lastEnded: (() => void) | undefined;
   private finishing = false;
 
   constructor(
     private readonly offer: Offer,
     private readonly socket: Socket,
   ) {
-    const { address, send } = socket;
-    this.address = address;
-    this.subscriber = { view: new View(send), send, as: (work) => runAs(this, work) };
-    // One that fails has let go of its documents, and is asked again when another user signs in.
-    const failed = (error: unknown) => log.error('A publication that everyone has failed', error);
-    this.always = offer.always.map((publication) => new Subscription(publication, [], this.subscriber, failed));
-    this.ready = new Set(this.always);
+    this.view = new View(socket);
+    this.always = offer.always.map((publication) => new Subscription(this, undefined, publication, []));
+    for (const subscription of this.always) subscription.isReady = true;
+  }
+
+  get address(): string {
+    return this.socket.address;
   }
 
   get userId(): string | null {
@@ -70,7 +69,23 @@ export class Connection implements Caller {
     const before = this.userId;
     this.user = user;
     if (before === this.userId) return;
-    for (const subscription of [...this.always, ...this.subscriptions.values()]) subscription.userChanged();
+    for (const subscription of this.all()) subscription.userChanged();
+  }
+
+  /** Runs work as the client. */
+  as<T>(work: () => T): T {
+    return runAs(this, work);
+  }
+
+  sendText(text: string): void {
+    this.socket.send(text);
+  }
+
+  /** A subscription has let go of its documents. One that everyone has is tried again when another user signs in. */
+  failed(subscription: Subscription, error: unknown): void {
+    const { id } = subscription;
+    if (id === undefined) log.error('A publication that everyone has failed', error);
+    else if (this.forget(id, subscription)) this.refuse(id, error);
   }
 
   /** Takes a frame. What is wrong with it is answered, and the link stays. */
@@ -85,17 +100,24 @@ export class Connection implements Caller {
   /** Takes no more calls; fulfilled when the running ones have been answered. */
   async finish(): Promise<void> {
     this.finishing = true;
-    this.turns.length = 0;
-    await Promise.all(this.running);
+    this.turns.clear();
+    if (this.running === 0) return;
+    await new Promise<void>((resolve) => {
+      this.lastEnded = resolve;
+    });
   }
 
   /** The link is gone: what was subscribed is let go. */
   closed(): void {
     this.finishing = true;
-    this.turns.length = 0;
-    this.subscriber.view.close();
-    for (const subscription of [...this.always, ...this.subscriptions.values()]) subscription.stop();
+    this.turns.clear();
+    this.view.close();
+    for (const subscription of this.all()) subscription.stop();
     this.subscriptions.clear();
+  }
+
+  private all(): Subscription[] {
+    return [...this.always, ...this.subscriptions.values()];
   }
 
   private take(message: ClientMessage): void {
@@ -132,26 +154,22 @@ export class Connection implements Caller {
   private subscribe({ id, name, params = [] }: ClientMessage & { msg: 'sub' }): void {
     if (this.subscriptions.has(id)) return;
     if (this.subscriptions.size >= mostSubscriptions) return this.socket.drop('holds too many subscriptions');
-    const refuse = (error: unknown) =>
-      this.send({ msg: 'nosub', id, error: asWireError(error, `publication ${name}`) });
+    const publication = this.offer.publications.get(name);
     try {
-      const publication = this.offer.publications.get(name);
       if (!publication) throw new Failure(404, `Subscription '${name}' not found`);
-      const subscription = new Subscription(publication, publication.check(params), this.subscriber, (error) => {
-        if (this.forget(id, subscription)) refuse(error);
-      });
+      const subscription = new Subscription(this, id, publication, publication.check(params));
       this.subscriptions.set(id, subscription);
       // It begins in its turn, so that it sees what the calls before it have done, above all a login.
-      this.inTurn(() => void this.begin(id, subscription));
+      this.turns.add(() => void this.begin(id, subscription));
     } catch (error) {
-      refuse(error);
+      this.refuse(id, error);
     }
   }
 
   private async begin(id: string, subscription: Subscription): Promise<void> {
     await subscription.run();
     if (this.subscriptions.get(id) !== subscription) return;
-    this.ready.add(subscription);
+    subscription.isReady = true;
     this.send({ msg: 'ready', subs: [id] });
   }
 
@@ -161,11 +179,14 @@ export class Connection implements Caller {
     this.send({ msg: 'nosub', id });
   }
 
+  private refuse(id: string, error: unknown): void {
+    this.send({ msg: 'nosub', id, error: asWireError(error, 'publication') });
+  }
+
   /** Ends the subscription and tells whether it was still held. */
   private forget(id: string, subscription: Subscription): boolean {
     if (this.subscriptions.get(id) !== subscription) return false;
     this.subscriptions.delete(id);
-    this.ready.delete(subscription);
     subscription.stop();
     return true;
   }
@@ -174,47 +195,32 @@ export class Connection implements Caller {
     if (this.finishing) return;
     if (this.turns.length >= mostWaiting) return this.socket.drop('sends more calls than it waits for');
     const method = this.offer.methods.get(message.method);
-    this.inTurn(() => {
-      const answered = this.answer(message, method);
-      const ended = answered.then(() => this.updated(message.id));
-      this.running.add(ended);
-      void ended.then(() => this.running.delete(ended));
-      return method?.unblock ? undefined : answered;
+    this.turns.add(() => {
+      if (!method?.unblock) this.turns.hold();
+      void runAs(this, () => this.run(message, method));
     });
   }
 
-  /** Starts the work when all before it have had their turn. Those who come next wait for the promise that it answers. */
-  private inTurn(start: () => Promise<void> | undefined): void {
-    this.turns.push(start);
-    if (!this.takingTurns) void this.takeTurns();
-  }
-
-  private async takeTurns(): Promise<void> {
-    this.takingTurns = true;
-    for (let next = this.turns.shift(); next; next = this.turns.shift()) await next();
-    this.takingTurns = false;
-  }
-
   /** Never fails: whatever goes wrong is the call's answer. */
-  private async answer(
+  private async run(
     { id, method: name, params = [], again }: ClientMessage & { msg: 'method' },
     method: Callable<unknown> | undefined,
   ): Promise<void> {
+    this.running++;
     try {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
       if (again && !method.again) throw new Failure('interrupted', 'The connection broke during the call');
       const args = method.check(params);
-      const result = await runAs(this, async () => ((await method.may(...args)) ? method.run(...args) : undefined));
+      const result = (await method.may(...args)) ? await method.run(...args) : undefined;
       this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }
-  }
-
-  /** Tells that the call is over when the client has seen everything that it changed. */
-  private async updated(id: string): Promise<void> {
-    for (const subscription of this.ready) await subscription.settled();
+    if (!method?.unblock) this.turns.goOn();
+    // The call is over when the client has seen everything that it changed.
+    for (const subscription of this.all()) if (subscription.isReady) await subscription.settled();
     this.send({ msg: 'updated', methods: [id] });
+    if (--this.running === 0) this.lastEnded?.();
   }
 
   private malformed(reason: string, offendingMessage?: unknown): void {
@@ -222,7 +228,7 @@ export class Connection implements Caller {
   }
 
   private send(message: ServerMessage): void {
-    this.socket.send(toText(message));
+    this.sendText(toText(message));
   }
 }
 

@@ -7,10 +7,12 @@ import { textOf, type View } from './view.server';
 
 /** Who subscribes, as a subscription sees it. */
 export interface Subscriber {
-  view: View;
-  send: (text: string) => void;
+  readonly view: View;
+  sendText(text: string): void;
   /** Runs work as the client. */
-  as: <T>(work: () => T) => T;
+  as<T>(work: () => T): T;
+  /** Hears why the client gets nothing, or nothing any more. */
+  failed(subscription: Subscription, error: unknown): void;
 }
 
 /**
@@ -18,21 +20,23 @@ export interface Subscriber {
  * in, it decides again: what is still there stays, what is new comes, and only then does the rest go.
  */
 export class Subscription {
+  /** Whether the client counts on its documents. */
+  isReady = false;
   /** Each fulfilled when the client has its documents. */
   private readonly queries = new Map<Observed, Promise<void>>();
   private stopFeeds: (() => void)[] = [];
-  private stopWatching = () => {};
+  private stopWatching: (() => void) | undefined;
   private running: Promise<void> | undefined;
   private outdated = false;
   private begun = false;
   private stopped = false;
 
   constructor(
+    private readonly subscriber: Subscriber,
+    /** The client's name for it; none if everyone has it without asking. */
+    readonly id: string | undefined,
     private readonly publication: Callable<PublicationAnswer>,
     private readonly args: unknown[],
-    private readonly subscriber: Subscriber,
-    /** Hears why the client gets nothing, or nothing any more. */
-    private readonly failed: (error: unknown) => void,
   ) {}
 
   /** Decides what the client gets. Fulfilled when it is there, or the failure is told. */
@@ -73,7 +77,7 @@ export class Subscription {
   }
 
   private async runOnce(): Promise<void> {
-    this.stopWatching();
+    this.stopWatching?.();
     try {
       const { result, stop } = await whileCurrent(
         () => this.subscriber.as(() => this.decide()),
@@ -85,7 +89,7 @@ export class Subscription {
       // A decision that is being made again doesn't count.
       if (this.outdated) return;
       this.release();
-      this.failed(error);
+      this.subscriber.failed(this, error);
     }
     if (this.stopped) this.release();
   }
@@ -121,11 +125,11 @@ export class Subscription {
   }
 
   private listen({ listen }: FeedSelection): () => void {
-    return listen((item) => this.subscriber.send(textOf(item)));
+    return listen((item) => this.subscriber.sendText(textOf(item)));
   }
 
   private release(): void {
-    this.stopWatching();
+    this.stopWatching?.();
     for (const stop of this.stopFeeds.splice(0)) stop();
     for (const query of this.queries.keys()) this.letGo(query);
   }

@@ -18,20 +18,19 @@ interface Held {
   holders: number;
   /** Fulfilled when the client has the documents. */
   shown: Promise<void>;
+  isShown: boolean;
   stopObserving: () => void;
 }
 
 /**
  * What one client has been sent: the union of the live queries that its subscriptions hold. A document in two of them
- * is added once and removed with the last; the query that was shown first decides the value of a field. The documents
+ * is added once and removed with the last; the query that was held first decides the value of a field. The documents
  * are the queries' own, which all clients share.
  */
 export class View {
   private readonly queries = new Map<Observed, Held>();
-  /** By collection, those whose documents the client has. */
-  private readonly shown = new Map<string, Observed[]>();
 
-  constructor(private readonly send: (text: string) => void) {}
+  constructor(private readonly to: { send(text: string): void }) {}
 
   /** Fulfilled when the client has the query's documents. They stay until the query is released as often as held. */
   hold(query: Observed): Promise<void> {
@@ -43,16 +42,12 @@ export class View {
   release(query: Observed): void {
     const held = this.queries.get(query);
     if (!held || --held.holders > 0) return;
-    this.queries.delete(query);
     held.stopObserving();
-    const { collection, docs } = query;
-    const shown = this.shownOf(collection);
-    if (!shown.includes(query)) return;
-    for (const [id, fields] of docs) this.tell(query, { msg: 'removed', collection, id }, fields, undefined);
-    this.shown.set(
-      collection,
-      shown.filter((other) => other !== query),
-    );
+    if (held.isShown) {
+      const { collection, docs } = query;
+      for (const [id, fields] of docs) this.tell(query, { msg: 'removed', collection, id }, fields, undefined);
+    }
+    this.queries.delete(query);
   }
 
   /** The client is gone. */
@@ -62,37 +57,40 @@ export class View {
   }
 
   private observe(query: Observed): Held {
-    // Observing starts at once, so that the query is kept. What it tells while it loads is in its documents then.
-    const stopObserving = query.observe((difference, after, before) => {
-      if (this.shownOf(query.collection).includes(query)) this.tell(query, difference, before, after);
-    });
-    const shown = query.ready.then(() => {
-      if (this.queries.get(query) === held) this.show(query);
-    });
-    const held = { holders: 0, shown, stopObserving };
+    const held: Held = {
+      holders: 0,
+      isShown: false,
+      // Observing starts at once, so that the query is kept. What it tells while it loads is in its documents then.
+      stopObserving: query.observe((difference, after, before) => {
+        if (held.isShown) this.tell(query, difference, before, after);
+      }),
+      shown: query.ready.then(() => {
+        if (this.queries.get(query) === held) this.show(query, held);
+      }),
+    };
     this.queries.set(query, held);
     return held;
   }
 
-  private show(query: Observed): void {
+  private show(query: Observed, held: Held): void {
+    held.isShown = true;
     const { collection, docs } = query;
-    this.shown.set(collection, [...this.shownOf(collection), query]);
     for (const [id, fields] of docs) this.tell(query, { msg: 'added', collection, id, fields }, undefined, fields);
-  }
-
-  private shownOf(collection: string): readonly Observed[] {
-    return this.shown.get(collection) ?? [];
   }
 
   /** Sends what a difference in one query changes for the client, who may have the document from others too. */
   private tell(query: Observed, difference: Difference, before: Fields | undefined, after: Fields | undefined): void {
     const { collection, id } = difference;
-    const shown = this.shownOf(collection);
-    if (!shown.some((other) => other !== query && other.docs.has(id))) return this.send(textOf(difference));
+    const others = new Map<Observed, Fields>();
+    for (const [other, { isShown }] of this.queries) {
+      const fields = isShown && other !== query && other.collection === collection && other.docs.get(id);
+      if (fields) others.set(other, fields);
+    }
+    if (others.size === 0) return this.to.send(textOf(difference));
 
     const unionWith = (own: Fields | undefined): Fields =>
-      Object.assign({}, ...shown.map((other) => (other === query ? own : other.docs.get(id))).reverse());
+      Object.assign({}, ...[...this.queries.keys()].map((held) => (held === query ? own : others.get(held))).reverse());
     const change = compare(unionWith(before), unionWith(after));
-    if (change) this.send(toText({ msg: 'changed', collection, id, ...change }));
+    if (change) this.to.send(toText({ msg: 'changed', collection, id, ...change }));
   }
 }
