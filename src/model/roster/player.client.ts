@@ -1,6 +1,7 @@
 import { account, remote } from '../../platform/server.client';
 import type { Selector } from '../../platform/store/documents';
 import type { playerMethods } from './player.server';
+import { clientToken } from './player-verification.client';
 import { groups, players, users } from './records.client';
 import type { PlayerDoc } from './roster';
 import { Team } from './team.client';
@@ -21,9 +22,13 @@ export const Player = {
   saveToken: server.saveToken,
   logoutPlayer: server.logoutPlayer,
 
-  /** Without a team the player joins the one that the device works on. */
-  addPlayer: (player: Omit<NewPlayer, 'teamId'> & { teamId?: string | null }) =>
-    server.addPlayer({ ...player, teamId: player.teamId ?? Team.getCurrentTeamId() ?? '' }),
+  /** Without a team the player joins the one that the device works on. No id means refused. */
+  addPlayer: (player: Omit<NewPlayer, 'teamId' | 'clientToken'> & { teamId?: string | null }) =>
+    server.addPlayer({
+      ...player,
+      teamId: player.teamId ?? Team.getCurrentTeamId() ?? '',
+      clientToken: clientToken(),
+    }),
   addPlayerByCSV: server.addPlayerByCSV,
   updatePlayer: server.updatePlayer,
   removePlayer: server.removePlayer,

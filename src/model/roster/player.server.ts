@@ -22,6 +22,7 @@ import {
   isCaller,
   signedIn,
 } from './access.server';
+import { takeProof } from './player-verification.server';
 import { groups, players, teams, users } from './records.server';
 import type { PlayerDoc } from './roster';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
@@ -220,11 +221,14 @@ async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.out
   return known.length === added.length && known.every((team) => maySeeTeam(user, team));
 }
 
-/**
- * Whether a player may join a team by itself, as a phone does that knows the passcode: it has to have confirmed the
- * phone number for that team and its coach. Numbers can't be confirmed yet, so nobody may.
- */
-const mayJoin = (_: { teamId: string; coachId?: string; cellPhone?: string }): boolean => false;
+/** Whoever isn't signed in joins a team as its player, with a phone number that was proved for it. */
+const join = ({ clientToken, ...player }: NewPlayer & { teamId: string; clientToken?: string | undefined }) =>
+  transaction(async () => {
+    const { teamId, cellPhone: phoneNumber } = player;
+    const team = await teams.get(teamId);
+    if (!team || !(await takeProof({ phoneNumber, clientToken, teamId }))) return undefined;
+    return Player.addPlayer({ ...player, coachId: team.coachId });
+  });
 
 const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
   (await coachOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
@@ -252,9 +256,10 @@ export const playerMethods = methods({
       teamId: id,
       surveysEnabled: optional(flag),
       announcementsEnabled: optional(flag),
+      clientToken: optional(id),
     },
-    may: async (player) => (isCaller(player.coachId) && (await coachOfTeam(player))) || mayJoin(player),
-    run: Player.addPlayer,
+    may: async (player) => !signedIn() || (isCaller(player.coachId) && (await coachOfTeam(player))),
+    run: ({ clientToken, ...player }) => (signedIn() ? Player.addPlayer(player) : join({ ...player, clientToken })),
   },
   addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },
   updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: true },

@@ -18,6 +18,9 @@ const paces = {
   network: { atOnce: 100, each: minute / 20 },
   mailsFromNetwork: { atOnce: 20, each: minute },
   mailsToAccount: { atOnce: 3, each: 20 * minute },
+  /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
+  textsToPhone: { atOnce: 5, each: 12 * minute },
+  textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
 } satisfies Record<string, Pace>;
 
 /** When all that was done under a name will have been paid for with time. What was touched last comes last. */
@@ -83,10 +86,21 @@ export const countMailFrom = (network: string): void =>
   charge([{ name: `mail from ${network}`, ...paces.mailsFromNetwork }]);
 
 /** Whether the account gets another mail about its password now, or has enough of them already. */
-export function mayMailTo(account: string): boolean {
-  const mails: Charge = { name: `mail to ${account}`, ...paces.mailsToAccount };
-  if (waitFor(mails) > 0) return false;
-  add(mails.name, mails.each);
+export const mayMailTo = (account: string): boolean => fits([{ name: `mail to ${account}`, ...paces.mailsToAccount }]);
+
+/** The same for a phone and its sign-in codes. What others ask for leaves the owner's device its own share. */
+export function mayTextTo(
+  phone: string,
+  { network, device }: { network: string; device?: string | undefined },
+): boolean {
+  const share: Charge = { name: `text to ${phone} for ${device ?? network}`, ...paces.textsToPhone };
+  return fits(device ? [share] : [share, { name: `text to ${phone}`, ...paces.textsToPhoneFromAll }]);
+}
+
+/** Counts it if it may be done now. */
+function fits(charges: readonly Charge[]): boolean {
+  if (charges.some((charge) => waitFor(charge) > 0)) return false;
+  for (const { name, each } of charges) add(name, each);
   return true;
 }
 

@@ -1,0 +1,160 @@
+import { randomInt } from 'node:crypto';
+import { z } from 'zod';
+import { mayTextTo, networkOf } from '../../platform/accounts/guesses.server';
+import { flag, id, optional, text } from '../../platform/ddp/arguments.server';
+import { caller } from '../../platform/ddp/caller.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
+import { sendText } from '../../platform/outgoing/text.server';
+import { settings } from '../../platform/settings.server';
+import { collection } from '../../platform/store/collection.server';
+import { query, transaction } from '../../platform/store/database.server';
+import type { Doc } from '../../platform/store/documents';
+import { anyone } from './access.server';
+import { players, teams } from './records.server';
+
+/** One code that went to a phone. It works once, and on the device that has asked for it. */
+export interface PlayerVerificationDoc extends Doc {
+  phoneNumber: string;
+  created: Date;
+  status: 'active' | 'claimed';
+  /** The code. */
+  serverToken: number;
+  /** The device that asked for it. */
+  clientToken: string;
+  /** How the code came back: "auto", by the link, or "manual". */
+  validationType?: string;
+  /** How often this device has sent codes since. */
+  tries?: number;
+  /** The team whose passcode came with the number, until a player has joined it. */
+  teamId?: string;
+}
+
+const verifications = collection<PlayerVerificationDoc>('playerverification', { index: ['phoneNumber'] });
+
+interface Wanted {
+  phoneNumber: string;
+  sendSMS?: boolean | undefined;
+  clientToken: string;
+  passcode?: string | undefined;
+  teamId?: string | undefined;
+}
+
+interface Answer {
+  phoneNumber: string;
+  clientToken: string;
+  serverToken: number;
+  validationType?: string | undefined;
+}
+
+/** After so many wrong codes from a device those that it has asked for no longer work. */
+const mostTries = 5;
+
+/** How players sign in: a phone gets a code, and whoever sends it back is the player with the phone's number. */
+export const playerverification = {
+  /**
+   * Sends a code to a number that is on a roster, or whose owner knows a team's passcode. Answers `false` when the
+   * number has got enough of them for now.
+   */
+  async createToken({ phoneNumber, sendSMS, clientToken, passcode, teamId }: Wanted): Promise<false | undefined> {
+    const team = passcode && teamId ? await teams.findOne({ _id: teamId, passcode }) : undefined;
+    const digits = digitsOf(phoneNumber);
+    if (!digits || !(team || (await players.findOne({ cellPhone: phoneNumber })))) {
+      throw new Failure('error-number-not-found', `Number ${phoneNumber} not found`, 'Cannot create player token');
+    }
+    const isKnown = (await verifications.count({ phoneNumber, clientToken, status: 'claimed' })) > 0;
+    if (!mayTextTo(digits, { network: networkOf(caller()?.address ?? ''), device: isKnown ? clientToken : undefined }))
+      return false;
+    const serverToken = randomInt(100_000, 1_000_000);
+    await verifications.insert({
+      phoneNumber,
+      created: new Date(),
+      status: 'active',
+      serverToken,
+      clientToken,
+      ...(team && { teamId: team._id }),
+    });
+    if (sendSMS) {
+      const link = `${settings().rootUrl}/fn?c=${serverToken}`;
+      // The phone goes on at once: its page offers help when no message comes.
+      sendSecurityCode(`+1${digits}`, `Brovik security code: ${serverToken} - Click link to verify: ${link}`).catch(
+        (error) => log.error('A sign-in code could not be sent', error),
+      );
+    }
+    return undefined;
+  },
+
+  /** The id of the player whose number this is; `false` for a wrong code, and when the number is on no roster yet. */
+  async validateToken({ validationType, serverToken, ...asked }: Answer): Promise<string | false> {
+    const issued = { ...asked, status: 'active' } as const;
+    const isRight = await transaction(async () => {
+      // Counted before the code is looked at, so that many tries at once gain nothing.
+      await verifications.updateMany(issued, { $inc: { tries: 1 } });
+      const claimed = { status: 'claimed', ...(validationType && { validationType }) } as const;
+      if (await verifications.updateOne({ ...issued, serverToken }, { $set: claimed })) return true;
+      await verifications.remove({ ...issued, tries: { $gte: mostTries } });
+      return false;
+    });
+    return isRight && ((await playerWithNumber(digitsOf(asked.phoneNumber))) ?? false);
+  },
+
+  /** The newest code that the player hasn't used yet. */
+  async getTokenForPlayer(playerId: string, phoneNumber: string): Promise<PlayerVerificationDoc | null | undefined> {
+    if ((await players.get(playerId))?.cellPhone !== phoneNumber) return null;
+    return verifications.findOne({ phoneNumber, status: 'active' }, { sort: { created: -1 } });
+  },
+};
+
+/** Sign-in codes reach their phones from every server. */
+export const sendSecurityCode = (to: string, body: string): Promise<void> => sendText({ to, body, kind: 'account' });
+
+interface Proof {
+  phoneNumber: string | undefined;
+  clientToken: string | undefined;
+  teamId: string;
+}
+
+/** Whether the device has proved its number with the team's passcode. A proof counts once. */
+export async function takeProof({ phoneNumber, clientToken, teamId }: Proof): Promise<boolean> {
+  if (!phoneNumber || !clientToken) return false;
+  const proof = { phoneNumber, clientToken, teamId, status: 'claimed' } as const;
+  return (await verifications.updateMany(proof, { $unset: { teamId: true } })) > 0;
+}
+
+const digitsOf = (phoneNumber: string): string => phoneNumber.replace(/\D/g, '');
+
+/** The first player with these digits, however the number was written. */
+async function playerWithNumber(digits: string): Promise<string | undefined> {
+  const [player] = await query<{ _id: string }>(
+    `select _id from players where regexp_replace("cellPhone" #>> '{}', '[^0-9]', '', 'g') = $1 order by place limit 1`,
+    [digits],
+  );
+  return player?._id;
+}
+
+/** Phones call these before anybody is signed in. */
+export const playerVerificationMethods = methods({
+  createToken: {
+    args: {
+      phoneNumber: text,
+      sendSMS: optional(flag),
+      clientToken: id,
+      passcode: optional(text),
+      teamId: optional(id),
+    },
+    may: anyone,
+    run: playerverification.createToken,
+  },
+  validateToken: {
+    args: {
+      phoneNumber: text.nullish().transform((number) => number ?? ''),
+      clientToken: text.nullish().transform((token) => token ?? ''),
+      // A code that is no number is a wrong one.
+      serverToken: z.union([z.number(), text]).transform((code) => Number.parseInt(String(code), 10) || 0),
+      validationType: optional(text),
+    },
+    may: anyone,
+    run: playerverification.validateToken,
+  },
+});

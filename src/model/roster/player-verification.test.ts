@@ -1,0 +1,118 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { useOutbox } from '../../../test/outbox';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import { newId } from '../../platform/ids';
+import { playerMethods } from './player.server';
+import { playerVerificationMethods } from './player-verification.server';
+import { players, teams } from './records.server';
+
+const served = useEndpoint({ methods: [playerMethods, playerVerificationMethods], publications: [] });
+useStore();
+const takeOutbox = useOutbox({ ROOT_URL: 'https://club.example' });
+useClubs();
+
+let phone: WireClient;
+let phoneNumber: string;
+let numbers = 2025550100;
+
+beforeEach(async () => {
+  phone = await WireClient.connect(served.url());
+  phoneNumber = String(numbers++);
+  await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: phoneNumber } });
+  await teams.updateOne({ _id: 'lions' }, { $set: { passcode: 'roar' } });
+});
+
+const ask = async (clientToken: string, more: object = {}) =>
+  phone.call('createToken', { phoneNumber, sendSMS: true, clientToken, ...more });
+
+/** The code of the one text that has come. */
+async function code(): Promise<string> {
+  const [message] = await vi.waitFor(async () => {
+    const sent = await takeOutbox();
+    expect(sent).toHaveLength(1);
+    return sent;
+  });
+  const found = /^Brovik security code: (\d{6}) - Click link to verify: (.*)$/.exec(message?.body ?? '');
+  expect(message).toMatchObject({ kind: 'text', to: `+1${phoneNumber}` });
+  expect(found?.[2]).toBe(`https://club.example/fn?c=${found?.[1]}`);
+  return found?.[1] ?? '';
+}
+
+const answer = async (clientToken: string, serverToken: unknown) =>
+  (await phone.call('validateToken', { phoneNumber, clientToken, serverToken, validationType: 'manual' })).result;
+
+const wrong = '99999';
+
+test('a code signs its player in, once, and only on the device that has asked for it', async () => {
+  expect(await ask('device')).toEqual({ msg: 'result', id: '1' });
+  const sent = await code();
+  expect(await answer('other', sent)).toBe(false);
+  expect(await answer('device', sent)).toBe('leo');
+  expect(await answer('device', sent)).toBe(false);
+});
+
+test('a number is found however the coach has written it', async () => {
+  const written = phoneNumber.replace(/(...)(...)/, '($1) $2-');
+  await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: written } });
+  expect(await ask('device')).toMatchObject({
+    error: {
+      error: 'error-number-not-found',
+      reason: `Number ${phoneNumber} not found`,
+      details: 'Cannot create player token',
+    },
+  });
+  await ask('device', { passcode: 'roar', teamId: 'lions' });
+  expect(await answer('device', Number(await code()))).toBe('leo');
+});
+
+test('five wrong codes end those of the device, and nobody else is locked out', async () => {
+  await ask('thief');
+  const stolen = await code();
+  await ask('device');
+  const own = await code();
+  // All at once, from links that don't wait for each other.
+  const links = await Promise.all(Array.from({ length: 5 }, () => WireClient.connect(served.url())));
+  const guess = { phoneNumber, clientToken: 'thief', serverToken: wrong };
+  for (const { result } of await Promise.all(links.map((link) => link.call('validateToken', guess)))) {
+    expect(result).toBe(false);
+  }
+  expect(await answer('thief', stolen)).toBe(false);
+  expect(await answer('device', own)).toBe('leo');
+
+  // Somebody else has used up the number's codes, but not those of the phone that was its player's before.
+  const answers = [];
+  for (let i = 0; i < 12; i++) answers.push((await ask(newId())).result);
+  expect(answers.filter((result) => result !== false).length).toBeLessThan(5);
+  expect(answers.at(-1)).toBe(false);
+  await vi.waitFor(async () => expect((await takeOutbox()).length).toBeGreaterThan(0));
+  expect((await ask('device')).result).toBeUndefined();
+  expect(await answer('device', await code())).toBe('leo');
+});
+
+test('a new player joins with the passcode of the team, once for each proof of the number', async () => {
+  await players.updateOne({ _id: 'leo' }, { $unset: { cellPhone: true } });
+  const join = async (more: object = {}, link = phone) => {
+    const player = { lastName: 'New', cellPhone: phoneNumber, teamId: 'lions', coachId: 'bob', clientToken: 'device' };
+    return (await link.call('addPlayer', { ...player, ...more })).result;
+  };
+  for (const passcode of [undefined, '', 'meow']) {
+    expect(await ask('device', { passcode, teamId: 'lions' })).toHaveProperty('error');
+  }
+  await ask('device', { passcode: 'roar', teamId: 'lions' });
+  expect(await join()).toBeUndefined();
+  expect(await answer('device', await code())).toBe(false);
+
+  for (const other of [{ teamId: 'dogs' }, { clientToken: 'other' }, { clientToken: null }, { cellPhone: '1' }]) {
+    expect(await join(other)).toBeUndefined();
+  }
+  const twice = await Promise.all([join(), join({}, await WireClient.connect(served.url()))]);
+  const [playerId, ...more] = twice.filter(Boolean);
+  expect(more).toEqual([]);
+  expect(await players.get(String(playerId))).toMatchObject({ coach: 'ann', teams: ['lions'], cellPhone: phoneNumber });
+  expect(await players.get(String(playerId))).not.toHaveProperty('clientToken');
+
+  await ask('device');
+  expect(await answer('device', await code())).toBe(playerId);
+});
