@@ -76,10 +76,14 @@ export const ReactionTimeTests = {
       return log.info('[initializeScheduledTests] prevent sending on a non-production box');
     }
     for (const { _id } of await reactionTimeTests.find({ enableReactionTimeTesting: true })) {
-      await ReactionTimeTests.scheduleReactionTimeJob(_id);
+      await ReactionTimeTests.scheduleReactionTimeJob(_id).catch((error) =>
+        log.error(`The reaction-time tests ${_id} can't be scheduled`, error),
+      );
     }
   },
 };
+
+export const { initializeScheduledTests } = ReactionTimeTests;
 
 const everyDay = 7;
 

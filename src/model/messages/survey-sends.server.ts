@@ -1,0 +1,61 @@
+import { date, id } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { jobKind } from '../../platform/jobs/queue.server';
+import { coachOfTeam } from '../roster/access.server';
+import { sendPlayerSurveyInstance } from '../surveys/delivery-run.server';
+import { surveys } from '../surveys/records.server';
+
+interface SurveyOfTeam {
+  surveyId: string;
+  teamId: string;
+}
+
+/** A coach's one-off sends of a survey to its team, apart from the times at which it comes every day. */
+const surveySends = jobKind('surveySends', ({ surveyId }: SurveyOfTeam) => sendPlayerSurveyInstance(surveyId));
+
+/** One of them that is still to come. */
+export interface ScheduledJobRecord {
+  _id: string;
+  after: Date;
+}
+
+async function getManuallyScheduledJobs({ surveyId, teamId }: SurveyOfTeam): Promise<ScheduledJobRecord[]> {
+  const waiting = await surveySends.list();
+  return waiting
+    .filter(({ details }) => details.surveyId === surveyId && details.teamId === teamId)
+    .map(({ key, at }) => ({ _id: key, after: at }));
+}
+
+/** The minute that the coach has chosen may have begun. */
+const tolerance = 60_000;
+
+async function scheduleManualSurveySend({ date: at, ...survey }: SurveyOfTeam & { date: Date }): Promise<void> {
+  // The form shows the failure's code.
+  if (at.getTime() < Date.now() - tolerance) throw new Failure('Please specify a date and time to come');
+  await surveySends.add(survey, { at });
+}
+
+async function deleteManuallyScheduledSurvey({ jobId, teamId }: { jobId: string; teamId: string }): Promise<void> {
+  const waiting = await surveySends.list();
+  if (waiting.some(({ key, details }) => key === jobId && details.teamId === teamId)) await surveySends.remove(jobId);
+}
+
+const ofTeam = async ({ surveyId, teamId }: SurveyOfTeam): Promise<boolean> =>
+  (await surveys.get(surveyId))?.teamId === teamId && coachOfTeam({ teamId });
+
+export const surveySendMethods = methods({
+  getManuallyScheduledJobs: {
+    args: { surveyId: id, teamId: id },
+    may: ofTeam,
+    run: getManuallyScheduledJobs,
+    again: true,
+  },
+  scheduleManualSurveySend: { args: { surveyId: id, date, teamId: id }, may: ofTeam, run: scheduleManualSurveySend },
+  deleteManuallyScheduledSurvey: {
+    args: { jobId: id, teamId: id },
+    may: coachOfTeam,
+    run: deleteManuallyScheduledSurvey,
+    again: true,
+  },
+});
