@@ -18,19 +18,28 @@ export async function sendPlayerSurveyNotification(
   log.info('sending player a new survey notification');
   const player = await players.get(playerId);
   if (player?.push?.token && player.push.service === 'GCM') await pushSurvey(player.push, surveyId, surveyInstanceId);
-  else if (player?.cellPhone) await sendText({ to: `+1${player.cellPhone.replace(/\D/g, '')}`, body: text });
+  else {
+    const to = player && textNumberOf(player);
+    if (to) await sendText({ to, body: text });
+  }
+}
+
+/** Where the player gets text messages, however the coach has written the number. */
+export function textNumberOf({ cellPhone }: Pick<PlayerDoc, 'cellPhone'>): string | undefined {
+  const digits = cellPhone?.replace(/\D/g, '');
+  return digits && `+1${digits}`;
 }
 
 export const pushSurvey = (
   { token, service }: NonNullable<PlayerDoc['push']>,
   surveyId: string,
   surveyInstanceId: string,
-): Promise<void> =>
-  sendPush({
-    token,
-    service,
-    title: 'New Survey Available',
-    text: 'Click here to start survey',
-    badge: 1,
-    payload: { surveyId, surveyInstanceId, action: 'loadSurvey' },
-  });
+): Promise<void> => sendPush({ token, service, ...surveyNotice(surveyId, surveyInstanceId) });
+
+/** The notice of a survey, which opens it. */
+export const surveyNotice = (surveyId: string, surveyInstanceId: string) => ({
+  title: 'New Survey Available',
+  text: 'Click here to start survey',
+  badge: 1,
+  payload: { surveyId, surveyInstanceId, action: 'loadSurvey' },
+});

@@ -5,10 +5,10 @@ import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
-import { anyone, callingUser, coachOfPlayer, coachOfTeam, isCaller, signedIn } from '../roster/access.server';
+import { administrator, anyone, callingUser, coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
 import { players, teams } from '../roster/records.server';
 import { coachOfSurvey, mayList } from './access.server';
-import { resetJobsAfterUpdate } from './delivery.server';
+import { resetJobsAfterUpdate, SurveyDelivery } from './delivery.server';
 import { createInitialSurveys, type InitialSurveysFor, loadFixture } from './initial-surveys.server';
 import { Instances } from './instances.server';
 import { SurveyScores } from './latest-scores.server';
@@ -28,6 +28,7 @@ export const Survey = {
   ...Instances,
   ...Submission,
   ...SurveyScores,
+  ...SurveyDelivery,
 
   async createSurveyWithQuestionIds(...settings: NewSurvey): Promise<string> {
     const user = await callingUser();
@@ -212,7 +213,7 @@ export const surveyMethods = methods({
   },
   devCreateSurveyInstance: {
     args: { rpe: optional(flag), $created: optional(date) },
-    may: signedIn,
+    may: administrator,
     run: devCreateSurveyInstance,
   },
   updateLatestScoreForAllPlayers: {

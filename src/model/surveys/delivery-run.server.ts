@@ -1,0 +1,95 @@
+import { jobKind } from '../../platform/jobs/queue.server';
+import { log } from '../../platform/log.server';
+import { sendMail } from '../../platform/outgoing/mail.server';
+import { sendText } from '../../platform/outgoing/text.server';
+import { settings } from '../../platform/settings.server';
+import { transaction } from '../../platform/store/database.server';
+import { notifyPlayer } from '../messages/notices.server';
+import { Coach } from '../roster/coach.server';
+import { players, teams, users } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
+import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
+import { byLastName } from '../roster/visible';
+import { ROUTES } from '../routes';
+import { inTurn } from './in-turn.server';
+import { Instances } from './instances.server';
+import { surveyInstances, surveys } from './records.server';
+import { newestFirst } from './survey';
+import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
+
+/** Surveys go out once a day, so one of the last hours is today's, also when the coach has moved the times. */
+const hoursOfDelivery = 20;
+
+/** While their services can't be reached, texts and mails are tried again for half an hour. */
+const texts = jobKind('surveyTexts', sendText, { attempts: 8 });
+const coachMails = jobKind('surveyCoachMails', sendMail, { attempts: 8 });
+
+/**
+ * Gives each player of the team today's survey, and reminds those who have it and haven't completed it. However often
+ * it is called in a day, nobody gets a second one.
+ */
+export const sendPlayerSurveyInstance = (surveyId: string): Promise<void> =>
+  inTurn(`delivery of ${surveyId}`, async () => {
+    const survey = await surveys.get(surveyId);
+    if (!survey?.teamId) return;
+    const todays = await todaysInstances(surveyId);
+    for (const player of await players.find({ teams: survey.teamId, surveysEnabled: { $ne: false } })) {
+      const own = todays.filter(({ playerId }) => playerId === player._id);
+      if (own.some(({ complete }) => complete)) continue;
+      await deliver(survey, player, own[0]?._id).catch((error) =>
+        log.error(`The survey ${surveyId} didn't reach the player ${player._id}`, error),
+      );
+    }
+  });
+
+const todaysInstances = (surveyId: string): Promise<SurveyInstanceDoc[]> =>
+  surveyInstances.find(
+    { surveyId, created: { $gt: new Date(Date.now() - hoursOfDelivery * 60 * 60 * 1000) } },
+    newestFirst,
+  );
+
+const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined): Promise<void> =>
+  transaction(async () => {
+    const instanceId = open ?? (await Instances.createSurveyInstanceForUser(survey._id, player._id));
+    if (player.push?.token) return notifyPlayer(player, surveyNotice(survey._id, instanceId));
+    const to = textNumberOf(player);
+    if (!survey.enableSMS || !to) return;
+    const greeting = survey.smsGreeting || `New ${survey.title} Survey`;
+    await texts.add({ to, body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}` });
+  });
+
+/** Mails the coach who has answered today's survey and who hasn't. */
+export async function sendCoachUpdate(surveyId: string): Promise<void> {
+  const survey = await surveys.get(surveyId);
+  if (!survey) return;
+  const todays = await todaysInstances(surveyId);
+  const asked = await players.find({ _id: { $in: todays.map(({ playerId }) => playerId) } }, byLastName);
+  const to = await addressOf(survey.coach);
+  if (asked.length === 0 || !to) return;
+
+  const completed = new Set(todays.filter(({ complete }) => complete).map(({ playerId }) => playerId));
+  const answered = asked.filter(({ _id }) => completed.has(_id));
+  const missing = asked.filter(({ _id }) => !completed.has(_id));
+  const team = survey.teamId && (await teams.get(survey.teamId))?.teamName;
+  const summary = `${answered.length} of ${asked.length} players have answered`;
+  await coachMails.add({
+    to,
+    subject: `${[team, survey.title].filter(Boolean).join(', ')}: ${summary}`,
+    text: [
+      `${summary} today's survey "${survey.title}".`,
+      ...list('Not yet:', missing),
+      ...list('Answered:', answered),
+      `Your team today: ${settings().rootUrl}${ROUTES.TEAM_SUMMARY}`,
+      '',
+    ].join('\n\n'),
+  });
+}
+
+const list = (title: string, listed: readonly PlayerDoc[]): string[] =>
+  listed.length > 0 ? [[title, ...listed.map((player) => `- ${nameOf(player)}`)].join('\n')] : [];
+
+const nameOf = ({ firstName, lastName }: PlayerDoc): string => [firstName, lastName].filter(Boolean).join(' ');
+
+/** Without an address for a server that isn't in production the mail only goes to the outbox. */
+const addressOf = async (coachId: string): Promise<string | undefined> =>
+  (await Coach.getEmailForCoach(coachId)) ?? (await users.get(coachId))?.emails?.[0]?.address;
