@@ -1,4 +1,9 @@
+import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
+import { supportMethods } from '../model/messages/support.server';
 import { surveyCommentsMethods } from '../model/messages/survey-comments.server';
+import { surveySendMethods } from '../model/messages/survey-sends.server';
+import { reactionTimeMethods, reactionTimePublications } from '../model/reaction/reaction-time.server';
+import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { coachMethods } from '../model/roster/coach.server';
 import { groupMethods, groupPublications } from '../model/roster/group.server';
 import { orgMethods, orgPublications } from '../model/roster/org.server';
@@ -11,6 +16,7 @@ import { questionMethods, questionPublications } from '../model/surveys/question
 import { questionTypePublications } from '../model/surveys/question-types.server';
 import { surveyMethods } from '../model/surveys/survey.server';
 import { questionWrites, surveyWrites } from '../model/surveys/writes.server';
+import { weightMethods, weightPublications } from '../model/weights/weights.server';
 import { groupScoresMethods } from '../model/wellness/group-scores.server';
 import { playerDetailsMethods } from '../model/wellness/player-details.server';
 import { playerScoresMethods } from '../model/wellness/player-scores.server';
@@ -26,6 +32,7 @@ import type { EndpointOptions } from '../platform/ddp/endpoint.server';
 export const offer: EndpointOptions = {
   methods: [
     accountMethods,
+    announcementMethods,
     coachMethods,
     groupMethods,
     groupScoresMethods,
@@ -36,26 +43,34 @@ export const offer: EndpointOptions = {
     playerScoresMethods,
     questionMethods,
     questionWrites,
+    reactionTimeMethods,
+    reactionTimeTestMethods,
     sessionMethods,
+    supportMethods,
     surveyCommentsMethods,
     surveyExportMethods,
     surveyMethods,
+    surveySendMethods,
     surveyWrites,
     teamForecastMethods,
     teamMethods,
     teamScoresMethods,
     teamStatsMethods,
+    weightMethods,
   ],
   publications: [
+    announcementPublications,
     groupPublications,
     orgPublications,
     otherCoachesPublications,
     playerPublications,
     questionPublications,
     questionTypePublications,
+    reactionTimePublications,
     surveyPublications,
     teamPublications,
     userPublications,
+    weightPublications,
   ],
   always: [ownRecord],
 };
