@@ -1,0 +1,169 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { useOutbox } from '../../../test/outbox';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint, type WireClient } from '../../../test/wire';
+import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
+import { nextRun } from '../../platform/jobs/recurring.server';
+import { log } from '../../platform/log.server';
+import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
+import { settings, useSettings } from '../../platform/settings.server';
+import { players, users } from '../roster/records.server';
+import { scheduled } from './delivery.server';
+import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
+import { surveyInstances, surveys } from './records.server';
+import { Survey, surveyMethods } from './survey.server';
+import type { SurveyDoc } from './surveys';
+import { surveyWrites } from './writes.server';
+
+const served = useEndpoint({ methods: [becoming, surveyMethods, surveyWrites], publications: [] });
+useStore();
+useClubs();
+const takeOutbox = useOutbox({ SEND_EXTERNAL_EMAIL: 'true', ROOT_URL: 'https://club.example' });
+beforeAll(startJobs);
+afterAll(stopJobs);
+
+let ann: WireClient;
+let surveyId: string;
+
+beforeEach(async () => {
+  vi.spyOn(log, 'info').mockImplementation(() => {});
+  ann = await clientOf(served.url(), 'ann');
+  const localTimeZone = 'America/New_York';
+  surveyId = (await Survey.createInitialSurveys({ coachId: 'ann', teamId: 'lions', localTimeZone })).wellnessSurveyId;
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  await surveys.remove({});
+});
+
+const jobFields = [
+  'initialDeliveryJob',
+  'reminderDeliveryJob',
+  'secondReminderDeliveryJob',
+  'coachUpdateDeliveryJob',
+] as const satisfies (keyof SurveyDoc)[];
+
+const jobNames = async () => {
+  const survey = await surveys.get(surveyId);
+  return jobFields.map((field) => survey?.[field]);
+};
+
+/** When UTC's clocks will show that the jobs run. */
+const times = (names: readonly (string | null | undefined)[]) =>
+  names.map((name) => nextRun(scheduled(surveyId, name))?.toISOString().slice(11, 16));
+
+const none = [undefined, undefined, undefined, undefined];
+
+test('a survey has its jobs while delivery is on, in place of those that it had before', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-07T23:00:00Z') });
+  await ann.call('resetJobsAfterUpdate', surveyId);
+  expect(await jobNames()).toEqual([null, null, null, null]);
+
+  // The clocks change that night.
+  await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: true });
+  const first = await jobNames();
+  expect(times(first)).toEqual(['13:00', '14:00', '14:30', '16:00']);
+  await Survey.createJobsForSurvey(surveyId);
+  expect(await jobNames()).toEqual(first);
+
+  const bob = await clientOf(served.url(), 'bob');
+  await bob.call('resetJobsAfterUpdate', surveyId);
+  expect(await jobNames()).toEqual(first);
+
+  const changed = { surveyId, enableAutoSend: true, localTimeZone: 'Nowhere/Town', localSurveyDeliveryTime: '07:15' };
+  await Promise.all([
+    ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: true }),
+    ann.call('updateSurveyDeliveryTimes', changed),
+  ]);
+  const second = await jobNames();
+  expect(times(first)).toEqual(none);
+  expect(times(second)).toEqual(['07:15', undefined, undefined, '12:00']);
+
+  await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: false });
+  expect(times(second)).toEqual(none);
+});
+
+test.each([
+  ['deleted by the server', () => Survey.deleteSurvey(surveyId)],
+  ['removed from the page', () => ann.call('/surveys/remove', { _id: surveyId })],
+])('a survey that is %s takes its jobs with it', async (_, remove) => {
+  await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: true });
+  const names = await jobNames();
+  expect(times(names)).not.toContain(undefined);
+  await remove();
+  expect(times(names)).toEqual(none);
+});
+
+test('after a restart a survey goes out at its time, on a production server only', async () => {
+  await surveys.updateOne(
+    { _id: surveyId },
+    { $set: { enableAutoSend: true, initialDeliveryJob: 'of the last start' } },
+  );
+  const production = settings();
+  useSettings({ ...production, sendExternalEmail: false });
+  await Survey.initializeScheduledSends();
+  useSettings(production);
+  expect(times(await jobNames())).toEqual(none);
+
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date('2026-03-07T23:00:00Z') });
+  // A survey that can't be delivered holds up no other one.
+  await surveys.insert({ title: '', questions: [], coach: 'ann', enableAutoSend: true, localSurveyDeliveryTime: '9' });
+  vi.spyOn(log, 'error').mockImplementation(() => {});
+  await Survey.initializeScheduledSends();
+  await vi.advanceTimersByTimeAsync(new Date('2026-03-08T13:00:00Z').getTime() - Date.now());
+  vi.useRealTimers();
+  await vi.waitFor(async () => expect(await surveyInstances.count({ surveyId })).toBe(2));
+});
+
+/** Waits until so many messages have come. */
+async function messages(count: number): Promise<OutboxMessage[]> {
+  const all: OutboxMessage[] = [];
+  await vi.waitFor(async () => {
+    all.push(...(await takeOutbox()));
+    expect(all).toHaveLength(count);
+  }, 5000);
+  return all.sort((a, b) => a.to.localeCompare(b.to));
+}
+
+test('however often it is sent, a player gets one survey a day, and reminders until it is complete', async () => {
+  const phone = (token: string, service: 'GCM' | 'APN') => ({ push: { token, service } });
+  const player = { coach: 'ann', teams: ['lions'], created: new Date(), lastName: 'X' };
+  await players.updateOne({ _id: 'leo' }, { $set: phone('android', 'GCM') });
+  await players.updateOne({ _id: 'lea' }, { $set: phone('iphone', 'APN') });
+  await players.insert({ ...player, _id: 'tim', cellPhone: '(202) 555-0199', surveysEnabled: true });
+  await players.insert({ ...player, _id: 'off', cellPhone: '2025550198', surveysEnabled: false });
+
+  await Promise.all([sendPlayerSurveyInstance(surveyId), sendPlayerSurveyInstance(surveyId)]);
+  const instances = await surveyInstances.find({ surveyId });
+  const instanceOf = (playerId: string) => instances.find((instance) => instance.playerId === playerId)?._id ?? '';
+  expect(instances.map(({ playerId }) => playerId).sort()).toEqual(['lea', 'leo', 'tim']);
+  const notice = (playerId: string) => ({
+    kind: 'push',
+    payload: { action: 'loadSurvey', surveyId, surveyInstanceId: instanceOf(playerId) },
+  });
+  const text = `New Wellness Survey https://club.example/player/take-survey/${surveyId}/${instanceOf('tim')}`;
+  const reminded = [
+    { kind: 'text', to: '+12025550199', body: text },
+    { to: 'android', ...notice('leo') },
+    { to: 'iphone', ...notice('lea') },
+  ];
+  expect(await messages(6)).toMatchObject(reminded.flatMap((message) => [message, message]));
+
+  await surveyInstances.updateOne({ _id: instanceOf('lea') }, { $set: { complete: true } });
+  await surveys.updateOne({ _id: surveyId }, { $set: { enableSMS: false } });
+  await sendPlayerSurveyInstance(surveyId);
+  expect(await messages(1)).toMatchObject([reminded[1]]);
+
+  await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
+  await sendCoachUpdate(surveyId);
+  const [mail] = await messages(1);
+  expect(mail).toMatchObject({ to: 'ann@club.example', subject: 'Lions, Wellness: 1 of 3 players have answered' });
+  expect(mail?.body).toContain('Not yet:\n- X\n- Young\n\nAnswered:\n- Abbot\n');
+
+  await surveyInstances.updateMany({ surveyId }, { $set: { created: new Date(Date.now() - 21 * 60 * 60 * 1000) } });
+  await sendPlayerSurveyInstance(surveyId);
+  expect(await surveyInstances.count({ surveyId })).toBe(6);
+});
