@@ -9,6 +9,7 @@ import { groupMethods, groupPublications } from '../model/roster/group.server';
 import { orgMethods, orgPublications } from '../model/roster/org.server';
 import { otherCoachesMethods, otherCoachesPublications } from '../model/roster/other-coaches.server';
 import { playerMethods, playerPublications } from '../model/roster/player.server';
+import { playerVerificationMethods } from '../model/roster/player-verification.server';
 import { teamMethods, teamPublications } from '../model/roster/team.server';
 import { userPublications } from '../model/roster/user.server';
 import { surveyPublications } from '../model/surveys/publications.server';
@@ -41,6 +42,7 @@ export const offer: EndpointOptions = {
     playerDetailsMethods,
     playerMethods,
     playerScoresMethods,
+    playerVerificationMethods,
     questionMethods,
     questionWrites,
     reactionTimeMethods,

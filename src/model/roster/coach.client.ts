@@ -7,5 +7,6 @@ const server = remote<typeof coachMethods>();
 export const Coach = {
   addProfile: server.addProfile,
   updateProfile: server.updateProfile,
+  sendResetPasswordEmail: server.sendResetPasswordEmail,
   getTimezoneForCoach,
 };

@@ -1,3 +1,4 @@
+import { Accounts } from '../../platform/accounts/accounts.server';
 import { optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
@@ -64,4 +65,6 @@ export const coachMethods = methods({
     run: Coach.updateProfile,
     again: true,
   },
+  /** Mails the signed-in user a link for a new password. */
+  sendResetPasswordEmail: { args: [], may: signedIn, run: () => Accounts.sendReset(callerId() ?? '') },
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
@@ -14,7 +15,19 @@ const served = useEndpoint({
   publications: [userPublications, orgPublications],
 });
 useStore();
+const takeOutbox = useOutbox();
 useClubs();
+
+test('a signed-in coach gets a link for a new password', async () => {
+  const emails = [{ address: 'bob@club.example', verified: true }];
+  await users.updateOne({ _id: 'bob' }, { $set: { emails } });
+  await (await WireClient.connect(served.url())).call('sendResetPasswordEmail');
+  expect(await takeOutbox()).toEqual([]);
+  await (await clientOf(served.url(), 'bob')).call('sendResetPasswordEmail');
+  expect(await takeOutbox()).toMatchObject([
+    { to: 'bob@club.example', body: expect.stringContaining('/reset-password/') },
+  ]);
+});
 
 test('a user sees its own record, without what proves who it is', async () => {
   const client = await clientOf(served.url(), 'all');
