@@ -1,4 +1,6 @@
 import '../platform/utc.server';
+import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
+import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { watchLogins } from '../platform/accounts/logins.server';
 import { stopPrinting } from '../platform/browser/browser.server';
@@ -46,6 +48,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
 
     await startJobs();
     opened.push(stopJobs);
+    await Promise.all([initializeScheduledSends(), initializeScheduledTests()]);
     return { url: rootUrl, stop };
   } catch (error) {
     await stop();
