@@ -1,0 +1,23 @@
+import { once } from 'node:events';
+import { createServer, get } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { readSettings, useSettings } from '../settings.server';
+import { addressOf } from './address.server';
+
+const server = createServer((request, response) => response.end(addressOf(request)));
+
+beforeAll(() => once(server.listen(0, '127.0.0.1'), 'listening'));
+afterAll(() => server.close());
+
+test.each([
+  ['without a proxy nobody is believed', 'false', '10.0.0.1', '127.0.0.1'],
+  ['a proxy tells who asked', 'true', '10.0.0.1', '10.0.0.1'],
+  ['what the client itself wrote in front does not count', 'true', '1.2.3.4, 10.0.0.1', '10.0.0.1'],
+  ['a request that came around the proxy', 'true', '', '127.0.0.1'],
+])('%s', async (_, trust, forwarded, address) => {
+  useSettings(readSettings({ TRUST_PROXY: trust }));
+  const { port } = server.address() as AddressInfo;
+  const [response] = await once(get({ port, headers: { 'x-forwarded-for': forwarded } }), 'response');
+  expect(String(await response.setEncoding('utf8').toArray())).toBe(address);
+});
