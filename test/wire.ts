@@ -59,6 +59,8 @@ export class WireClient {
   private calls = 0;
 
   private constructor(readonly socket: WebSocket) {
+    // Each answer that a test awaits listens.
+    socket.setMaxListeners(0);
     socket.on('message', (data) => {
       this.messages.push(fromText(String(data)) as ServerMessage);
       socket.emit('arrived');

@@ -52,7 +52,7 @@ export class Client {
     if (this.socket.bufferedAmount > this.limits.unsent) return this.drop('reads too slowly');
     if (!this.isOpen) return;
     this.sendTogether();
-    this.socket.send(Buffer.from(text), { binary: false });
+    this.socket.send(text);
   }
 
   /** Ends the link in good order. */

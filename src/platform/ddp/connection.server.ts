@@ -42,7 +42,7 @@ export class Connection implements Caller, Subscriber {
   /** How many calls have begun and not ended. */
   private running = 0;
   private lastEnded: (() => void) | undefined;
-  private finishing = false;
+  private finished: Promise<void> | undefined;
 
   constructor(
     private readonly offer: Offer,
@@ -83,9 +83,9 @@ export class Connection implements Caller, Subscriber {
 
   /** A subscription has let go of its documents. One that everyone has is tried again when another user signs in. */
   failed(subscription: Subscription, error: unknown): void {
-    const { id } = subscription;
-    if (id === undefined) log.error('A publication that everyone has failed', error);
-    else if (this.forget(id, subscription)) this.refuse(id, error);
+    const { id, publication } = subscription;
+    const wireError = asWireError(error, `publication ${publication.name}`);
+    if (id !== undefined && this.forget(id, subscription)) this.send({ msg: 'nosub', id, error: wireError });
   }
 
   /** Takes a frame. What is wrong with it is answered, and the link stays. */
@@ -97,23 +97,22 @@ export class Connection implements Caller, Subscriber {
     }
   }
 
-  /** Takes no more calls; fulfilled when the running ones have been answered. */
-  async finish(): Promise<void> {
-    this.finishing = true;
+  /** Takes no more calls; fulfilled when the running ones have ended. */
+  finish(): Promise<void> {
     this.turns.clear();
-    if (this.running === 0) return;
-    await new Promise<void>((resolve) => {
+    this.finished ??= new Promise((resolve) => {
       this.lastEnded = resolve;
+      if (this.running === 0) resolve();
     });
+    return this.finished;
   }
 
-  /** The link is gone: what was subscribed is let go. */
-  closed(): void {
-    this.finishing = true;
-    this.turns.clear();
+  /** The link is gone: what was subscribed is let go. Calls that are under way go on without their client. */
+  closed(): Promise<void> {
     this.view.close();
     for (const subscription of this.all()) subscription.stop();
     this.subscriptions.clear();
+    return this.finish();
   }
 
   private all(): Subscription[] {
@@ -162,7 +161,7 @@ export class Connection implements Caller, Subscriber {
       // It begins in its turn, so that it sees what the calls before it have done, above all a login.
       this.turns.add(() => void this.begin(id, subscription));
     } catch (error) {
-      this.refuse(id, error);
+      this.send({ msg: 'nosub', id, error: asWireError(error, 'subscription') });
     }
   }
 
@@ -179,10 +178,6 @@ export class Connection implements Caller, Subscriber {
     this.send({ msg: 'nosub', id });
   }
 
-  private refuse(id: string, error: unknown): void {
-    this.send({ msg: 'nosub', id, error: asWireError(error, 'publication') });
-  }
-
   /** Ends the subscription and tells whether it was still held. */
   private forget(id: string, subscription: Subscription): boolean {
     if (this.subscriptions.get(id) !== subscription) return false;
@@ -192,7 +187,7 @@ export class Connection implements Caller, Subscriber {
   }
 
   private call(message: ClientMessage & { msg: 'method' }): void {
-    if (this.finishing) return;
+    if (this.finished) return;
     if (this.turns.length >= mostWaiting) return this.socket.drop('sends more calls than it waits for');
     const method = this.offer.methods.get(message.method);
     this.turns.add(() => {

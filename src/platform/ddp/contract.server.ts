@@ -84,6 +84,8 @@ export type Publications = Record<string, AnyRow<PublicationAnswer>>;
 
 /** A row ready for calls from the wire. */
 export interface Callable<R> {
+  /** For the log. */
+  name: string;
   check: (params: readonly unknown[]) => unknown[];
   may: (...args: unknown[]) => boolean | Promise<boolean>;
   run: (...args: unknown[]) => R;
@@ -92,8 +94,8 @@ export interface Callable<R> {
 }
 
 /** From here on only `check` knows the row's types: nothing else calls `may` and `run` than with what it answers. */
-export function callable<R>(row: AnyRow<R>): Callable<R> {
-  return { ...(row as unknown as Callable<R>), check: argumentCheck(row) };
+export function callable<R>(row: AnyRow<R>, name: string): Callable<R> {
+  return { ...(row as unknown as Callable<R>), name, check: argumentCheck(row) };
 }
 
 /** The check of what came over the wire, made once a row. What follows it never checks again. */

@@ -30,7 +30,7 @@ export function serveClients(server: Server, options: EndpointOptions): Endpoint
   const offer: Offer = {
     methods: byName(options.methods, callable),
     publications: byName(options.publications, callable),
-    always: (options.always ?? []).map(callable),
+    always: (options.always ?? []).map((row) => callable(row, 'for everyone')),
   };
   const sockets = new WebSocketServer({
     server,
@@ -46,9 +46,9 @@ export function serveClients(server: Server, options: EndpointOptions): Endpoint
   sockets.on('connection', (socket, request) => {
     const client = new Client(socket, request.socket, addressOf(request), offer, limits);
     clients.add(client);
-    socket.on('close', () => {
+    socket.on('close', async () => {
+      await client.connection.closed();
       clients.delete(client);
-      client.connection.closed();
     });
   });
 
@@ -80,11 +80,11 @@ export function serveClients(server: Server, options: EndpointOptions): Endpoint
   };
 }
 
-function byName<T, R>(tables: readonly Record<string, T>[], prepare: (row: T) => R): Map<string, R> {
+function byName<T, R>(tables: readonly Record<string, T>[], prepare: (row: T, name: string) => R): Map<string, R> {
   const rows = new Map<string, R>();
   for (const [name, row] of tables.flatMap((table) => Object.entries(table))) {
     if (rows.has(name)) throw new Error(`Two rows are named ${name}`);
-    rows.set(name, prepare(row));
+    rows.set(name, prepare(row, name));
   }
   return rows;
 }

@@ -162,6 +162,14 @@ test('calls run in the order in which they came, unless one lets the next begin'
   expect(result).toEqual(['a begins', 'a ends', 'b begins', 'c begins', 'b ends', 'c ends']);
 });
 
+test('many calls may wait for one, and all are answered', async () => {
+  const client = await WireClient.connect(served.url());
+  const first = client.call('wait', 'a');
+  const calls = Array.from({ length: 900 }, () => client.call('nothing'));
+  await first;
+  expect((await calls.at(-1))?.error).toMatchObject({ error: 404 });
+});
+
 test('with another user, nothing of the former one stays', async () => {
   const client = await WireClient.connect(served.url());
   const his = await client.call('addBall', { owner: 'fay', size: 1 });

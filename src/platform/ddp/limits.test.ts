@@ -74,13 +74,17 @@ test('a client that no longer answers is given up, and one that does is kept', a
   await isAnswered();
 });
 
-test('a server that stops lets running calls finish', async () => {
+test('a server that stops lets running calls finish, also of a client that is gone', async () => {
+  const gone = await WireClient.connect(served.url());
+  gone.send({ msg: 'method', id: '1', method: 'slow' });
   const call = bystander.call('slow');
   const closed = once(bystander.socket, 'close');
   await setTimeout(50);
+  gone.socket.terminate();
+  await setTimeout(50);
   await served.stop();
-  expect(finished).toBe(1);
-  expect((await call).result).toBe(1);
+  expect(finished).toBe(2);
+  expect((await call).result).toEqual(expect.any(Number));
   expect((await closed)[0]).toBe(1001);
   await served.start();
 });

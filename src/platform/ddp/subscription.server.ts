@@ -35,7 +35,7 @@ export class Subscription {
     private readonly subscriber: Subscriber,
     /** The client's name for it; none if everyone has it without asking. */
     readonly id: string | undefined,
-    private readonly publication: Callable<PublicationAnswer>,
+    readonly publication: Callable<PublicationAnswer>,
     private readonly args: unknown[],
   ) {}
 
@@ -86,8 +86,8 @@ export class Subscription {
       this.stopWatching = stop;
       await this.hold(result);
     } catch (error) {
-      // A decision that is being made again doesn't count.
-      if (this.outdated) return;
+      // A decision that nobody needs any more, or that is being made again, doesn't count.
+      if (this.stopped || this.outdated) return;
       this.release();
       this.subscriber.failed(this, error);
     }

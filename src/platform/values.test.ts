@@ -1,0 +1,17 @@
+import EJSON from 'ejson';
+import { expect, test } from 'vitest';
+import { fromText, toText } from './values';
+
+const day = new Date('2026-03-29T01:00:00Z');
+
+test.each([
+  ['plain', { text: 'a "b" \u2028 \ud83d\ude00', list: [1, null, true, [-0.5, 1e21]], none: {}, empty: [] }],
+  ['absent', { gone: undefined, list: [undefined, 1] }],
+  ['dates', { day, deep: [{ day }] }],
+  ['numbers that JSON lacks', { values: [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] }],
+  ['bytes', { bytes: new Uint8Array([1, 2, 255]) }],
+  ['what only looks like a date', { text: '"$date"', fake: { $date: 1 }, other: { $set: { a: 1 } } }],
+])('%s values come back as they were, written as the wire wants them', (_, value) => {
+  expect(toText(value)).toBe(EJSON.stringify(value));
+  expect(EJSON.stringify(fromText(toText(value)))).toBe(toText(value));
+});
