@@ -14,8 +14,8 @@ import {
   modify,
   type Selector,
 } from './documents';
-import { Narrowing } from './narrowing.server';
 import type { LiveQuery } from './live.server';
+import { Narrowing } from './narrowing.server';
 import { noteRead } from './reads.server';
 
 /** A document on its way in: without `_id` it gets a new one. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { useStore } from '../../../test/store';
 import { collection } from './collection.server';
-import type { Doc } from './documents';
 import { transaction } from './database.server';
+import type { Doc } from './documents';
 
 interface Counter extends Doc {
   name: string;

@@ -101,7 +101,8 @@ function answer(message: EmbeddedAnswer): void {
 
 parentPort?.on('message', async (message: EmbeddedMessage) => {
   if ('connect' in message) connect(message.connect);
-  else if ('dump' in message) answer({ dump: new Uint8Array(await (await database.dumpDataDir('none')).arrayBuffer()) });
+  else if ('dump' in message)
+    answer({ dump: new Uint8Array(await (await database.dumpDataDir('none')).arrayBuffer()) });
   else {
     await database.close();
     answer({ closed: true });

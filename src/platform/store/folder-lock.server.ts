@@ -51,6 +51,8 @@ function answers(path: string): Promise<boolean> {
       resolve(true);
     });
     // Any other error, such as a missing right, may hide a living owner.
-    socket.once('error', (error: NodeJS.ErrnoException) => resolve(!['ECONNREFUSED', 'ENOENT'].includes(error.code ?? '')));
+    socket.once('error', (error: NodeJS.ErrnoException) =>
+      resolve(!['ECONNREFUSED', 'ENOENT'].includes(error.code ?? '')),
+    );
   });
 }
