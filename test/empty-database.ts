@@ -12,7 +12,7 @@ export const emptyDatabase = fileURLToPath(new URL('../.cache/empty-database.tar
 export default async function makeEmptyDatabase(): Promise<void> {
   if (existsSync(emptyDatabase)) return;
   const dataDir = await mkdtemp(join(tmpdir(), 'empty-database-'));
-  const database = await openEmbedded(dataDir);
+  const database = await openEmbedded({ dataDir });
   await mkdir(dirname(emptyDatabase), { recursive: true });
   await writeFile(`${emptyDatabase}.new`, await database.dump());
   await rename(`${emptyDatabase}.new`, emptyDatabase);

@@ -16,12 +16,11 @@ export function useStore(): void {
 
   beforeAll(async () => {
     const dataDir = await mkdtemp(join(tmpdir(), 'store-'));
-    const server = process.env.TEST_DATABASE_URL;
-    const url = server && (await newDatabase(server));
-    await openStore({ url, dataDir, dumpFile: emptyDatabase });
+    const database = process.env.TEST_DATABASE_URL ? await newDatabase() : undefined;
+    await openStore({ url: database?.url, dataDir, dumpFile: emptyDatabase });
     remove = async () => {
       await rm(dataDir, { recursive: true });
-      if (server && url) await onServer(server, `drop database "${new URL(url).pathname.slice(1)}" with (force)`);
+      await database?.remove();
     };
   }, 60_000);
 
@@ -31,12 +30,14 @@ export function useStore(): void {
   });
 }
 
-async function newDatabase(server: string): Promise<string> {
+/** A new database on the PostgreSQL server of `TEST_DATABASE_URL`. */
+export async function newDatabase(): Promise<{ url: string; remove: () => Promise<void> }> {
+  const server = process.env.TEST_DATABASE_URL ?? '';
   const name = `test_${newId()}`;
   await onServer(server, `create database "${name}"`);
   const url = new URL(server);
   url.pathname = name;
-  return url.href;
+  return { url: url.href, remove: () => onServer(server, `drop database "${name}" with (force)`) };
 }
 
 async function onServer(url: string, sql: string): Promise<void> {

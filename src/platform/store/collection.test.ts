@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { useStore } from '../../../test/store';
 import { collection } from './collection.server';
-import { transaction } from './database.server';
+import { query, transaction } from './database.server';
 import type { Doc } from './documents';
 
 interface Counter extends Doc {
@@ -33,4 +33,21 @@ test('a transaction that fails stores nothing', async () => {
     }),
   ).rejects.toThrow('stop');
   expect(await counters.find({ name: 'undone' })).toEqual([]);
+});
+
+test('a slow query keeps neither the process busy nor, on a PostgreSQL server, other readers waiting', async () => {
+  const _id = await counters.insert({ name: 'quick' });
+  let done = false;
+  const slow = query('select count(*) from generate_series(1, 4000000)').then(() => {
+    done = true;
+  });
+  if (process.env.TEST_DATABASE_URL) await counters.get(_id);
+  else await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(done).toBe(false);
+  await slow;
+});
+
+test('text that the database can’t hold is kept as far as it can', async () => {
+  const _id = await counters.insert({ name: 'a\0b\ud800c' });
+  expect((await counters.get(_id))?.name).toBe('a\ufffdb\ufffdc');
 });

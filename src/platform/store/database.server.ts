@@ -2,7 +2,8 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import pg from 'pg';
 import { log } from '../log.server';
 import { type Change, publish } from './changes.server';
-import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
+import { openEmbedded } from './embedded.server';
+import { becomeTheServer } from './one-server.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
@@ -14,11 +15,14 @@ export interface DatabaseOptions {
   dataDir: string;
   /** The dump of an empty embedded database, for a quicker first start. */
   dumpFile?: string | undefined;
+  /** Hears that this process may no longer serve the database. By default it ends. */
+  lost?: (reason: string) => void;
 }
 
 interface Database {
   pool: pg.Pool;
-  embedded: EmbeddedDatabase | undefined;
+  /** Lets others have the database. */
+  release: () => Promise<void>;
 }
 
 interface Transaction {
@@ -34,24 +38,36 @@ pg.types.setTypeParser(pg.types.builtins.JSONB, (text) => text);
 let database: Database | undefined;
 const ambient = new AsyncLocalStorage<Transaction>();
 
-export async function openDatabase({ url, dataDir, dumpFile }: DatabaseOptions): Promise<void> {
+export async function openDatabase({ url, lost = endProcess, ...folder }: DatabaseOptions): Promise<void> {
   if (database) throw new Error('The database is open already');
-  const embedded = url ? undefined : await openEmbedded(dataDir, dumpFile);
-  const pool = new pg.Pool(
-    embedded
-      ? { stream: embedded.connect as () => never, user: 'postgres', database: 'postgres', max: 4, pipeline: true }
-      : { connectionString: url, max: 10, pipeline: true, keepAlive: true },
-  );
+  if (url) {
+    const release = await becomeTheServer(url, lost);
+    database = { pool: poolOf({ connectionString: url, max: 10, keepAlive: true }), release };
+  } else {
+    const { connect, close } = await openEmbedded({ ...folder, lost });
+    const pool = poolOf({ stream: connect as () => never, user: 'postgres', database: 'postgres', max: 4 });
+    database = { pool, release: close };
+  }
+}
+
+function poolOf(options: pg.PoolConfig): pg.Pool {
+  const pool = new pg.Pool({ ...options, pipeline: true });
   pool.on('connect', (client) => client.on('error', (error) => log.error('A database connection failed', error)));
   pool.on('error', () => {});
-  database = { pool, embedded };
+  return pool;
+}
+
+/** What can't store any longer must not go on answering. */
+function endProcess(reason: string): never {
+  log.error(`${reason}: this process ends`);
+  process.exit(1);
 }
 
 export async function closeDatabase(): Promise<void> {
   const closing = database;
   database = undefined;
   await closing?.pool.end();
-  await closing?.embedded?.close();
+  await closing?.release();
 }
 
 export function openedDatabase(): Database {

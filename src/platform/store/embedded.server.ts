@@ -1,8 +1,9 @@
 import { once } from 'node:events';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Duplex } from 'node:stream';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
+import { log } from '../log.server';
 import type { EmbeddedAnswer, EmbeddedMessage, EmbeddedStart } from './embedded-thread';
 import { lockFolder } from './folder-lock.server';
 
@@ -15,17 +16,27 @@ export interface EmbeddedDatabase {
   close: () => Promise<void>;
 }
 
-export async function openEmbedded(dataDir: string, dumpFile?: string): Promise<EmbeddedDatabase> {
+export interface EmbeddedOptions {
+  dataDir: string;
+  /** Where a new database starts from. An existing one stays as it is. */
+  dumpFile?: string | undefined;
+  /** Hears that the database has ended by itself. Nothing can be read or stored from then on. */
+  lost?: (reason: string) => void;
+}
+
+export async function openEmbedded({ dataDir, dumpFile, lost }: EmbeddedOptions): Promise<EmbeddedDatabase> {
   const folder = join(dataDir, 'database');
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const unlock = await lockFolder(dataDir);
-  const dump = dumpFile ? await readFile(dumpFile) : undefined;
+  const isNew = (await readdir(folder)).length === 0;
+  const dump = dumpFile && isNew ? await readFile(dumpFile) : undefined;
   const worker = new Worker(new URL('./embedded-worker.js', import.meta.url), {
     execArgv: [],
     workerData: { folder, dump } satisfies EmbeddedStart,
   });
   const send = (message: EmbeddedMessage, transfer: MessagePort[] = []) => worker.postMessage(message, transfer);
   const answered = async (): Promise<EmbeddedAnswer> => (await once(worker, 'message'))[0];
+  let closing = false;
 
   try {
     await answered();
@@ -33,6 +44,10 @@ export async function openEmbedded(dataDir: string, dumpFile?: string): Promise<
     await unlock();
     throw error;
   }
+  worker.on('error', (error) => log.error('The embedded database failed', error));
+  worker.on('exit', () => {
+    if (!closing) lost?.('The embedded database has ended');
+  });
   return {
     connect: () => {
       const { port1, port2 } = new MessageChannel();
@@ -46,6 +61,7 @@ export async function openEmbedded(dataDir: string, dumpFile?: string): Promise<
       return answer.dump;
     },
     close: async () => {
+      closing = true;
       send({ close: true });
       await answered();
       await worker.terminate();

@@ -1,0 +1,32 @@
+import pg from 'pg';
+import { log } from '../log.server';
+
+/** Two servers that both changed a database would each miss what the other does. Any number works that nobody else uses. */
+const lock = 7_204_511_938;
+
+/**
+ * Keeps a PostgreSQL database to one server process. A second one stands by here until the first ends, however that
+ * ends. The lock lives as long as its connection: should that break, `lost` hears of it at once, since from then on another
+ * process may take over.
+ */
+export async function becomeTheServer(url: string, lost: (reason: string) => void): Promise<() => Promise<void>> {
+  const client = new pg.Client({ connectionString: url, keepAlive: true });
+  let ending = false;
+  client.on('error', () => {});
+  await client.connect();
+  // A machine that vanishes without a word holds the lock no longer than this.
+  await client.query('set tcp_keepalives_idle = 10; set tcp_keepalives_interval = 5; set tcp_keepalives_count = 3');
+  const free = await client.query('select pg_try_advisory_lock($1) as taken', [lock]);
+  if (!free.rows[0]?.taken) {
+    log.info('Another server process serves this database. This one stands by and takes over when that one ends.');
+    await client.query('select pg_advisory_lock($1)', [lock]);
+    log.info('Taking over.');
+  }
+  client.on('end', () => {
+    if (!ending) lost('The connection that kept this database to one server process broke');
+  });
+  return async () => {
+    ending = true;
+    await client.end();
+  };
+}

@@ -1,0 +1,102 @@
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { emptyDatabase } from '../../../test/empty-database';
+import { newDatabase } from '../../../test/store';
+
+const program = fileURLToPath(new URL('../../../test/writer.ts', import.meta.url));
+
+/** A process that stores numbers, and the lines that it has written. */
+class Writer {
+  readonly lines: string[] = [];
+  private readonly process: ChildProcessWithoutNullStreams;
+
+  constructor(dataDir: string, url = '') {
+    this.process = spawn(process.execPath, ['--import', 'tsx', program, dataDir, url, emptyDatabase]);
+    const lines = createInterface(this.process.stdout);
+    lines.on('line', (line) => {
+      this.lines.push(line);
+      this.process.emit('line');
+    });
+  }
+
+  /** The first line that begins so, once it is there. */
+  async line(beginning: string): Promise<string> {
+    for (;;) {
+      const found = this.lines.find((line) => line.includes(beginning));
+      if (found) return found;
+      await once(this.process, 'line', { signal: AbortSignal.timeout(30_000) });
+    }
+  }
+
+  async kept(): Promise<number[]> {
+    return JSON.parse((await this.line('kept ')).replace('kept ', ''));
+  }
+
+  async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
+    const ended = once(this.process, 'exit');
+    this.process.kill(signal);
+    await ended;
+  }
+}
+
+let dataDir: string;
+const writers: Writer[] = [];
+const start = (url?: string) => {
+  const writer = new Writer(dataDir, url);
+  writers.push(writer);
+  return writer;
+};
+
+beforeEach(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), 'writer-'));
+});
+
+afterEach(async () => {
+  await Promise.all(writers.splice(0).map((writer) => writer.kill()));
+  await rm(dataDir, { recursive: true, force: true });
+});
+
+test('what was stored before a sudden end is there at the next start', async () => {
+  let stored = -1;
+  for (let run = 0; run < 3; run++) {
+    const writer = start();
+    const kept = await writer.kept();
+    expect(kept).toEqual(kept.map((_, index) => index));
+    expect(kept.length).toBeGreaterThan(stored);
+    await writer.line(`stored ${kept.length + 20}`);
+    await writer.kill();
+    stored = Number(writer.lines.at(-1)?.replace('stored ', ''));
+  }
+}, 60_000);
+
+test('a second process on the same folder is refused, until the first has ended', async () => {
+  const first = start();
+  await first.kept();
+  expect(await start().line('refused')).toContain('Another process is using the data folder');
+  await first.kill();
+  await start().kept();
+}, 60_000);
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'a second process on the same PostgreSQL database stands by, and takes over',
+  async () => {
+    const { url, remove } = await newDatabase();
+    const first = start(url);
+    await first.line('stored 5');
+    const second = start(url);
+    await second.line('stands by');
+    expect(second.lines.join()).not.toContain('kept');
+    await first.kill();
+    expect((await second.kept()).length).toBeGreaterThan(5);
+    await second.kill('SIGTERM');
+    await remove();
+  },
+  60_000,
+);
