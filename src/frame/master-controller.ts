@@ -43,9 +43,7 @@ export class HeaderPlugin {
     return headerThemes[this.themeName];
   }
 
-  get defaultTheme(): HeaderThemeRecord {
-    return headerThemes.light;
-  }
+  readonly defaultTheme: HeaderThemeRecord = headerThemes.light;
 
   /** Remembers the theme that it replaces. A name that isn't a theme changes nothing. */
   async selectTheme(name: string): Promise<HeaderThemeName> {
@@ -94,29 +92,34 @@ export class BottomNavPlugin {
 
 /** What screens keep for when they come again. It counts only for the user and the team that it was kept for. */
 export class DataCachePlugin {
-  private readonly kept = new Map<string, unknown>();
+  private kept = new Map<string, { owner: string; value: unknown }>();
 
   constructor(private readonly owner: () => string) {}
 
   write(name: string, value: unknown): void {
-    this.kept.set(this.key(name), value);
+    if (value === undefined) this.kept.delete(name);
+    else this.kept.set(name, { owner: this.owner(), value });
   }
 
   read<T>(name: string): T | undefined {
-    return this.kept.get(this.key(name)) as T | undefined;
-  }
-
-  remove(name: string): void {
-    this.kept.delete(this.key(name));
+    const found = this.kept.get(name);
+    return found?.owner === this.owner() ? (found.value as T) : undefined;
   }
 
   clear(): void {
     this.kept.clear();
   }
+}
 
-  private key(name: string): string {
-    return `${this.owner()} ${name}`;
-  }
+/** All that the frame around a screen shows, by the names under which routes and screens may set it at once. */
+export interface MasterViewStateRecord {
+  headerTitle: ReactNode;
+  headerVisible: boolean;
+  headerLeft: HeaderIconRecord;
+  headerRight: HeaderIconRecord;
+  bottomNavVisible: boolean;
+  bottomNavSelectedIndex: number;
+  content: ReactNode;
 }
 
 /**
@@ -162,6 +165,46 @@ export class MasterController {
       groupId: observable,
       drawerOpen: observable,
     });
+  }
+
+  /** The lists as their screens left them. */
+  get playerListDataCache(): unknown {
+    return this.plugins.dataCache.read('playerList');
+  }
+  set playerListDataCache(state: unknown) {
+    this.plugins.dataCache.write('playerList', state);
+  }
+  get groupPlayerListDataCache(): unknown {
+    return this.plugins.dataCache.read('groupPlayerList');
+  }
+  set groupPlayerListDataCache(state: unknown) {
+    this.plugins.dataCache.write('groupPlayerList', state);
+  }
+  get groupsListDataCache(): unknown {
+    return this.plugins.dataCache.read('groupsList');
+  }
+  set groupsListDataCache(state: unknown) {
+    this.plugins.dataCache.write('groupsList', state);
+  }
+
+  /** Changes what the frame shows, which follows by itself, also when it comes only later. */
+  setState(changes: Partial<MasterViewStateRecord>): void {
+    const { header, bottomNav } = this.plugins;
+    runInAction(() => {
+      this.content = 'content' in changes ? changes.content : this.content;
+      header.title = 'headerTitle' in changes ? changes.headerTitle : header.title;
+      header.visible = changes.headerVisible ?? header.visible;
+      header.left = changes.headerLeft ?? header.left;
+      header.right = changes.headerRight ?? header.right;
+      bottomNav.visible = changes.bottomNavVisible ?? bottomNav.visible;
+      bottomNav.selectedIndex = changes.bottomNavSelectedIndex ?? bottomNav.selectedIndex;
+    });
+  }
+
+  /** The same; fulfilled once the page has drawn it. */
+  promiseStateUpdate(changes: Partial<MasterViewStateRecord>): Promise<void> {
+    this.setState(changes);
+    return new Promise((drawn) => requestAnimationFrame(() => drawn()));
   }
 
   /** Changes several of these at once, so that the page redraws once. */

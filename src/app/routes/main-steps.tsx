@@ -13,7 +13,7 @@ import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 
 /** What some of the coach's screens need besides their row: inputs from the path, and what only the server can tell. */
 
-const { header, dataCache } = masterController.plugins;
+const { header } = masterController.plugins;
 
 /** A late answer belongs to a screen that the coach has left meanwhile. */
 const isStillAt = (place: Place) => router.place === place;
@@ -41,7 +41,7 @@ export const kioskBack = <KioskBackButton />;
 
 export const restoreTheme = (): void => void header.restorePreviousTheme();
 
-export const forgetGroupPlayers = (): void => dataCache.remove('groupPlayerList');
+export const forgetGroupPlayers = (): void => masterController.set({ groupPlayerListDataCache: undefined });
 
 /** Makes the path's group the current one, and puts its name over the screen's. */
 export const nameGroup = (subtitle: string) => async (place: Place) => {
