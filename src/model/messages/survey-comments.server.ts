@@ -2,10 +2,11 @@ import { date, id, number, optional } from '../../platform/ddp/arguments.server'
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { query } from '../../platform/store/database.server';
+import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { headCoachOf } from '../roster/access';
-import { coachOfTeam, isCaller } from '../roster/access.server';
 import { teams, users } from '../roster/records.server';
+import { coachOfTeamItself } from '../wellness/access.server';
 
 interface CommentsOf {
   teamId: string;
@@ -30,8 +31,6 @@ interface Comment {
   completed: number;
 }
 
-const day = 24 * 60 * 60 * 1000;
-
 export const SurveyComments = {
   /** The team's comments since the start of the day so many days before, newest first; `null` unless the coach owns the team. */
   async getRecentTeamComments({
@@ -42,14 +41,14 @@ export const SurveyComments = {
   }: CommentsOf): Promise<RecentCommentRecord[] | null> {
     const [user, team] = await Promise.all([coachId ? users.get(coachId) : undefined, teams.get(teamId)]);
     if (!user || !team || headCoachOf(user, teamId) !== team.coachId) return null;
-    const since = new Date((Math.floor(startDate.getTime() / day) - daysBackwards) * day);
+    const since = daysAfter(startOfUtcDay(startDate), -daysBackwards);
     const commented = await query<Comment>(
       `select player._id as "playerId", player.doc ->> 'firstName' as "firstName", player.doc ->> 'lastName' as "lastName",
               instance.doc ->> 'playerComments' as comment, (instance."completedOn" ->> '$date')::float8 as completed
        from surveyinstance as instance join players as player on instance."playerId" = to_jsonb(player._id)
        where player.teams @> $1::jsonb and instance."completedOn" >= $2::jsonb
          and coalesce(instance.doc ->> 'playerComments', '') <> ''
-       order by instance."completedOn" desc`,
+       order by instance."completedOn" desc, instance.place`,
       [toText(teamId), toText(since)],
     );
     return commented.map(({ playerId, firstName, lastName, comment, completed }) => ({
@@ -69,7 +68,7 @@ export const surveyCommentsMethods = methods({
       startDate: optional(date),
       daysBackwards: optional(number.int().min(0).max(400)),
     },
-    may: async ({ teamId, coachId }) => isCaller(coachId) && coachOfTeam({ teamId }),
+    may: coachOfTeamItself,
     run: SurveyComments.getRecentTeamComments,
     again: true,
   },

@@ -1,8 +1,9 @@
 import { callerId } from '../../platform/ddp/caller.server';
+import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../roster/records.server';
 import type { AveragesByLabel, PlayerDoc } from '../roster/roster';
 import { historyOf, type PlayerHistory } from '../wellness/player-history.server';
-import { scoredWithin, startOfUtcDay } from '../wellness/player-scores';
+import { scoredWithin } from '../wellness/player-scores';
 import { questions, responses, surveyInstances, surveys } from './records.server';
 import { averagesOf, calcPercentChangeForGroupedQuestions, latestScoresOf } from './scoring';
 import { completeInstances, meanScore } from './survey';
@@ -88,7 +89,7 @@ const answersTo = (instances: readonly { _id: string }[]) => ({
 
 async function completedBefore(playerId: string, surveyIds: readonly string[], days: number) {
   const now = new Date();
-  const since = new Date(startOfUtcDay(now) - days * 24 * 60 * 60 * 1000);
+  const since = daysAfter(startOfUtcDay(now), -days);
   const instances = await surveyInstances.find({ playerId, surveyId: { $in: surveyIds }, created: { $gt: since } });
   return scoredWithin(instances, days, now);
 }

@@ -1,4 +1,4 @@
-import { coachOfPlayer, coachOfTeam } from '../roster/access.server';
+import { coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
 import { players } from '../roster/records.server';
 
 /** The player's coach; where a team is named too, the player must be on it and the caller its coach. */
@@ -6,3 +6,13 @@ export const coachesPlayerOfTeam = async ({ teamId, playerId }: { teamId?: strin
   teamId
     ? (await coachOfTeam({ teamId })) && (await players.get(playerId))?.teams.includes(teamId) === true
     : coachOfPlayer({ playerId });
+
+interface AskingCoach {
+  teamId: string;
+  userId?: string | undefined;
+  coachId?: string | undefined;
+}
+
+/** The team's coach, who names nobody else as the one who asks. */
+export const coachOfTeamItself = async ({ teamId, userId, coachId }: AskingCoach): Promise<boolean> =>
+  isCaller(userId) && isCaller(coachId) && coachOfTeam({ teamId });

@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
-import type { QuestionDoc, QuestionTypeDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
+import type { QuestionTypeDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 
 /** The figures of teams and groups as the coach's screens and the reports read them. */
 
@@ -89,34 +89,17 @@ export function countAnswers(
   return countColors(colors);
 }
 
-/** The highest body and mind scores that the surveys allow on average. */
-export function highestGroupScores(
-  surveys: readonly SurveyDoc[],
-  questions: readonly QuestionDoc[],
-): MentalVsPhysicalRecord {
-  const highest = (group: string) =>
-    questions
-      .filter(({ questionGroup }) => questionGroup === group)
-      .reduce((total, { weight }) => total + (5 * weight) / surveys.length, 0);
-  return { body: highest('body'), mind: highest('mind') };
-}
-
-export const weekdayInitial = (day: Date): string => 'SMTWTFS'.charAt(day.getUTCDay());
-
-/** Such as "Mon 3/9 - Mon 3/16", on the server's clock. */
-export const dateRangeLabel = (start: Date, end: Date): string =>
-  [start, end].map((date) => DateTime.fromJSDate(date).toUTC().toFormat('ccc L/d', { locale: 'en-US' })).join(' - ');
-
-/** Hours of sleep are shown as the answer reads, not as a share. */
-export function sleepLabel(average: number, type: QuestionTypeDoc | undefined): string | undefined {
-  const answer = type?.answers.find(({ value }) => value === Math.round(average));
-  return answer && String(answer.label);
+/** What the answer nearest to the average reads. */
+export function answerLabel(average: number | undefined, type: QuestionTypeDoc | undefined): string | undefined {
+  const answer = average && type?.answers.find(({ value }) => value === Math.round(average));
+  return answer ? String(answer.label) : undefined;
 }
 
 /** How long ago the player last answered any survey. */
 export function lastSurveyOf({ latestSurveyResponses = {} }: PlayerDoc, now = new Date()): string {
   const times = Object.values(latestSurveyResponses).map(({ updated }) => updated.getTime());
   if (times.length === 0) return 'N/A';
-  const latest = DateTime.fromMillis(Math.min(Math.max(...times), now.getTime()));
-  return latest.toRelative({ base: DateTime.fromJSDate(now), locale: 'en' }) ?? 'N/A';
+  // This very moment would read as "in 0 seconds".
+  const latest = Math.min(Math.max(...times), now.getTime() - 1000);
+  return DateTime.fromMillis(latest).toRelative({ base: DateTime.fromJSDate(now), locale: 'en' }) ?? 'N/A';
 }

@@ -1,32 +1,36 @@
 import { id, ids, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { coachOfTeam, isCaller } from '../roster/access.server';
+import { daysAgo } from '../../platform/time/spans';
 import { Group } from '../roster/group.server';
-import { teams } from '../roster/records.server';
+import { players, teams } from '../roster/records.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
 import { surveys } from '../surveys/records.server';
+import { coachOfTeamItself } from './access.server';
+import { averageAnswers } from './answer-sums.server';
+import { bodyAndMind } from './body-and-mind.server';
 import {
+  type ColorCounts,
   countAnswers,
   countColors,
   type GroupBreakdownRecord,
-  highestGroupScores,
   lastSurveyOf,
   type MentalVsPhysicalRecord,
   type QuestionBreakdownRecord,
   type SurveyCompletionRecord,
 } from './breakdowns';
-import { completion } from './completion';
-import { averageAnswers } from './daily-averages.server';
 import { questionBreakdown } from './question-breakdown.server';
 import { rounded } from './statistics';
-import { everSurveyed, meanScores, surveyedPlayers } from './survey-sums.server';
+import { surveyCompletion } from './survey-completion.server';
 import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
 
-interface GroupOfTeam {
+interface CoachOfTeam {
   /** The coach who asks. */
   userId?: string | undefined;
   coachId?: string | undefined;
   teamId: string;
+}
+
+interface GroupOfTeam extends CoachOfTeam {
   groupId: string;
 }
 
@@ -34,74 +38,72 @@ interface GroupOfTeam {
 export type GroupKeyScoresRecord = { name: string } & Record<string, string | number>;
 
 const keyLabels = ['Sleep (hrs)', 'Nutrition', 'Stress', 'Practice Difficulty'];
-const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 60 * 60 * 1000);
 const fiveTimes = Array<'N/A'>(5).fill('N/A');
 
-/** The team's figures for the players of one group. An unknown group answers nothing. */
+/**
+ * The team's figures for the players of one group. Answers count for everybody whom the group lists, records only of
+ * those who are on the team. An unknown group answers nothing.
+ */
 export const GroupScores = {
-  async getGroupBreakdownData(asked: GroupOfTeam): Promise<GroupBreakdownRecord | undefined> {
-    const found = await groupContext(asked);
-    if (!found) return undefined;
-    const { group, team, members } = found;
-    const own = members.filter(({ coach }) => coach === team.coachId);
-    return {
-      groupDoc: group,
-      ...(own.length > 0 ? countColors(own) : await countByAnswers(found)),
-      blueCount: 0,
-    };
+  getGroupBreakdownData: async (asked: GroupOfTeam): Promise<GroupBreakdownRecord | undefined> =>
+    (await GroupScores.getGroupsBreakdownData({ ...asked, groupIds: [asked.groupId] }))[0],
+
+  /** One record for each group, in the order of the ids. */
+  async getGroupsBreakdownData({
+    groupIds,
+    ...asked
+  }: CoachOfTeam & { groupIds: readonly string[] }): Promise<(GroupBreakdownRecord | undefined)[]> {
+    const team = await contextOf(whoAsks(asked));
+    return Promise.all(
+      groupIds.map(async (groupId) => {
+        const group = await groupOf({ ...asked, groupId });
+        return group && { groupDoc: group, ...(await colorsOf(group, team)), blueCount: 0 };
+      }),
+    );
   },
 
   async getGroupMentalVsPhysicalData(asked: GroupOfTeam): Promise<MentalVsPhysicalRecord | null | undefined> {
     const found = await groupContext(asked);
-    if (!found) return undefined;
-    const { sentSurveys } = found.team;
-    const [means, questions] = await Promise.all([
-      meanScores({ surveyIds: idsOf(sentSurveys), playerIds: idsOf(found.members), after: daysAgo(7) }),
-      questionsOf(sentSurveys),
-    ]);
-    const highest = highestGroupScores(sentSurveys, questions);
-    return means ? { body: means.body / highest.body, mind: means.mind / highest.mind } : null;
+    return found && bodyAndMind(found.team.sentSurveys, { playerIds: found.group.players, after: daysAgo(7) });
   },
 
   async getGroupMissedSurveysData(asked: GroupOfTeam): Promise<SurveyCompletionRecord | undefined> {
     const found = await groupContext(asked);
-    if (!found) return undefined;
-    const { team, members } = found;
-    const surveyIds = idsOf(team.surveys);
-    const [surveyed, totalPlayerIdsAlltime] = await Promise.all([
-      surveyedPlayers({ surveyIds, playerIds: idsOf(members), after: daysAgo(1) }),
-      everSurveyed(idsOf(members), surveyIds),
-    ]);
-    return { ...completion(surveyed, members), totalPlayerCount: team.players.length, totalPlayerIdsAlltime };
+    return found && surveyCompletion(found.team, membersOf(found.group, found.team), { after: daysAgo(1) });
   },
 
   async getGroupBreakDownByQuestion(asked: GroupOfTeam): Promise<QuestionBreakdownRecord | undefined> {
     const found = await groupContext(asked);
-    return found && breakdownOf(found);
+    return (
+      found &&
+      questionBreakdown({
+        surveys: found.team.sentSurveys,
+        playerIds: found.group.players,
+        from: daysAgo(7),
+        to: new Date(),
+        unanswered: { scores: fiveTimes, percentage: fiveTimes },
+      })
+    );
   },
 
   /** Each group's week in the key questions, to one decimal. */
   async getKeyScoresForAllGroups({ teamId }: { teamId: string }): Promise<GroupKeyScoresRecord[] | undefined> {
     const coachId = (await teams.get(teamId))?.coachId;
     if (!coachId) return undefined;
-    const [divided, team, all] = await Promise.all([
-      Group.getMyGroups(coachId, teamId),
-      contextOf({ teamId, coachId }),
-      surveys.find({ teamId }),
-    ]);
+    const [divided, all] = await Promise.all([Group.getMyGroups(coachId, teamId), surveys.find({ teamId })]);
     const key = (await questionsOf(all)).filter(({ reportLabel = '' }) => keyLabels.includes(reportLabel));
+    const surveyIds = idsOf(all.filter(({ coach, enableAutoSend }) => coach === coachId && enableAutoSend));
     return Promise.all(
-      divided.map(async (group) => {
-        const { sevenDayAverages } = await breakdownOf({ group, team, members: membersOf(group, team) });
-        const averages = new Map(sevenDayAverages.map(({ _id, scoreAverage }) => [_id.question, scoreAverage]));
+      divided.map(async ({ groupName, players: playerIds }) => {
+        const averages = await averageAnswers(
+          { surveyIds, questionIds: idsOf(key), playerIds, from: daysAgo(7), to: new Date() },
+          'questionId',
+        );
         const scores = key.map(({ _id, reportLabel = '' }) => [reportLabel, rounded(averages.get(_id) ?? 0, 1)]);
-        return { ...Object.fromEntries(scores), name: group.groupName };
+        return { name: groupName, ...Object.fromEntries(scores) };
       }),
     );
   },
-
-  getGroupsBreakdownData: ({ groupIds, ...team }: Omit<GroupOfTeam, 'groupId'> & { groupIds: readonly string[] }) =>
-    Promise.all(groupIds.map((groupId) => GroupScores.getGroupBreakdownData({ ...team, groupId }))),
 
   async getPlayersMissingSurveysForGroup(
     asked: GroupOfTeam,
@@ -115,50 +117,37 @@ export const GroupScores = {
   },
 };
 
-interface GroupContext {
-  group: GroupDoc;
-  team: TeamContext;
-  /** The players of the team whom the group lists. */
-  members: PlayerDoc[];
-}
+const whoAsks = ({ userId, coachId = userId, teamId }: CoachOfTeam) => ({ teamId, coachId });
 
 /** The group, if it is the coach's and of this team. */
-async function groupContext({
-  userId,
-  coachId = userId,
-  teamId,
-  groupId,
-}: GroupOfTeam): Promise<GroupContext | undefined> {
-  const group = await Group.getGroupById(groupId, askingCoach(coachId));
-  if (!group?.teams.includes(teamId)) return undefined;
-  const team = await contextOf({ teamId, coachId });
-  return { group, team, members: membersOf(group, team) };
+async function groupOf({ groupId, ...asked }: GroupOfTeam): Promise<GroupDoc | undefined> {
+  const group = await Group.getGroupById(groupId, askingCoach(whoAsks(asked).coachId));
+  return group?.teams.includes(asked.teamId) ? group : undefined;
 }
 
-const membersOf = ({ players }: GroupDoc, { teamPlayers }: TeamContext): PlayerDoc[] =>
-  teamPlayers.filter(({ _id }) => players.includes(_id));
+async function groupContext(asked: GroupOfTeam): Promise<{ group: GroupDoc; team: TeamContext } | undefined> {
+  const group = await groupOf(asked);
+  return group && { group, team: await contextOf(whoAsks(asked)) };
+}
 
-const breakdownOf = ({ team, members }: GroupContext): Promise<QuestionBreakdownRecord> =>
-  questionBreakdown({
-    surveys: team.sentSurveys,
-    playerIds: idsOf(members),
-    from: daysAgo(7),
-    to: new Date(),
-    without: { scores: fiveTimes, percentage: fiveTimes },
-  });
+const membersOf = ({ players: listed }: GroupDoc, { teamPlayers }: TeamContext): PlayerDoc[] =>
+  teamPlayers.filter(({ _id }) => listed.includes(_id));
 
-async function countByAnswers({ team, members }: GroupContext) {
-  const averages = await averageAnswers(
-    { surveyIds: idsOf(team.sentSurveys), playerIds: idsOf(members), from: daysAgo(7), to: new Date() },
-    'playerId',
-  );
-  return countAnswers(averages, new Set(idsOf(members.filter(({ coachWarning }) => coachWarning))));
+async function colorsOf(group: GroupDoc, team: TeamContext): Promise<ColorCounts> {
+  const own = membersOf(group, team).filter(({ coach }) => coach === team.coachId);
+  if (own.length > 0) return countColors(own);
+  const [averages, warned] = await Promise.all([
+    averageAnswers(
+      { surveyIds: idsOf(team.sentSurveys), playerIds: group.players, from: daysAgo(7), to: new Date() },
+      'playerId',
+    ),
+    players.find({ _id: { $in: group.players }, coachWarning: { $ne: null } }, { fields: { _id: 1 } }),
+  ]);
+  return countAnswers(averages, new Set(idsOf(warned)));
 }
 
 const ofGroup = { userId: optional(id), coachId: optional(id), teamId: id, groupId: id };
-const mayAsk = async ({ teamId, userId, coachId }: Omit<GroupOfTeam, 'groupId'>) =>
-  isCaller(userId) && isCaller(coachId) && coachOfTeam({ teamId });
-const read = { may: mayAsk, unblock: true, again: true } as const;
+const read = { may: coachOfTeamItself, unblock: true, again: true } as const;
 
 export const groupScoresMethods = methods({
   getGroupBreakdownData: { args: ofGroup, ...read, run: GroupScores.getGroupBreakdownData },

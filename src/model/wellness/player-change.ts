@@ -1,7 +1,8 @@
 import { groupBy } from '../../platform/group-by';
+import { startOfUtcDay } from '../../platform/time/spans';
 import type { ScoreAverageRecord } from '../roster/roster';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { meansOf, startOfUtcDay } from './player-scores';
+import { meansOf } from './player-scores';
 
 /** How body and mind of each day compare with the player's usual level: 1 is as usual. */
 export interface PlayerChangeRecord {

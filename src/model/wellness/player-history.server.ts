@@ -1,8 +1,9 @@
+import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { questions, surveyInstances, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { historyDays, startOfUtcDay } from './player-scores';
+import { historyDays } from './player-scores';
 
 /** What a player's wellness state is worked out from, read once for all the figures. */
 export interface PlayerHistory {
@@ -15,7 +16,7 @@ export interface PlayerHistory {
   instances: SurveyInstanceDoc[];
 }
 
-export async function scoringSurveysOf({ coach, teams: [teamId] }: PlayerDoc): Promise<SurveyDoc[]> {
+export async function scoringSurveysOf({ coach, teams: [teamId] = [] }: PlayerDoc): Promise<SurveyDoc[]> {
   return teamId ? surveys.find({ coach, teamId }, { sort: { created: 1 } }) : [];
 }
 
@@ -23,7 +24,7 @@ export async function scoringSurveysOf({ coach, teams: [teamId] }: PlayerDoc): P
 export async function historyOf(playerId: string, now = new Date()): Promise<PlayerHistory | undefined> {
   const player = await players.get(playerId);
   if (!player?.teams?.[0]) return undefined;
-  const since = new Date(startOfUtcDay(now) - historyDays * 24 * 60 * 60 * 1000);
+  const since = daysAfter(startOfUtcDay(now), -historyDays);
   const [own, instances] = await Promise.all([
     surveys.find({ coach: player.coach, teamId: { $in: player.teams } }, { sort: { created: 1 } }),
     surveyInstances.find({ playerId, created: { $gt: since } }),

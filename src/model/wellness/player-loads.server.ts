@@ -1,12 +1,13 @@
 import { log } from '../../platform/log.server';
 import { groups, players } from '../roster/records.server';
-import { type AnswerTotal, answerTotals, averageAnswers } from './daily-averages.server';
+import { answerTotals, averageAnswers } from './answer-sums.server';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
-import { mean } from './statistics';
+import { averageOf, mean, type Total } from './statistics';
+import { justBefore } from './survey-sums.server';
 import { idsOf } from './team-context.server';
-import { localDays, zoneOfTeam } from './team-days.server';
-import { bySessionDate, difficultyQuestions } from './team-load.server';
+import { localDays, sameTimeBefore, zoneOfTeam } from './team-days.server';
+import { difficultyQuestions } from './team-load.server';
 
 /** One logged session as it weighed on a player or a group, beside the usual load of the last weeks. */
 export interface RpeLoadPointRecord {
@@ -28,8 +29,6 @@ export type LoadsById = Record<string, Record<string, RpeLoadPointRecord[]>>;
 
 /** The usual load looks back this many days. */
 const chronicDays = 21;
-
-const justBefore = (instant: Date) => new Date(instant.getTime() - 1);
 
 /** Average minutes times average difficulty over the days before and with that of `sessionDate`; 0 without either. */
 export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: number): Promise<number | undefined> {
@@ -79,26 +78,27 @@ export async function loadsOfGroups(asked: LoadsOf): Promise<LoadsById | undefin
 /** The loads of each set of players whose answers are there for both spans. */
 async function loadsOf(
   sets: readonly [id: string, members: readonly string[]][],
-  { teamId, sessionType = 'practice', sessionDate = yesterday(), daysBackwards = 7 }: LoadsOf,
+  { teamId, sessionType = 'practice', sessionDate, daysBackwards = 7 }: LoadsOf,
 ): Promise<LoadsById | undefined> {
   const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), zoneOfTeam(teamId)]);
   const [question] = asked;
   if (!question) return undefined;
-  const [acute, chronic] = [localDays(zone, sessionDate, daysBackwards), localDays(zone, sessionDate, chronicDays)];
+  const lastDay = sessionDate ?? sameTimeBefore(new Date(), 1, zone);
+  const [acute, chronic] = [localDays(zone, lastDay, daysBackwards), localDays(zone, lastDay, chronicDays)];
   const answersWithin = ({ start, end }: { start: Date; end: Date }) =>
     answerTotals({ surveyIds, questionIds: [question._id], from: start, to: end }, 'playerId');
-  const [logged, acuteAnswers, chronicAnswers] = await Promise.all([
-    sessions.find({ teamId, sessionDate: { $gte: chronic.start, $lte: acute.end } }),
+  const [acuteSessions, chronicSessions, acuteAnswers, chronicAnswers] = await Promise.all([
+    sessions.find({ teamId, sessionDate: { $gte: acute.start, $lte: acute.end } }, { sort: { sessionDate: 1 } }),
+    sessions.find({ teamId, sessionDate: { $gte: chronic.start, $lt: chronic.end } }),
     answersWithin(acute),
     answersWithin(chronic),
   ]);
-  const acuteSessions = logged.filter((session) => session.sessionDate >= acute.start).sort(bySessionDate);
-  const chronicMinutes = averageMinutes(logged.filter((session) => session.sessionDate < chronic.end));
+  if (acuteSessions.length === 0) return {};
   return Object.fromEntries(
     sets.flatMap(([id, members]) => {
-      const [hard, usuallyHard] = [meanOf(acuteAnswers, members), meanOf(chronicAnswers, members)];
-      if (hard === undefined || usuallyHard === undefined || acuteSessions.length === 0) return [];
-      const chronicLoad = chronicMinutes * usuallyHard;
+      const [hard, usuallyHard] = [averageAmong(members, acuteAnswers), averageAmong(members, chronicAnswers)];
+      if (Number.isNaN(hard) || Number.isNaN(usuallyHard)) return [];
+      const chronicLoad = averageMinutes(chronicSessions) * usuallyHard;
       const points = acuteSessions.map((session) => {
         const load = session.sessionDuration * hard;
         return { date: session.sessionDate, load, chronicLoad, acuteChronicRatio: load / chronicLoad };
@@ -108,13 +108,8 @@ async function loadsOf(
   );
 }
 
-/** The mean of all answers of the members; nothing when they gave none. */
-function meanOf(answers: ReadonlyMap<string, AnswerTotal>, members: readonly string[]): number | undefined {
-  const given = members.flatMap((playerId) => answers.get(playerId) ?? []);
-  const count = given.reduce((all, one) => all + one.count, 0);
-  return count === 0 ? undefined : given.reduce((all, one) => all + one.total, 0) / count;
-}
-
-const yesterday = () => new Date(Date.now() - 24 * 60 * 60 * 1000);
+/** The mean of all answers of the members; not a number when they gave none. */
+const averageAmong = (members: readonly string[], answers: ReadonlyMap<string, Total>): number =>
+  averageOf(members.flatMap((playerId) => answers.get(playerId) ?? []));
 
 const averageMinutes = (logged: readonly SessionDoc[]) => mean(logged.map(({ sessionDuration }) => sessionDuration));

@@ -1,13 +1,10 @@
 import { groupBy } from '../../platform/group-by';
+import { dayLength, daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { mean, zScoreOfLast } from './statistics';
+import { mean, rounded, zScoreOfLast } from './statistics';
 
 /** How a player's wellness state follows from the player's completed surveys. Pure: days are UTC days. */
-
-const day = 24 * 60 * 60 * 1000;
-
-export const startOfUtcDay = (instant: Date): number => Math.floor(instant.getTime() / day) * day;
 
 export interface MaximumScores {
   total: number;
@@ -18,23 +15,28 @@ export interface MaximumScores {
 /** For a team whose surveys give none. */
 const usualMaximum: MaximumScores = { total: 5, body: 2.75, mind: 2.25 };
 
-/** The highest average scores that the surveys allow. A question that two surveys ask counts once. */
-export function maximumScores(surveys: readonly SurveyDoc[], questions: readonly QuestionDoc[]): MaximumScores {
-  const highest = (asked: readonly QuestionDoc[]) =>
-    asked.reduce((total, { weight }) => total + (5 * weight) / surveys.length, 0);
-  return {
-    total: highest(questions) || usualMaximum.total,
-    body: highest(questions.filter(({ questionGroup }) => questionGroup === 'body')) || usualMaximum.body,
-    mind: highest(questions.filter(({ questionGroup }) => questionGroup === 'mind')) || usualMaximum.mind,
-  };
-}
+export const ofGroup = (questions: readonly QuestionDoc[], group: string): QuestionDoc[] =>
+  questions.filter(({ questionGroup }) => questionGroup === group);
+
+/** The highest average score that the surveys allow with these questions. One that two surveys ask counts once. */
+export const highestScore = (surveys: readonly SurveyDoc[], questions: readonly QuestionDoc[]): number =>
+  rounded(
+    questions.reduce((total, { weight }) => total + (5 * (Number(weight) || 0)) / surveys.length, 0),
+    9,
+  );
+
+export const maximumScores = (surveys: readonly SurveyDoc[], questions: readonly QuestionDoc[]): MaximumScores => ({
+  total: highestScore(surveys, questions) || usualMaximum.total,
+  body: highestScore(surveys, ofGroup(questions, 'body')) || usualMaximum.body,
+  mind: highestScore(surveys, ofGroup(questions, 'mind')) || usualMaximum.mind,
+});
 
 /** The completed surveys of the days before today; those of today count from tomorrow on. */
 export function scoredWithin(instances: readonly SurveyInstanceDoc[], days: number, now: Date): SurveyInstanceDoc[] {
   const end = startOfUtcDay(now);
+  const start = daysAfter(end, -days);
   return instances.filter(
-    ({ complete, groupScores, created }) =>
-      complete && groupScores && created.getTime() > end - days * day && created.getTime() < end,
+    ({ complete, groupScores, created }) => complete && groupScores && created > start && created.getTime() < end,
   );
 }
 
@@ -104,9 +106,9 @@ export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): Pla
     .map(([of, all]) => ({ of, score: mean(all.map(({ score }) => score)) }));
   const today = startOfUtcDay(now);
   const dailyZScores = Array.from({ length: 7 }, (_, index) => {
-    const last = today - (6 - index) * day;
+    const last = today - (6 - index) * dayLength;
     if (!byDay.has(last)) return 0;
-    const sample = daily.filter(({ of }) => of <= last && of > last - sampleDays * day);
+    const sample = daily.filter(({ of }) => of <= last && of > last - sampleDays * dayLength);
     return zScoreOfLast(sample.map(({ score }) => score)) || steady;
   });
   const known = dailyZScores.filter((zScore) => zScore !== 0);

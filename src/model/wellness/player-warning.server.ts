@@ -1,7 +1,7 @@
+import { startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../roster/records.server';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
 import type { QuestionDoc, ResponseDoc } from '../surveys/surveys';
-import { startOfUtcDay } from './player-scores';
 
 /** A low answer stays a warning for so long, unless a later survey has replaced it. */
 const hoursOfWarning = 20;

@@ -1,14 +1,10 @@
 import { groupBy } from '../../platform/group-by';
 import { questionTypes } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
-import {
-  dateRangeLabel,
-  type QuestionBreakdownRecord,
-  type QuestionScoreRecord,
-  sleepLabel,
-  weekdayInitial,
-} from './breakdowns';
-import { averageAnswers, dailyAnswers, dateOf, instantOf } from './daily-averages.server';
+import { averageAnswers, dailyAnswers } from './answer-sums.server';
+import { answerLabel, type QuestionBreakdownRecord, type QuestionScoreRecord } from './breakdowns';
+import { dateOf, dateRangeLabel, weekdayOf } from './calendar';
+import { averageOf } from './statistics';
 import { idsOf, questionsOf } from './team-context.server';
 
 interface Asked {
@@ -17,44 +13,48 @@ interface Asked {
   playerIds?: readonly string[];
   from: Date;
   to: Date;
-  /** What a question's row shows without answers. */
-  without: Pick<QuestionScoreRecord, 'scores' | 'percentage'>;
+  /** What the row of a question without answers shows. */
+  unanswered?: Pick<QuestionScoreRecord, 'scores' | 'percentage'>;
 }
 
-/** The days go on to the newest answer, also where the averages end earlier. */
-const endOfTime = new Date(8.64e15);
-
-/** How each question was answered, over all and day by day. Days are UTC days. */
+/** How each question was answered, over all and day by day. The days go on to today, also where the averages end earlier. */
 export async function questionBreakdown({
   surveys,
   playerIds,
   from,
   to,
-  without,
+  unanswered,
 }: Asked): Promise<QuestionBreakdownRecord> {
   const answers = { surveyIds: idsOf(surveys), playerIds, from };
-  const [asked, sleep, averages, days] = await Promise.all([
+  const [asked, types, averages, days] = await Promise.all([
     questionsOf(surveys),
-    questionTypes.findOne({ type: 'sleepLikert' }),
+    questionTypes.find(),
     averageAnswers({ ...answers, to }, 'questionId'),
-    dailyAnswers({ ...answers, to: endOfTime }),
+    dailyAnswers({ ...answers, to: new Date(Math.max(Date.now(), to.getTime())) }),
   ]);
   const byQuestion = groupBy(days, ({ question }) => question);
   return {
     sevenDayAverages: [...averages].map(([question, scoreAverage]) => ({ _id: { question }, scoreAverage })),
-    sevenDayAveragesByDay: days.map(({ question, day, average }) => ({
-      _id: { question, ...dateOf(day) },
-      scoreAverage: average,
+    sevenDayAveragesByDay: days.map((answered) => ({
+      _id: { question: answered.question, ...dateOf(answered.day) },
+      scoreAverage: averageOf([answered]),
     })),
-    questionArray: asked.map(({ _id, reportLabel = '' }) => {
-      const rows = byQuestion.get(_id) ?? [];
+    questionArray: asked.map(({ _id, reportLabel = '', type }): QuestionScoreRecord => {
       const average = averages.get(_id);
-      if (average === undefined) return { label: reportLabel, ...without, dateRange: { days: [] } };
+      if (average === undefined && unanswered) return { label: reportLabel, ...unanswered, dateRange: { days: [] } };
+      const rows = byQuestion.get(_id) ?? [];
+      // Hours of sleep are shown as the answer reads, not as a share.
+      const hours =
+        reportLabel === 'Sleep (hrs)' &&
+        answerLabel(
+          average,
+          types.find((one) => one.type === type),
+        );
       return {
         label: reportLabel,
-        scores: rows.map((row) => row.average / 5),
-        percentage: (reportLabel === 'Sleep (hrs)' && sleepLabel(average, sleep)) || average / 5,
-        dateRange: { days: rows.map(({ day }) => weekdayInitial(instantOf(day))) },
+        scores: rows.map((answered) => averageOf([answered]) / 5),
+        percentage: hours || (average ?? 0) / 5,
+        dateRange: { days: rows.map(({ day }) => weekdayOf(day).charAt(0)) },
       };
     }),
     dateRangeLabel: dateRangeLabel(from, to),

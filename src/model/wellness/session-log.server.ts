@@ -5,7 +5,8 @@ import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam } from '../roster/access.server';
 import { sessions } from './records.server';
 import type { SessionDoc, SessionFields } from './session-log';
-import { minutesByDay, refreshTeamLoad, type TeamOfViewer, viewersDays } from './team-load.server';
+import { rangeAndOffset, type TeamOfViewer } from './team-days.server';
+import { minutesByDay, refreshTeamLoad, viewersDays } from './team-load.server';
 
 interface NewSession extends SessionFields {
   teamId: string;
@@ -52,8 +53,8 @@ export const Session = {
 
   /** The days up to the one of `startingFrom`, on the coach's clock. */
   async calculateRangeAndOffset({ startingFrom = new Date(), days = 0, ...team }: DaysOfViewer) {
-    const { start, end, offset } = await viewersDays(team, startingFrom, days);
-    return { startRange: start, endRange: end, offsetMillisec: offset };
+    const range = await viewersDays(team, startingFrom, days);
+    return rangeAndOffset(range, range.end);
   },
 
   async getSessionDurationsByDay({ startDate, daysBackwards, ...team }: DurationsOf): Promise<Record<string, number>> {

@@ -11,6 +11,16 @@ export function mean(values: readonly (number | undefined)[]): number {
   return present.length > 0 ? sum(present) / present.length : 0;
 }
 
+/** A sum with the number of its values, so that averages can be taken together. */
+export interface Total {
+  total: number;
+  count: number;
+}
+
+/** The mean of all the values behind the sums; not a number without any. */
+export const averageOf = (totals: readonly Total[]): number =>
+  sum(totals.map(({ total }) => total)) / sum(totals.map(({ count }) => count));
+
 /** How far the last value lies from the mean, in standard deviations; 0 where all are equal or there is only one. */
 export function zScoreOfLast(values: readonly number[]): number {
   const last = values.at(-1);

@@ -1,8 +1,9 @@
 import { query } from '../../platform/store/database.server';
+import type { Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import type { SurveyedPlayer } from './completion';
+import { daysOf, type Span } from './calendar';
 
-/** Counts and means over many survey instances, summed in the database. */
+/** Counts and means over many survey instances, made in the database. */
 export interface AskedInstances {
   surveyIds: readonly string[];
   playerIds?: readonly string[] | undefined;
@@ -22,14 +23,41 @@ export interface MeanScores {
 export async function meanScores(asked: AskedInstances): Promise<MeanScores | undefined> {
   const [means] = await query<{ count: number } & { [K in keyof MeanScores]: number | null }>(
     `select count(*)::int as count,
-            avg((doc ->> 'score')::float8) as score,
-            avg((doc #>> '{groupScores,body}')::float8) as body,
-            avg((doc #>> '{groupScores,mind}')::float8) as mind
+            avg(${numberAt('score')}) as score,
+            avg(${numberAt('groupScores,body')}) as body,
+            avg(${numberAt('groupScores,mind')}) as mind
      from surveyinstance where ${isAsked} and doc -> 'complete' = 'true'`,
     parametersOf(asked),
   );
   if (!means || means.count === 0) return undefined;
   return { score: means.score ?? 0, body: means.body ?? 0, mind: means.mind ?? 0 };
+}
+
+export interface DailyScore {
+  day: Day;
+  score: number | null;
+  bodyAverage: number | null;
+  mindAverage: number | null;
+}
+
+/** The completed surveys of each day, by day. */
+export async function dailyScores({
+  surveyIds,
+  ...span
+}: Span & { surveyIds: readonly string[] }): Promise<DailyScore[]> {
+  const { days, starts } = daysOf(span);
+  const rows = await query<DailyScore & { place: number }>(
+    `select width_bucket((created ->> '$date')::bigint, $4::bigint[]) as place,
+            avg(${numberAt('score')}) as score,
+            avg(${numberAt('groupScores,body')}) as "bodyAverage",
+            avg(${numberAt('groupScores,mind')}) as "mindAverage"
+     from surveyinstance
+     where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and created <= $3::jsonb
+       and doc -> 'complete' = 'true'
+     group by 1 order by 1`,
+    [surveyIds.map(toText), toText(span.from), toText(span.to), starts],
+  );
+  return rows.map(({ place, ...averages }) => ({ ...averages, day: days[place - 1] as Day }));
 }
 
 /** The completed share; not a number without surveys. */
@@ -40,6 +68,12 @@ export async function completedShare(asked: AskedInstances): Promise<number> {
     parametersOf(asked),
   );
   return row ? row.complete / row.all : Number.NaN;
+}
+
+export interface SurveyedPlayer {
+  playerId: string;
+  /** Whether every survey of the span is complete. */
+  complete: boolean;
 }
 
 /** Who got a survey, in the order of each player's first. */
@@ -59,6 +93,13 @@ export async function everSurveyed(playerIds: readonly string[], surveyIds: read
   );
   return row?.count ?? 0;
 }
+
+/** Spans that begin with their first instant are asked for as "after" the one before. */
+export const justBefore = (instant: Date): Date => new Date(instant.getTime() - 1);
+
+/** A number inside a document. What is stored there in its place, such as infinity, counts as missing. */
+export const numberAt = (path: string): string =>
+  `case when jsonb_typeof(doc #> '{${path}}') = 'number' then (doc #> '{${path}}')::float8 end`;
 
 const isAsked = `"surveyId" = any($1::jsonb[]) and created > $2::jsonb and ($3::jsonb is null or created <= $3::jsonb)
   and ($4::jsonb[] is null or "playerId" = any($4::jsonb[]))`;

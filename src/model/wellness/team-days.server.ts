@@ -1,36 +1,59 @@
-import { DateTime } from 'luxon';
-import { teams, users } from '../roster/records.server';
+import { daysAfter } from '../../platform/time/spans';
+import { addDays, dayOf, endOfDay, isZone, offsetAt, startOfDay } from '../../platform/time/zones';
+import { Coach } from '../roster/coach.server';
+import { getTimezoneForTeam } from '../roster/zones.server';
 import { surveys } from '../surveys/records.server';
 
-/** Whole local days that end with the day of `startingFrom`, as several figures bound them. */
+/** Whole local days that end with the day of an instant, as several figures bound them. */
 export interface LocalDays {
-  /** Midnight of the first day. */
+  zone: string;
+  /** The first instant of the first day. */
   start: Date;
-  /** Midnight of the last day. */
+  /** The first instant of the last day. */
   lastMidnight: Date;
   /** The last instant of the last day. */
   end: Date;
-  /** The zone's distance from UTC at the start, in milliseconds. One offset serves the whole range. */
-  offset: number;
 }
 
+/** The day of `startingFrom` and so many days before it. */
 export function localDays(zone: string, startingFrom: Date, days: number): LocalDays {
-  const local = DateTime.fromJSDate(startingFrom).setZone(zone);
-  const last = (local.isValid ? local : DateTime.fromJSDate(startingFrom).toUTC()).startOf('day');
-  const start = last.minus({ days: Math.abs(days) });
+  const last = dayOf(startingFrom, zone);
   return {
-    start: start.toJSDate(),
-    lastMidnight: last.toJSDate(),
-    end: last.endOf('day').toJSDate(),
-    offset: start.offset * 60_000,
+    zone,
+    start: startOfDay(addDays(last, -Math.abs(days)), zone),
+    lastMidnight: startOfDay(last, zone),
+    end: endOfDay(last, zone),
   };
 }
 
-/** The zone in which a team answers: that of its first survey, else its head coach's. */
+/** The range as the members called `calculateRangeAndOffset` answer it; each ends it elsewhere. */
+export const rangeAndOffset = ({ zone, start }: LocalDays, endRange: Date) => ({
+  startRange: start,
+  endRange,
+  offsetMillisec: offsetAt(start, zone),
+});
+
+/** The same time of day on the zone's clock, so many days earlier. */
+export function sameTimeBefore(instant: Date, days: number, zone: string): Date {
+  const earlier = daysAfter(instant, -days);
+  return new Date(earlier.getTime() + offsetAt(instant, zone) - offsetAt(earlier, zone));
+}
+
+/** The zone in which a team answers: that of its first survey, else its head coach's. Any text can be stored as a zone. */
 export async function zoneOfTeam(teamId: string): Promise<string> {
   const [first] = await surveys.find({ teamId }, { fields: { localTimeZone: 1 }, limit: 1 });
-  if (first?.localTimeZone) return first.localTimeZone;
-  const team = await teams.get(teamId);
-  const coach = team && (await users.get(team.coachId));
-  return coach?.profile?.timezone ?? 'UTC';
+  if (isZone(first?.localTimeZone)) return first.localTimeZone;
+  const ofCoach = await getTimezoneForTeam(teamId);
+  return isZone(ofCoach) ? ofCoach : 'UTC';
+}
+
+export interface TeamOfViewer {
+  teamId: string;
+  /** Whose clock counts; without a zone of its own, the team's. */
+  coachId?: string | undefined;
+}
+
+export async function zoneOfViewer({ teamId, coachId }: TeamOfViewer): Promise<string> {
+  const own = coachId ? await Coach.getTimezoneForCoach(coachId) : undefined;
+  return isZone(own) ? own : zoneOfTeam(teamId);
 }

@@ -6,11 +6,11 @@ import { players } from '../roster/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
+import { textOfDay, utcDayOf } from './calendar';
 import { GroupScores } from './group-scores.server';
 import { sessions } from './records.server';
 import { Session } from './session-log.server';
 import { TeamForecast } from './team-forecast.server';
-import { textOfDay } from './team-load.server';
 import { TeamScores } from './team-scores.server';
 import { TeamStats } from './team-stats.server';
 
@@ -131,7 +131,7 @@ test('how unusual the last days were', async () => {
 });
 
 test('a logged session carries the load of its day', async () => {
-  const localSessionDate = textOfDay(Math.floor(noon(1).getTime() / day));
+  const localSessionDate = textOfDay(utcDayOf(noon(1)));
   const logged = { teamId: 'lions', sessionDate: noon(1), localSessionDate, recordedBy: 'ann' };
   await Session.addSession({ ...logged, sessionType: 'practice', sessionDuration: 60 });
   await Session.addSession({ ...logged, sessionType: 'weights', sessionDuration: 30 });

@@ -1,6 +1,7 @@
 import { date, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
+import { daysAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../roster/access.server';
 import { surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
@@ -33,8 +34,6 @@ export interface CorrelationRecord {
   questionBAnswers: number[];
 }
 
-const day = 24 * 60 * 60 * 1000;
-
 /** A pair is worth telling when it has one of these. */
 const tellingLabels = new Set(['Sleep Quality', 'Practice Difficulty', 'Sleep (hrs)', 'Nutrition', 'Stress']);
 const forecastLabels = ['Sleep (hrs)', 'Practice Difficulty', 'Nutrition'];
@@ -54,7 +53,7 @@ export const TeamForecast = {
       .sort((a, b) => (a.id < b.id ? -1 : 1));
     const graph = (values: readonly number[]): GraphPoint[] =>
       values.map((value, index) => {
-        const at = new Date(startingFrom.getTime() + index * day);
+        const at = daysAfter(startingFrom, index);
         return { value, date: at, numDate: at.getTime() };
       });
     return series

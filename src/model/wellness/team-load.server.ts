@@ -1,33 +1,27 @@
-import { DateTime } from 'luxon';
+import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
-import { Coach } from '../roster/coach.server';
+import { own } from '../../platform/own';
+import { daysAfter } from '../../platform/time/spans';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
-import { type DayNumber, dailyAnswers, instantOf } from './daily-averages.server';
+import { dailyAnswers } from './answer-sums.server';
+import { textOfDay } from './calendar';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
-import { rounded } from './statistics';
+import { averageOf, rounded } from './statistics';
 import { idsOf } from './team-context.server';
-import { type LocalDays, localDays, zoneOfTeam } from './team-days.server';
+import { type LocalDays, localDays, type TeamOfViewer, zoneOfTeam, zoneOfViewer } from './team-days.server';
 
 /**
  * How hard a team trained, without any sensor: the minutes that the coach logs, times how hard the players
  * found it. Days are texts such as "03/09/2026".
  */
 
-export interface TeamOfViewer {
-  teamId: string;
-  /** Whose clock says on which day a session was; without a zone of its own the team's counts. */
-  coachId?: string | undefined;
-}
-
 export interface TeamLoadRecord {
   teamLoadByDay: Record<string, number>;
   /** The load of the latest day that has one. */
   currentTeamLoad?: number | undefined;
 }
-
-export const textOfDay = (day: DayNumber): string => DateTime.fromJSDate(instantOf(day)).toUTC().toFormat('MM/dd/yyyy');
 
 /** The questions that ask how hard practice was, in stored order, and the surveys that they may be answered in. */
 export async function difficultyQuestions(teamId: string): Promise<{ surveyIds: string[]; asked: QuestionDoc[] }> {
@@ -39,44 +33,35 @@ export async function difficultyQuestions(teamId: string): Promise<{ surveyIds: 
   return { surveyIds: idsOf(all), asked };
 }
 
-export async function viewersDays({ teamId, coachId }: TeamOfViewer, from: Date, days: number): Promise<LocalDays> {
-  const zone = coachId ? await Coach.getTimezoneForCoach(coachId) : undefined;
-  return localDays(zone ?? (await zoneOfTeam(teamId)), from, days);
-}
+export const viewersDays = async (team: TeamOfViewer, from: Date, days: number): Promise<LocalDays> =>
+  localDays(await zoneOfViewer(team), from, days);
 
 /** How hard the players found each day, on average. */
 export async function averageDifficulty(teamId: string, from: Date, days: number): Promise<Map<string, number>> {
   const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), zoneOfTeam(teamId)]);
   if (asked.length === 0) return new Map();
-  const { start, end, offset } = localDays(zone, from, days);
+  const { start, end } = localDays(zone, from, days);
   const answers = await dailyAnswers({
     surveyIds,
     questionIds: idsOf(asked),
     by: 'instanceCreated',
     from: start,
     to: end,
-    offset,
+    zone,
   });
-  const sums = new Map<DayNumber, { total: number; count: number }>();
-  for (const { day, average, count } of answers) {
-    const { total = 0, count: before = 0 } = sums.get(day) ?? {};
-    sums.set(day, { total: total + average * count, count: before + count });
-  }
-  return new Map(
-    [...sums].sort(([a], [b]) => a - b).map(([day, { total, count }]) => [textOfDay(day), rounded(total / count, 10)]),
-  );
+  const byDay = [...groupBy(answers, ({ day }) => day)].sort(([a], [b]) => (a < b ? -1 : 1));
+  return new Map(byDay.map(([day, answered]) => [textOfDay(day), averageOf(answered)]));
 }
 
 /** Minutes by day, in the order of each day's first session. */
 export function minutesByDay(logged: readonly SessionDoc[]): Map<string, number> {
   const minutes = new Map<string, number>();
-  for (const { localSessionDate, sessionDuration } of [...logged].sort(bySessionDate)) {
+  const inOrder = [...logged].sort((a, b) => a.sessionDate.getTime() - b.sessionDate.getTime());
+  for (const { localSessionDate, sessionDuration } of inOrder) {
     minutes.set(localSessionDate, (minutes.get(localSessionDate) ?? 0) + sessionDuration);
   }
   return minutes;
 }
-
-export const bySessionDate = (a: SessionDoc, b: SessionDoc) => a.sessionDate.getTime() - b.sessionDate.getTime();
 
 /** The load of each day that has both minutes and answers. */
 export function loadByDay(
@@ -90,29 +75,29 @@ export function loadByDay(
   return { teamLoadByDay: Object.fromEntries(loads), currentTeamLoad: loads.at(-1)?.[1] };
 }
 
-export async function teamLoad(team: TeamOfViewer, sessionDate: Date, days: number): Promise<TeamLoadRecord> {
-  const { start, end } = await viewersDays(team, sessionDate, days);
-  const [logged, difficulty] = await Promise.all([
-    sessions.find({ teamId: team.teamId, sessionDate: { $gte: start, $lte: end } }),
-    averageDifficulty(team.teamId, sessionDate, days),
-  ]);
+/** The load of sessions from the days up to that of `last`. */
+async function loadOfSessions(teamId: string, logged: readonly SessionDoc[], last: Date, days: number) {
+  // A session's day is that of the device that logged it, which can be one off the team's own.
+  const difficulty = await averageDifficulty(teamId, daysAfter(last, 1), days + 2);
   return loadByDay(minutesByDay(logged), difficulty);
 }
 
-/**
- * Keeps on each session of the last seven days, and on later ones, the load of its day. The answers of all
- * these days are read at once.
- */
+export async function teamLoad(team: TeamOfViewer, sessionDate: Date, days: number): Promise<TeamLoadRecord> {
+  const { teamId } = team;
+  const { start, end } = await viewersDays(team, sessionDate, days);
+  const logged = await sessions.find({ teamId, sessionDate: { $gte: start, $lte: end } });
+  return loadOfSessions(teamId, logged, sessionDate, days);
+}
+
+/** Keeps on each session of the last seven days, and on later ones, the load of its day. */
 export async function storeTeamLoad(team: TeamOfViewer): Promise<void> {
   const { teamId } = team;
   const { start } = await viewersDays(team, new Date(), 7);
   const logged = await sessions.find({ teamId, sessionDate: { $gte: start } });
-  const latest = [...logged].sort(bySessionDate).at(-1);
-  if (!latest) return;
-  const days = Math.ceil((latest.sessionDate.getTime() - start.getTime()) / (24 * 60 * 60 * 1000)) + 1;
-  const { teamLoadByDay } = loadByDay(minutesByDay(logged), await averageDifficulty(teamId, latest.sessionDate, days));
+  if (logged.length === 0) return;
+  const { teamLoadByDay } = await loadOfSessions(teamId, logged, new Date(), 7);
   for (const { _id, localSessionDate, sessionTeamLoad } of logged) {
-    const load = teamLoadByDay[localSessionDate] ?? null;
+    const load = own(teamLoadByDay, localSessionDate) ?? null;
     if (load !== sessionTeamLoad) await sessions.updateOne({ _id }, { $set: { sessionTeamLoad: load } });
   }
 }

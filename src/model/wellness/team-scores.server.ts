@@ -1,18 +1,14 @@
-import { DateTime } from 'luxon';
 import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
+import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
-import { SurveyComments } from '../messages/survey-comments.server';
-import { coachOfTeam, isCaller } from '../roster/access.server';
-import { Coach } from '../roster/coach.server';
 import { Group } from '../roster/group.server';
 import { players } from '../roster/records.server';
 import { surveyInstances, surveys } from '../surveys/records.server';
+import { coachOfTeamItself } from './access.server';
+import { dailyAnswers } from './answer-sums.server';
 import {
-  countAnswers,
-  countColors,
-  highestGroupScores,
   lastSurveyOf,
   type MentalVsPhysicalRecord,
   type MissingPlayer,
@@ -21,26 +17,13 @@ import {
   type SurveyCompletionRecord,
   type TeamBreakdownRecord,
 } from './breakdowns';
-import { completion } from './completion';
-import { averageAnswers, dailyAnswers, dailyScores, dateOf } from './daily-averages.server';
+import { dateOf } from './calendar';
 import { questionBreakdown } from './question-breakdown.server';
-import { daysWithMissingSessions, loadOfRecentSessions, upcomingSessions } from './session-figures.server';
-import { Session } from './session-log.server';
-import { mean } from './statistics';
-import { completedShare, everSurveyed, meanScores, surveyedPlayers } from './survey-sums.server';
-import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext, type TeamOfCoach } from './team-context.server';
-import { localDays, zoneOfTeam } from './team-days.server';
-import { storeTeamLoad } from './team-load.server';
-
-const day = 24 * 60 * 60 * 1000;
-const later = (instant: Date, days: number) => new Date(instant.getTime() + days * day);
-const weekAgo = () => later(new Date(), -7);
-/** Spans that begin with their first instant are asked for as "after" the one before. */
-const justBefore = (instant: Date) => new Date(instant.getTime() - 1);
-
-interface Since extends TeamOfCoach {
-  startingFrom?: Date | undefined;
-}
+import { averageOf, mean } from './statistics';
+import { completedShare, dailyScores, justBefore, meanScores } from './survey-sums.server';
+import { askingCoach, contextOf, headCoach, idsOf, type TeamOfCoach } from './team-context.server';
+import { localDays, rangeAndOffset, zoneOfTeam } from './team-days.server';
+import { bodyAndMindOf, colorsOf, completionOf, homeSummary, type Since, wellnessSummary } from './team-summary.server';
 
 interface LastDays {
   teamId: string;
@@ -63,13 +46,13 @@ export const TeamScores = {
 
   /** The whole days before the day of `startingFrom`, in the team's zone. */
   async calculateRangeAndOffset({ teamId, startingFrom = new Date(), days = 7 }: LastDays) {
-    const { start, lastMidnight, offset } = localDays(await zoneOfTeam(teamId), startingFrom, days);
-    return { startRange: start, endRange: lastMidnight, offsetMillisec: offset };
+    const range = localDays(await zoneOfTeam(teamId), startingFrom, days);
+    return rangeAndOffset(range, range.lastMidnight);
   },
 
   async getTeamAverageByDay(range: LastDays) {
     const scores = await dailyScores(await teamSpan(range));
-    return scores.map(({ day: of, ...averages }) => ({ _id: dateOf(of), ...averages }));
+    return scores.map(({ day, ...averages }) => ({ _id: dateOf(day), ...averages }));
   },
 
   async getTeamAverageByQuestionByDay({ questionIds, ...range }: LastDays & { questionIds?: readonly string[] }) {
@@ -78,10 +61,10 @@ export const TeamScores = {
       by: 'instanceCreated',
       questionIds: questionIds?.length ? questionIds : undefined,
     });
-    return answers.map(({ question, day: of, average, instances }) => ({
-      _id: { question, ...dateOf(of) },
-      scoreAverage: average,
-      sIds: instances,
+    return answers.map((answered) => ({
+      _id: { question: answered.question, ...dateOf(answered.day) },
+      scoreAverage: averageOf([answered]),
+      sIds: answered.instances,
     }));
   },
 
@@ -97,11 +80,9 @@ export const TeamScores = {
     coachId,
     startingFrom = new Date(),
   }: Since): Promise<ParticipationRecord> {
-    const sent = await surveys.find(
-      { coach: askingCoach(coachId), teamId, enableAutoSend: true },
-      { fields: { _id: 1 } },
-    );
-    const [lastWeek, weekBefore] = [later(startingFrom, -7), later(startingFrom, -14)];
+    const coach = await headCoach(coachId, teamId);
+    const sent = await surveys.find({ coach, teamId, enableAutoSend: true }, { fields: { _id: 1 } });
+    const [lastWeek, weekBefore] = [daysAfter(startingFrom, -7), daysAfter(startingFrom, -14)];
     const [current, previous] = await Promise.all([
       completedShare({ surveyIds: idsOf(sent), after: lastWeek }),
       completedShare({ surveyIds: idsOf(sent), after: weekBefore, until: lastWeek }),
@@ -118,21 +99,15 @@ export const TeamScores = {
     ...team
   }: TeamOfCoach & { startDate?: Date; days?: number }): Promise<QuestionBreakdownRecord> {
     const { sentSurveys } = await contextOf(team);
-    return questionBreakdown({
-      surveys: sentSurveys,
-      from: later(startDate, -days),
-      to: startDate,
-      without: { scores: [], percentage: 0 },
-    });
+    return questionBreakdown({ surveys: sentSurveys, from: daysAfter(startDate, -days), to: startDate });
   },
 
   /** The last day's unanswered surveys, by player and by group. */
   async getPlayersMissingSurveys(team: TeamOfCoach) {
     const { incompleteSiDocs, surveyDocs } = await TeamScores.getNumberOfPlayersWithIncompleteSurveys(team);
-    const since = later(new Date(), -1);
     const [open, groupDocs] = await Promise.all([
       surveyInstances.find(
-        { playerId: { $in: idsOf(incompleteSiDocs) }, complete: false, created: { $gt: since } },
+        { playerId: { $in: idsOf(incompleteSiDocs) }, complete: false, created: { $gt: daysAgo(1) } },
         { sort: { created: -1 } },
       ),
       Group.getMyGroups(askingCoach(team.coachId), team.teamId),
@@ -166,98 +141,21 @@ export const TeamScores = {
   },
 
   /** All that the coach's home screen shows. */
-  async getSummaryOfHome({ numSessionsForLoad, ...team }: Since & { coachId: string; numSessionsForLoad?: number }) {
+  async getSummaryOfHome(team: Parameters<typeof homeSummary>[0]) {
     log.info('gets summary data');
-    const { teamId, coachId } = team;
-    const timezone = (await Coach.getTimezoneForCoach(coachId)) ?? (await zoneOfTeam(teamId));
-    const today = DateTime.now().setZone(timezone).startOf('day');
-    const [activeTeamSurveys, wellness, upcomingTeamSessions, loadForRecentSessions, missing] = await Promise.all([
-      surveys.find({ teamId, enableAutoSend: true }, { sort: { created: 1 } }),
-      wellnessSummary(team),
-      upcomingSessions({ teamId, fromDate: today.toJSDate(), toDate: today.plus({ days: 7 }).endOf('day').toJSDate() }),
-      loadOfRecentSessions({ teamId, numSessions: numSessionsForLoad ?? 7, timezone }),
-      daysWithMissingSessions({ teamId }),
-    ]);
-    return {
-      activeTeamSurveys,
-      ...wellness,
-      upcomingTeamSessions,
-      timezone,
-      loadForRecentSessions,
-      daysWithMissingSessions: missing,
-    };
+    return homeSummary(team);
   },
 };
 
-/** The loads of the last sessions are brought up to date first, so that the latest session carries its own. */
-async function wellnessSummary(team: Since) {
-  const { teamId, coachId } = team;
-  const [context] = await Promise.all([contextOf(team), storeTeamLoad({ teamId, coachId })]);
-  const [teamBreakdown, mentalVsPhysical, surveyCompletion, recentTeamComments, lastSession] = await Promise.all([
-    colorsOf(context, team),
-    bodyAndMindOf(context, team),
-    completionOf(context, team),
-    SurveyComments.getRecentTeamComments({ teamId, coachId }),
-    Session.getLatestSessionForTeam({ teamId }),
-  ]);
-  return { teamBreakdown, mentalVsPhysical, surveyCompletion, recentTeamComments, lastSession };
-}
-
-async function colorsOf(team: TeamContext, { startingFrom = weekAgo() }: Since): Promise<TeamBreakdownRecord> {
-  if (team.players.length > 0) return { ...countColors(team.players), allCount: team.players.length };
-  const averages = await averageAnswers(
-    { surveyIds: idsOf(team.sentSurveys), from: startingFrom, to: later(startingFrom, 7) },
-    'playerId',
-  );
-  return { ...countAnswers(averages), allCount: 0 };
-}
-
-async function bodyAndMindOf(
-  { sentSurveys }: TeamContext,
-  { startingFrom = weekAgo() }: Since,
-): Promise<MentalVsPhysicalRecord | null> {
-  const until = DateTime.fromJSDate(later(startingFrom, 7)).toUTC().endOf('day').toJSDate();
-  const [means, asked] = await Promise.all([
-    meanScores({ surveyIds: idsOf(sentSurveys), after: startingFrom, until }),
-    questionsOf(sentSurveys),
-  ]);
-  const highest = highestGroupScores(sentSurveys, asked);
-  return means ? { body: means.body / highest.body, mind: means.mind / highest.mind } : null;
-}
-
-async function completionOf(
-  team: TeamContext,
-  { startingFrom, days = 7 }: Since & { days?: number },
-): Promise<SurveyCompletionRecord> {
-  const surveyIds = idsOf(team.surveys);
-  const playerIds = idsOf(team.teamPlayers);
-  const span = startingFrom
-    ? { after: justBefore(startingFrom), until: later(startingFrom, days) }
-    : { after: later(new Date(), -1) };
-  const [surveyed, totalPlayerIdsAlltime] = await Promise.all([
-    surveyedPlayers({ surveyIds, playerIds, ...span }),
-    everSurveyed(playerIds, surveyIds),
-  ]);
-  return {
-    ...completion(surveyed, team.teamPlayers),
-    totalPlayerCount: team.players.length,
-    surveyDocs: team.surveys,
-    totalPlayerIdsAlltime,
-  };
-}
-
 /** All surveys of the team, over the days before the day of `startingFrom`. */
-async function teamSpan({ teamId, ...range }: LastDays) {
-  const [all, { startRange, endRange, offsetMillisec }] = await Promise.all([
-    surveys.find({ teamId }, { fields: { _id: 1 } }),
-    TeamScores.calculateRangeAndOffset({ teamId, ...range }),
-  ]);
-  return { surveyIds: idsOf(all), from: startRange, to: endRange, offset: offsetMillisec };
+async function teamSpan({ teamId, startingFrom = new Date(), days = 7 }: LastDays) {
+  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), zoneOfTeam(teamId)]);
+  const { start, lastMidnight } = localDays(zone, startingFrom, days);
+  return { surveyIds: idsOf(all), from: start, to: lastMidnight, zone };
 }
 
 const team = { teamId: id, coachId: optional(id), startingFrom: optional(date) };
-const mayAsk = async ({ teamId, coachId }: TeamOfCoach) => isCaller(coachId) && coachOfTeam({ teamId });
-const read = { may: mayAsk, unblock: true, again: true } as const;
+const read = { may: coachOfTeamItself, unblock: true, again: true } as const;
 
 export const teamScoresMethods = methods({
   getTeamBreakDownByQuestion: {

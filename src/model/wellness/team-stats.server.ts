@@ -2,22 +2,28 @@ import { z } from 'zod';
 import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
-import { coachOfTeam, isCaller } from '../roster/access.server';
+import { daysAfter } from '../../platform/time/spans';
+import { coachOfTeam } from '../roster/access.server';
 import { teams } from '../roster/records.server';
 import { surveys } from '../surveys/records.server';
-import { type DailyAnswer, dailyAnswers, dateOf, instantOf } from './daily-averages.server';
+import { coachOfTeamItself } from './access.server';
+import { answerBreakdown } from './answer-breakdown.server';
+import { dailyAnswers } from './answer-sums.server';
+import { exportAverageRPEForTeam } from './export-tools.server';
 import { chronicTeamLoad, type LoadsOf, loadsOfGroups, loadsOfPlayers } from './player-loads.server';
 import { sessions } from './records.server';
-import { mean, zScoreOfLast } from './statistics';
-import { exportAverageRPEForTeam } from './survey-exports.server';
-import { idsOf, questionsOf } from './team-context.server';
-import { localDays, zoneOfTeam } from './team-days.server';
-import { averageDifficulty, storeTeamLoad, type TeamLoadRecord, type TeamOfViewer, teamLoad } from './team-load.server';
-import { TeamScores } from './team-scores.server';
-import { type QuestionFilter, type QuestionZScores, type RangeOfDays, rangeOfZScores } from './team-z-scores.server';
+import { averageOf, mean, zScoreOfLast } from './statistics';
+import { idsOf } from './team-context.server';
+import { localDays, rangeAndOffset, type TeamOfViewer, zoneOfTeam } from './team-days.server';
+import { averageDifficulty, storeTeamLoad, type TeamLoadRecord, teamLoad } from './team-load.server';
+import { filteredQuestions, type QuestionFilter, type RangeOfDays, rangeOfZScores } from './team-z-scores.server';
+import { weeklyZScores } from './weekly-z-scores.server';
 
-const day = 24 * 60 * 60 * 1000;
-const later = (instant: Date, days: number) => new Date(instant.getTime() + days * day);
+interface DaysOfTeam {
+  teamId: string;
+  startingFrom?: Date;
+  days?: number;
+}
 
 interface SampleOf {
   teamId: string;
@@ -25,32 +31,6 @@ interface SampleOf {
   sampleSize: number;
   questionFilter?: QuestionFilter;
 }
-
-/** One question of the weekly report. The weeks' fields are there only with answers in the last week. */
-export interface ReportZScore {
-  chartId: string;
-  questionId: string;
-  graphData: QuestionZScores;
-  currentWeekAvgScore?: number;
-  lastWeekAvgScore?: number | null;
-  /** In percentage points of the five-point scale. */
-  avgScoreWeeklyChange?: number | 'N/A';
-  percentWeeklyChange?: number | 'N/A';
-  currentWeekAvgScoreDivideBy5?: number;
-  lastWeekAvgScoreDivideBy5?: number;
-}
-
-const counted = ['oneReponses', 'twoReponses', 'threeReponses', 'fourReponses', 'fiveReponses'] as const;
-type Counted = (typeof counted)[number];
-
-/** How often a question was answered with each value. */
-export type AnswerBreakdownRow = {
-  _id: { question: string; day?: number; week?: number };
-  totalResponses: number;
-  teamAverage: number;
-} & Record<Counted | `${Counted}_percent`, number>;
-
-const reportedLabels = ['Muscle Soreness', 'Sleep (hrs)', 'Nutrition', 'Practice Difficulty', 'Soreness'];
 
 /** How unusual a team's days are for the team, and how hard it trains. */
 export const TeamStats = {
@@ -60,26 +40,20 @@ export const TeamStats = {
   /** Each question's daily averages of the days up to `startingFrom`. */
   async getTeamAverageResponsesByQuestion({
     teamId,
-    days,
+    days = 21,
     startingFrom = new Date(),
     questionFilter = 'all',
-  }: {
-    teamId: string;
-    days: number;
-    startingFrom?: Date;
-    questionFilter?: QuestionFilter;
-  }): Promise<{ _id: string; answers: number[] }[]> {
+  }: DaysOfTeam & { questionFilter?: QuestionFilter }): Promise<{ _id: string; answers: number[] }[]> {
     const all = await surveys.find({ teamId });
-    const asked = questionFilter === 'all' ? undefined : await questionsOf(all);
     const answers = await dailyAnswers({
       surveyIds: idsOf(all),
-      questionIds: asked && idsOf(asked.filter(({ questionGroup }) => questionGroup === questionFilter)),
-      from: later(startingFrom, -days),
+      questionIds: await filteredQuestions(all, questionFilter),
+      from: daysAfter(startingFrom, -days),
       to: startingFrom,
     });
     return [...groupBy(answers, ({ question }) => question)].map(([_id, rows]) => ({
       _id,
-      answers: rows.map(({ average }) => average),
+      answers: rows.map((answered) => averageOf([answered])),
     }));
   },
 
@@ -98,53 +72,8 @@ export const TeamStats = {
   },
 
   calculateRangeOfZScoresForTeam: rangeOfZScores,
-
-  async getZscoresForCoachWeeklyReport({ teamId, startDate }: { teamId: string; startDate: Date }) {
-    const team = await teams.get(teamId);
-    if (!team) throw new Error('getZscoresForCoachWeeklyReport: no teamDoc');
-    const week = { teamId, coachId: team.coachId };
-    const [{ scoresByQuestion }, current, last] = await Promise.all([
-      rangeOfZScores({ teamId, startDate, numDays: 8 }),
-      TeamScores.getTeamBreakDownByQuestion({ ...week, startDate }),
-      TeamScores.getTeamBreakDownByQuestion({ ...week, startDate: later(startDate, -7) }),
-    ]);
-    const averageIn = ({ sevenDayAverages }: typeof current, questionId: string) =>
-      sevenDayAverages.find(({ _id }) => _id.question === questionId)?.scoreAverage;
-    const reportZscores = Object.entries(scoresByQuestion)
-      .filter(([, { questionDoc }]) => reportedLabels.includes(questionDoc?.reportLabel ?? ''))
-      .map(
-        ([questionId, graphData]): ReportZScore => ({
-          chartId: `graph_${questionId}`,
-          questionId,
-          graphData,
-          ...weeklyChange(averageIn(current, questionId), averageIn(last, questionId)),
-        }),
-      );
-    if (reportZscores.length === 0) {
-      throw new Error("getZscoresForCoachWeeklyReport error: reportZscores doesn't exist");
-    }
-    return { reportZscores };
-  },
-
-  /** How often each question was answered with each value, by day, by week or over all. */
-  async teamAnswerBreakdownByQuestion({
-    teamId,
-    startDate,
-    numDays = 1,
-    groupBy: span = 'day',
-  }: {
-    teamId: string;
-    startDate: Date;
-    numDays?: number;
-    groupBy?: string;
-  }): Promise<Record<string, AnswerBreakdownRow[]>> {
-    const all = await surveys.find({ teamId }, { fields: { _id: 1 } });
-    const answers = await dailyAnswers({ surveyIds: idsOf(all), from: later(startDate, -numDays), to: startDate });
-    const rows = [...groupBy(answers, (row) => JSON.stringify([row.question, spanOf(row, span)]))].map(([, parts]) =>
-      breakdownRow(parts, span),
-    );
-    return Object.fromEntries(groupBy(rows, ({ _id }) => _id.question));
-  },
+  getZscoresForCoachWeeklyReport: weeklyZScores,
+  teamAnswerBreakdownByQuestion: answerBreakdown,
 
   /** Keeps how unusual the team's days were on its record. */
   async updateTeamStats({
@@ -152,9 +81,7 @@ export const TeamStats = {
     startDate = new Date(),
     numDays = 7,
     sampleSize = 21,
-  }: Partial<RangeOfDays> & {
-    teamId: string;
-  }): Promise<void> {
+  }: Partial<RangeOfDays> & Pick<RangeOfDays, 'teamId'>): Promise<void> {
     const range = await rangeOfZScores({ teamId, startDate, numDays, sampleSize });
     const stats = {
       questionStats: range.scoresByQuestion,
@@ -166,35 +93,23 @@ export const TeamStats = {
   },
 
   /** The days up to the one of `startingFrom`, on the clock of the team's first survey. */
-  async calculateRangeAndOffset({
-    teamId,
-    startingFrom = new Date(),
-    days = 0,
-  }: {
-    teamId: string;
-    startingFrom?: Date;
-    days?: number;
-  }) {
-    const { start, end, offset } = localDays(await zoneOfTeam(teamId), startingFrom, days);
-    return { startRange: start, endRange: end, offsetMillisec: offset };
+  async calculateRangeAndOffset({ teamId, startingFrom = new Date(), days = 0 }: DaysOfTeam) {
+    const range = localDays(await zoneOfTeam(teamId), startingFrom, days);
+    return rangeAndOffset(range, range.end);
   },
 
   async calculateAverageRPEForTeam({
     teamId,
     startingFrom = new Date(),
     daysBackwards = 0,
-  }: {
-    teamId: string;
-    startingFrom?: Date;
-    daysBackwards?: number;
-  }): Promise<Record<string, number>> {
+  }: DaysOfTeam & { daysBackwards?: number }): Promise<Record<string, number>> {
     return Object.fromEntries(await averageDifficulty(teamId, startingFrom, daysBackwards));
   },
 
   calculateTeamLoad: ({ sessionDate = new Date(), daysBackwards = 7, ...team }: LoadOfDays): Promise<TeamLoadRecord> =>
     teamLoad(team, sessionDate, daysBackwards),
 
-  calculateChronicTeamLoad: ({ teamId, sessionDate = startOfToday(), daysBackwards = 21 }: LoadOfDays) =>
+  calculateChronicTeamLoad: ({ teamId, sessionDate = new Date(), daysBackwards = 21 }: LoadOfDays) =>
     chronicTeamLoad(teamId, sessionDate, daysBackwards),
 
   calculateTeamPlayersLoad: (asked: LoadsOf) => loadsOfPlayers(asked),
@@ -221,49 +136,7 @@ interface LoadOfDays extends TeamOfViewer {
   daysBackwards?: number;
 }
 
-const startOfToday = () => new Date(Math.floor(Date.now() / day) * day);
-
-function weeklyChange(current: number | undefined, last: number | undefined): Partial<ReportZScore> {
-  if (current === undefined) return {};
-  const week = { currentWeekAvgScore: current, currentWeekAvgScoreDivideBy5: current / 5 };
-  if (last === undefined) {
-    return { ...week, lastWeekAvgScore: null, avgScoreWeeklyChange: 'N/A', percentWeeklyChange: 'N/A' };
-  }
-  return {
-    ...week,
-    lastWeekAvgScore: last,
-    avgScoreWeeklyChange: 100 * (current / 5 - last / 5),
-    percentWeeklyChange: ((current - last) / last) * 100,
-    lastWeekAvgScoreDivideBy5: last / 5,
-  };
-}
-
-/** The day or the week of the year that a row belongs to. Weeks begin on Sunday; the days before the first are week 0. */
-function spanOf({ day: of }: DailyAnswer, span: string): { day?: number; week?: number } {
-  const { year } = dateOf(of);
-  const dayOfYear = of - Date.UTC(year, 0, 1) / day + 1;
-  if (span === 'day') return { day: dayOfYear };
-  return span === 'week' ? { week: Math.floor((dayOfYear + 6 - instantOf(of).getUTCDay()) / 7) } : {};
-}
-
-function breakdownRow(parts: readonly DailyAnswer[], span: string): AnswerBreakdownRow {
-  const [first] = parts as [DailyAnswer];
-  const totalResponses = parts.reduce((total, { count }) => total + count, 0);
-  const counts = counted.map((name, index): [Counted, number] => [
-    name,
-    parts.reduce((total, { values }) => total + (values[index] ?? 0), 0),
-  ]);
-  return {
-    _id: { question: first.question, ...spanOf(first, span) },
-    totalResponses,
-    teamAverage: parts.reduce((total, { average, count }) => total + average * count, 0) / totalResponses,
-    ...Object.fromEntries(counts),
-    ...Object.fromEntries(counts.map(([name, count]) => [`${name}_percent`, count / totalResponses])),
-  } as AnswerBreakdownRow;
-}
-
 const viewer = { teamId: id, coachId: optional(id) };
-const mayAsk = async ({ teamId, coachId }: TeamOfViewer) => isCaller(coachId) && coachOfTeam({ teamId });
 
 export const teamStatsMethods = methods({
   calculateRangeOfZScoresForTeam: {
@@ -286,13 +159,13 @@ export const teamStatsMethods = methods({
   },
   calculateTeamLoadForSession: {
     args: { ...viewer, sessionDate: date },
-    may: mayAsk,
+    may: coachOfTeamItself,
     run: TeamStats.calculateTeamLoadForSession,
     again: true,
   },
   calculateTeamLoadForLatestSession: {
     args: viewer,
-    may: mayAsk,
+    may: coachOfTeamItself,
     run: TeamStats.calculateTeamLoadForLatestSession,
     again: true,
   },

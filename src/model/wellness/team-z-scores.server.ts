@@ -1,7 +1,9 @@
 import { groupBy } from '../../platform/group-by';
-import { surveys } from '../surveys/records.server';
-import type { QuestionDoc } from '../surveys/surveys';
-import { type DayPart, partsOfDays } from './daily-averages.server';
+import { daysAfter } from '../../platform/time/spans';
+import { questions, surveys } from '../surveys/records.server';
+import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
+import { type DayPart, partsOfAnswers, partsOfScores, sampleOf } from './day-parts.server';
+import { ofGroup } from './player-scores';
 import { zScoreOfLast } from './statistics';
 import { idsOf, questionsOf } from './team-context.server';
 
@@ -23,7 +25,7 @@ interface DatedScore {
 
 export interface QuestionZScores {
   zScores: DatedScore[];
-  questionDoc: QuestionDoc | undefined;
+  questionDoc: QuestionDoc;
 }
 
 interface GroupZScores {
@@ -39,44 +41,38 @@ export interface ZScoreRangeRecord {
   mindScoreGroup: DatedScore[];
 }
 
-const day = 24 * 60 * 60 * 1000;
-
 /** The days of the whole range are read once, and each scored day's sample slides over them. */
-export async function rangeOfZScores(range: RangeOfDays): Promise<ZScoreRangeRecord> {
-  const { teamId, startDate, numDays, sampleSize = 21, questionFilter = 'all' } = range;
+export async function rangeOfZScores({
+  teamId,
+  startDate,
+  numDays,
+  sampleSize = 21,
+  questionFilter = 'all',
+}: RangeOfDays): Promise<ZScoreRangeRecord> {
   const all = await surveys.find({ teamId });
-  const asked = await questionsOf(all);
-  const wanted = asked.filter(({ questionGroup }) => questionFilter === 'all' || questionGroup === questionFilter);
-  const at = (days: number) => new Date(startDate.getTime() + days * day);
-  const parts = await partsOfDays({
+  const asked = {
     surveyIds: idsOf(all),
-    questionIds: questionFilter === 'all' ? undefined : idsOf(wanted),
-    from: at(-sampleSize),
-    to: at(numDays - 1),
-  });
-  const bySeries = groupBy(parts, ({ series }) => series);
-  const scoreOf = (series: string, end: Date): number | undefined => {
-    const averages = sampleOf(bySeries.get(series) ?? [], end, sampleSize);
-    return averages.length > 0 ? zScoreOfLast(averages) : undefined;
+    questionIds: await filteredQuestions(all, questionFilter),
+    from: daysAfter(startDate, -sampleSize),
+    to: daysAfter(startDate, numDays - 1),
   };
-
-  const scoredDays = Array.from({ length: numDays }, (_, index) => at(index));
-  const scoresByQuestion = [...bySeries.keys()]
-    .filter((series) => series !== 'body' && series !== 'mind')
-    .map((questionId): [string, QuestionZScores] => {
-      const zScores = scoredDays.flatMap((zScoreDate) => {
-        const score = scoreOf(questionId, zScoreDate);
-        return score === undefined ? [] : [{ score, zScoreDate }];
-      });
-      return [questionId, { zScores, questionDoc: asked.find(({ _id }) => _id === questionId) }];
-    })
-    .filter(([, { zScores }]) => zScores.length > 0)
-    .sort(([, a], [, b]) => Number(a.zScores[0]?.zScoreDate) - Number(b.zScores[0]?.zScoreDate));
-  const dated = (series: string): DatedScore[] =>
-    scoredDays.map((zScoreDate) => ({ score: scoreOf(series, zScoreDate) ?? 0, zScoreDate }));
-  const [bodyScoreGroup, mindScoreGroup] = [dated('body'), dated('mind')];
+  const [answers, scores] = await Promise.all([partsOfAnswers(asked), partsOfScores(asked)]);
+  const scoredDays = Array.from({ length: numDays }, (_, index) => daysAfter(startDate, index));
+  /** One entry for each day that has values in its sample. */
+  const zScoresOf = (parts: readonly DayPart[]): DatedScore[] =>
+    scoredDays.flatMap((zScoreDate) => {
+      const sample = sampleOf(parts, zScoreDate, sampleSize);
+      return sample.length > 0 ? [{ score: zScoreOfLast(sample), zScoreDate }] : [];
+    });
+  const ofEveryDay = (group: string): DatedScore[] => {
+    const scored = zScoresOf(scores.filter(({ series }) => series === group));
+    return scoredDays.map(
+      (day) => scored.find(({ zScoreDate }) => zScoreDate === day) ?? { score: 0, zScoreDate: day },
+    );
+  };
+  const [bodyScoreGroup, mindScoreGroup] = [ofEveryDay('body'), ofEveryDay('mind')];
   return {
-    scoresByQuestion: Object.fromEntries(scoresByQuestion),
+    scoresByQuestion: await byQuestion(answers, zScoresOf),
     scoreByQuestionGroup: scoredDays.map((zScoreDate, index) => ({
       questionGroupZScores: {
         mindZScore: mindScoreGroup[index]?.score ?? 0,
@@ -89,19 +85,27 @@ export async function rangeOfZScores(range: RangeOfDays): Promise<ZScoreRangeRec
   };
 }
 
-/** The daily averages from so many days before the instant up to it, both included. */
-export function sampleOf(parts: readonly DayPart[], end: Date, sampleSize: number): number[] {
-  const last = Math.floor(end.getTime() / day);
-  const first = last - sampleSize;
-  const within = parts.filter(
-    (part) =>
-      (part.day > first || (part.day === first && part.side >= 0)) &&
-      (part.day < last || (part.day === last && part.side <= 0)),
+/** In the order of each question's first scored day. Questions that have been removed can't be shown any more. */
+async function byQuestion(
+  answers: readonly DayPart[],
+  zScoresOf: (parts: readonly DayPart[]) => DatedScore[],
+): Promise<Record<string, QuestionZScores>> {
+  const parts = groupBy(answers, ({ series }) => series);
+  const answered = await questions.find({ _id: { $in: [...parts.keys()] } });
+  const firstDay = ({ zScores: [first] }: QuestionZScores) => Number(first?.zScoreDate);
+  return Object.fromEntries(
+    answered
+      .map((questionDoc) => ({ zScores: zScoresOf(parts.get(questionDoc._id) ?? []), questionDoc }))
+      .filter(({ zScores }) => zScores.length > 0)
+      .sort((a, b) => firstDay(a) - firstDay(b))
+      .map((scored) => [scored.questionDoc._id, scored]),
   );
-  return [...groupBy(within, (part) => part.day)]
-    .sort(([a], [b]) => a - b)
-    .map(([, ofDay]) => sumOf(ofDay, 'total') / sumOf(ofDay, 'count'));
 }
 
-const sumOf = (parts: readonly DayPart[], field: 'total' | 'count') =>
-  parts.reduce((total, part) => total + part[field], 0);
+/** The ids of the surveys' questions in one group. Without a filter every answer counts, whatever is asked now. */
+export async function filteredQuestions(
+  asking: readonly SurveyDoc[],
+  filter: QuestionFilter,
+): Promise<string[] | undefined> {
+  return filter === 'all' ? undefined : idsOf(ofGroup(await questionsOf(asking), filter));
+}

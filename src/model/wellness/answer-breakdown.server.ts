@@ -1,0 +1,65 @@
+import { groupBy } from '../../platform/group-by';
+import { dayLength, daysAfter } from '../../platform/time/spans';
+import type { Day } from '../../platform/time/zones';
+import { surveys } from '../surveys/records.server';
+import { type DailyAnswers, dailyAnswers } from './answer-sums.server';
+import { dateOf } from './calendar';
+import { averageOf } from './statistics';
+import { idsOf } from './team-context.server';
+
+const counted = ['oneReponses', 'twoReponses', 'threeReponses', 'fourReponses', 'fiveReponses'] as const;
+type Counted = (typeof counted)[number];
+
+/** How often a question was answered with each value. */
+export type AnswerBreakdownRow = {
+  _id: { question: string; day?: number; week?: number };
+  totalResponses: number;
+  teamAverage: number;
+} & Record<Counted | `${Counted}_percent`, number>;
+
+export interface AskedBreakdown {
+  teamId: string;
+  startDate: Date;
+  /** How far it counts back from `startDate`. */
+  numDays?: number;
+  /** "day", "week", or anything else for the whole span together. */
+  groupBy?: string;
+}
+
+/** Each question's rows, by date. */
+export async function answerBreakdown({
+  teamId,
+  startDate,
+  numDays = 1,
+  groupBy: span = 'day',
+}: AskedBreakdown): Promise<Record<string, AnswerBreakdownRow[]>> {
+  const all = await surveys.find({ teamId }, { fields: { _id: 1 } });
+  const answers = await dailyAnswers({ surveyIds: idsOf(all), from: daysAfter(startDate, -numDays), to: startDate });
+  const keyOf = ({ question, day }: DailyAnswers) => ({ question, ...placeInYear(day, span) });
+  const rows = [...groupBy(answers, (answer) => JSON.stringify(keyOf(answer))).values()].map((parts) => ({
+    _id: keyOf(parts[0] as DailyAnswers),
+    ...countsOf(parts),
+  }));
+  return Object.fromEntries(groupBy(rows, ({ _id }) => _id.question));
+}
+
+/** The day or the week of the year. Weeks begin on Sunday; the days before the first Sunday are week 0. */
+function placeInYear(of: Day, span: string): { day?: number; week?: number } {
+  const day = (Date.parse(of) - Date.UTC(dateOf(of).year, 0)) / dayLength + 1;
+  if (span === 'day') return { day };
+  return span === 'week' ? { week: Math.floor((day + 6 - new Date(of).getUTCDay()) / 7) } : {};
+}
+
+function countsOf(parts: readonly DailyAnswers[]): Omit<AnswerBreakdownRow, '_id'> {
+  const totalResponses = parts.reduce((total, { count }) => total + count, 0);
+  const counts = counted.map((name, index): [Counted, number] => [
+    name,
+    parts.reduce((total, { values }) => total + (values[index] ?? 0), 0),
+  ]);
+  return {
+    totalResponses,
+    teamAverage: averageOf(parts),
+    ...Object.fromEntries(counts),
+    ...Object.fromEntries(counts.map(([name, count]) => [`${name}_percent`, count / totalResponses])),
+  } as Omit<AnswerBreakdownRow, '_id'>;
+}

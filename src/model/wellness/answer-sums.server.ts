@@ -1,0 +1,78 @@
+import { query } from '../../platform/store/database.server';
+import type { Day } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
+import { daysOf, type Span } from './calendar';
+import { averageOf, type Total } from './statistics';
+
+/**
+ * Sums over many answers, made in the database: what comes back grows with the days that are asked for, not with the
+ * season. Answers that aren't numbers don't count.
+ */
+export interface AskedAnswers extends Span {
+  surveyIds: readonly string[];
+  /** Only answers to these questions. */
+  questionIds?: readonly string[] | undefined;
+  /** Only answers of these players. */
+  playerIds?: readonly string[] | undefined;
+  /** Which of an answer's dates counts: its own or that of its survey. */
+  by?: 'created' | 'instanceCreated';
+}
+
+export interface DailyAnswers extends Total {
+  question: string;
+  day: Day;
+  /** How often each value from 1 to 5 was answered. */
+  values: [number, number, number, number, number];
+  /** The survey of each answer. */
+  instances: string[];
+}
+
+/** Each question's answers of each day, by question id and then by day. */
+export async function dailyAnswers(asked: AskedAnswers): Promise<DailyAnswers[]> {
+  const { days, starts } = daysOf(asked);
+  const rows = await query<DailyAnswers & { place: number }>(
+    `select "questionId" #>> '{}' as question,
+            width_bucket(("${asked.by ?? 'created'}" ->> '$date')::bigint, $6::bigint[]) as place,
+            sum(answer) as total,
+            count(*)::int as count,
+            array[${[1, 2, 3, 4, 5].map((value) => `count(*) filter (where answer = ${value})`)}]::int[] as values,
+            array_agg("surveyInstanceId" #>> '{}') as instances
+     from (${answersAsked(asked)}) as answers group by 1, 2 order by 2`,
+    [...parametersOf(asked), starts],
+  );
+  return rows
+    .map(({ place, ...row }) => ({ ...row, day: days[place - 1] as Day }))
+    .sort((a, b) => (a.question < b.question ? -1 : a.question > b.question ? 1 : 0));
+}
+
+/** All answers of the span to each question, or of each player. */
+export async function answerTotals(asked: AskedAnswers, by: 'questionId' | 'playerId'): Promise<Map<string, Total>> {
+  const rows = await query<Total & { key: string }>(
+    `select "${by}" #>> '{}' as key, sum(answer) as total, count(*)::int as count
+     from (${answersAsked(asked)}) as answers where "${by}" is not null group by 1`,
+    parametersOf(asked),
+  );
+  return new Map(rows.map(({ key, total, count }) => [key, { total, count }]));
+}
+
+export async function averageAnswers(asked: AskedAnswers, by: 'questionId' | 'playerId'): Promise<Map<string, number>> {
+  const totals = await answerTotals(asked, by);
+  return new Map([...totals].map(([key, total]) => [key, averageOf([total])]));
+}
+
+/** The answers as rows with an `answer`. Takes `parametersOf` the same question. */
+export const answersAsked = ({ by = 'created' }: AskedAnswers) =>
+  // Only an answer's own date is indexed beside its survey, and no answer is older than its survey.
+  `select *, (doc -> 'answer')::float8 as answer from respones
+   where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and "${by}" >= $2::jsonb and "${by}" <= $3::jsonb
+     and ($4::jsonb[] is null or "questionId" = any($4::jsonb[]))
+     and ($5::jsonb[] is null or "playerId" = any($5::jsonb[]))
+     and jsonb_typeof(doc -> 'answer') = 'number'`;
+
+export const parametersOf = ({ surveyIds, from, to, questionIds, playerIds }: AskedAnswers): unknown[] => [
+  surveyIds.map(toText),
+  toText(from),
+  toText(to),
+  questionIds?.map(toText) ?? null,
+  playerIds?.map(toText) ?? null,
+];

@@ -1,0 +1,49 @@
+import { addDays, type Day, dayOf, startOfDay } from '../../platform/time/zones';
+
+/** How the figures of single days name their day. */
+
+export interface Date3 {
+  year: number;
+  month: number;
+  day: number;
+}
+
+export function dateOf(day: Day): Date3 {
+  const [year = 0, month = 0, date = 0] = day.split('-').map(Number);
+  return { year, month, day: date };
+}
+
+/** Such as "03/09/2026": the key of a day's load. */
+export const textOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(0, 4)}`;
+
+export const utcDayOf = (instant: Date): Day => dayOf(instant, 'UTC');
+
+const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+
+export const weekdayOf = (day: Day): string => weekdays[new Date(day).getUTCDay()] ?? '';
+
+/** Such as "Mon 3/9 - Mon 3/16", on the server's clock. */
+export const dateRangeLabel = (...range: [start: Date, end: Date]): string =>
+  range
+    .map(utcDayOf)
+    .map((of) => `${weekdayOf(of)} ${dateOf(of).month}/${dateOf(of).day}`)
+    .join(' - ');
+
+export interface Span {
+  from: Date;
+  /** Included. */
+  to: Date;
+  /** Whose calendar divides the span into days; without it, the server's. */
+  zone?: string | undefined;
+}
+
+/** The days that the span touches, with the instant at which each begins. */
+export function daysOf({ from, to, zone = 'UTC' }: Span): { days: Day[]; starts: number[] } {
+  const [days, starts]: [Day[], number[]] = [[], []];
+  for (let day = dayOf(from, zone); ; day = addDays(day, 1)) {
+    const start = startOfDay(day, zone);
+    if (start > to) return { days, starts };
+    days.push(day);
+    starts.push(start.getTime());
+  }
+}

@@ -1,0 +1,65 @@
+import { daysAfter } from '../../platform/time/spans';
+import { teams } from '../roster/records.server';
+import { surveys } from '../surveys/records.server';
+import { averageAnswers } from './answer-sums.server';
+import { idsOf, questionsOf } from './team-context.server';
+import { type QuestionZScores, rangeOfZScores } from './team-z-scores.server';
+
+/** One question of the weekly report. The weeks' fields are there only with answers in the last week. */
+export interface ReportZScore {
+  chartId: string;
+  questionId: string;
+  graphData: QuestionZScores;
+  currentWeekAvgScore?: number;
+  lastWeekAvgScore?: number | null;
+  /** In percentage points of the five-point scale. */
+  avgScoreWeeklyChange?: number | 'N/A';
+  percentWeeklyChange?: number | 'N/A';
+  currentWeekAvgScoreDivideBy5?: number;
+  lastWeekAvgScoreDivideBy5?: number;
+}
+
+const reportedLabels = ['Muscle Soreness', 'Sleep (hrs)', 'Nutrition', 'Practice Difficulty', 'Soreness'];
+
+/** How unusual the week was in the questions that coaches ask for most, beside the week before it. */
+export async function weeklyZScores({ teamId, startDate }: { teamId: string; startDate: Date }) {
+  const team = await teams.get(teamId);
+  if (!team) throw new Error('getZscoresForCoachWeeklyReport: no teamDoc');
+  const all = await surveys.find({ teamId });
+  const surveyIds = idsOf(all.filter(({ coach, enableAutoSend }) => coach === team.coachId && enableAutoSend));
+  const weekBefore = (to: Date) => averageAnswers({ surveyIds, from: daysAfter(to, -7), to }, 'questionId');
+  const [asked, { scoresByQuestion }, current, last] = await Promise.all([
+    questionsOf(all),
+    rangeOfZScores({ teamId, startDate, numDays: 8 }),
+    weekBefore(startDate),
+    weekBefore(daysAfter(startDate, -7)),
+  ]);
+  const reported = new Set(idsOf(asked.filter(({ reportLabel = '' }) => reportedLabels.includes(reportLabel))));
+  const reportZscores = Object.entries(scoresByQuestion)
+    .filter(([questionId]) => reported.has(questionId))
+    .map(
+      ([questionId, graphData]): ReportZScore => ({
+        chartId: `graph_${questionId}`,
+        questionId,
+        graphData,
+        ...weeklyChange(current.get(questionId), last.get(questionId)),
+      }),
+    );
+  if (reportZscores.length === 0) throw new Error("getZscoresForCoachWeeklyReport error: reportZscores doesn't exist");
+  return { reportZscores };
+}
+
+export function weeklyChange(current: number | undefined, last: number | undefined): Partial<ReportZScore> {
+  if (current === undefined) return {};
+  const week = { currentWeekAvgScore: current, currentWeekAvgScoreDivideBy5: current / 5 };
+  if (last === undefined) {
+    return { ...week, lastWeekAvgScore: null, avgScoreWeeklyChange: 'N/A', percentWeeklyChange: 'N/A' };
+  }
+  return {
+    ...week,
+    lastWeekAvgScore: last,
+    avgScoreWeeklyChange: 100 * (current / 5 - last / 5),
+    percentWeeklyChange: ((current - last) / last) * 100,
+    lastWeekAvgScoreDivideBy5: last / 5,
+  };
+}

@@ -1,0 +1,10 @@
+/** Spans of time, and the days of the server's clock, which is UTC: there every day has the same length. */
+
+export const dayLength = 24 * 60 * 60 * 1000;
+
+export const daysAfter = (instant: Date | number, days: number): Date => new Date(Number(instant) + days * dayLength);
+
+export const daysAgo = (days: number): Date => daysAfter(Date.now(), -days);
+
+/** In milliseconds since 1970. */
+export const startOfUtcDay = (instant: Date | number): number => Math.floor(Number(instant) / dayLength) * dayLength;
