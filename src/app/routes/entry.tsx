@@ -23,7 +23,7 @@ const withToken = ({ parameters }: { parameters: Readonly<Record<string, string>
   mode: 'enrollment',
 });
 
-const screens: readonly LayoutScreen[] = [
+export const entryScreens: readonly LayoutScreen[] = [
   { path: '/enroll-account/:token', ...newPassword, inputs: withToken },
   { path: '/reset-password/:token', ...newPassword, inputs: withToken },
   { path: '/setup', layout: 'Welcome', screen: 'WelcomePage' },
@@ -44,4 +44,4 @@ const screens: readonly LayoutScreen[] = [
 ];
 
 /** The routes that every device has. */
-export const entryRoutes: readonly Route[] = [{ path: '/', enter: start }, ...screens.map(layoutRoute)];
+export const entryRoutes: readonly Route[] = [{ path: '/', enter: start }, ...entryScreens.map(layoutRoute)];

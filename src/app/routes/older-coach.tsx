@@ -14,7 +14,7 @@ function pastLogin(): string | undefined {
 
 const signedInOnly = () => (account.userId ? undefined : '/coach/login');
 
-const screens: readonly LayoutScreen[] = [
+export const olderCoachScreens: readonly LayoutScreen[] = [
   { path: '/coach/login', layout: 'Welcome', screen: 'Login', enter: pastLogin },
   { path: '/coach/home', layout: 'CoachMainLayout', screen: 'CoachHome', title: 'Home', tab: 0, enter: signedInOnly },
   { path: '/coach/editprofile', layout: 'SecondaryLayout', screen: 'EditProfile', title: 'Edit Profile' },
@@ -197,5 +197,5 @@ const screens: readonly LayoutScreen[] = [
 /** The coach's older screens, with bars of their own. */
 export const olderCoachRoutes: readonly Route[] = [
   { path: '/coach/players', enter: () => (account.userId ? ROUTES.TEAM_SUMMARY : '/coach/login') },
-  ...screens.map(layoutRoute),
+  ...olderCoachScreens.map(layoutRoute),
 ];

@@ -21,7 +21,7 @@ function handedOverGame(): Inputs {
   }
 }
 
-const screens: readonly LayoutScreen[] = [
+export const playerScreens: readonly LayoutScreen[] = [
   { path: '/player/home', layout: 'PlayerHomeHeader', screen: 'PlayerHome' },
   { path: '/player/intro/surveys', layout: 'Welcome', screen: 'SurveysIntro' },
   { path: '/player/intro/announcements', layout: 'Welcome', screen: 'AnnouncementsIntro' },
@@ -87,4 +87,4 @@ const screens: readonly LayoutScreen[] = [
 ];
 
 /** The player's app, and the pages that lead into it. */
-export const playerRoutes: readonly Route[] = screens.map(layoutRoute);
+export const playerRoutes: readonly Route[] = playerScreens.map(layoutRoute);

@@ -26,7 +26,7 @@ const stopSession = ({ parameters: { teamSessionId } }: Place) => {
   );
 };
 
-const screens: readonly LayoutScreen[] = [
+export const sensorScreens: readonly LayoutScreen[] = [
   { path: '/testhome', layout: 'Layout', screen: 'TestHome' },
   { path: '/availabledevices', layout: 'Layout', screen: 'DeviceList' },
   { path: '/moduleDetails/:deviceId', layout: 'Layout', screen: 'DeviceData' },
@@ -63,4 +63,4 @@ const screens: readonly LayoutScreen[] = [
 ];
 
 /** Sensors, gateways and what operators look at. */
-export const sensorRoutes: readonly Route[] = screens.map(layoutRoute);
+export const sensorRoutes: readonly Route[] = sensorScreens.map(layoutRoute);
