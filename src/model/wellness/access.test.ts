@@ -7,6 +7,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
 import { isPlain } from '../../platform/store/documents';
 import { surveyCommentsMethods } from '../messages/survey-comments.server';
+import { users } from '../roster/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
@@ -105,7 +106,10 @@ let ann: WireClient;
 let bob: WireClient;
 
 beforeAll(async () => {
-  const ids = await createInitialSurveys({ teamId, coachId: 'ann', localTimeZone: 'UTC' });
+  // Clients can store any text as a zone, and it must not break anything.
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Nowhere/Town' } });
+  const ids = await createInitialSurveys({ teamId, coachId: 'ann' });
+  await surveys.updateMany({ teamId }, { $set: { localTimeZone: 'noon' } });
   const survey = (await surveys.get(ids.wellnessSurveyId)) as SurveyDoc;
   await storeAnswered({ survey, playerId, created: startDate, answers: 4, playerComments: 'Fine' });
   [ann, bob] = await Promise.all([clientOf(served.url(), 'ann'), clientOf(served.url(), 'bob')]);

@@ -36,7 +36,8 @@ export function scoredWithin(instances: readonly SurveyInstanceDoc[], days: numb
   const end = startOfUtcDay(now);
   const start = daysAfter(end, -days);
   return instances.filter(
-    ({ complete, groupScores, created }) => complete && groupScores && created > start && created.getTime() < end,
+    ({ complete, score, groupScores, created }) =>
+      complete && groupScores && Number.isFinite(score) && created > start && created.getTime() < end,
   );
 }
 
@@ -99,7 +100,7 @@ const steady = 1e-6;
 
 /** How unusual each of the last seven days was for the player, and their mean. */
 export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): PlayerStats {
-  const scored = instances.filter(({ complete, score }) => complete && score !== undefined);
+  const scored = instances.filter(({ complete, score }) => complete && Number.isFinite(score));
   const byDay = groupBy(scored, ({ created }) => startOfUtcDay(created));
   const daily = [...byDay]
     .sort(([a], [b]) => a - b)

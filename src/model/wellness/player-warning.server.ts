@@ -10,7 +10,7 @@ export const isLow = ({ answer }: Pick<ResponseDoc, 'answer'>): boolean => answe
 
 /** What a coach reads under the player's name: of several low answers the last one. */
 export function warningFrom(answers: readonly ResponseDoc[], asked: readonly QuestionDoc[]): string | undefined {
-  const labels = new Map(asked.map(({ _id, reportLabel }) => [_id, reportLabel]));
+  const labels = new Map(asked.map(({ _id, reportLabel, label }) => [_id, reportLabel || label]));
   const last = answers.filter((response) => isLow(response) && labels.has(response.questionId)).at(-1);
   return last && `TODAY: ${labels.get(last.questionId)}`;
 }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
 import { useSettingsOf } from '../../../test/settings';
@@ -20,6 +20,7 @@ const startDate = new Date('2026-03-09T12:00:00Z');
 const endDate = new Date('2026-03-12T12:00:00Z');
 
 beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: endDate });
   await players.updateMany({ teams: 'lions' }, { $set: { firstName: 'Kim "K"' } });
   const ids = await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone: 'America/New_York' });
   const [wellness, rpe] = await Promise.all([surveys.get(ids.wellnessSurveyId), surveys.get(ids.rpeSurveyId)]);

@@ -1,8 +1,9 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
 import { useStore } from '../../../test/store';
-import { players } from '../roster/records.server';
+import { daysAfter } from '../../platform/time/spans';
+import { groups, players } from '../roster/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
@@ -17,17 +18,18 @@ import { TeamStats } from './team-stats.server';
 useStore();
 useClubs();
 
-const day = 24 * 60 * 60 * 1000;
 const team = { teamId: 'lions', coachId: 'ann' };
-/** Noon, so many days ago. */
-const noon = (daysAgo: number) => new Date((Math.floor(Date.now() / day) - daysAgo) * day + day / 2);
+/** The team's clocks have gone forward two days ago. */
+const now = new Date('2026-03-10T15:00:00Z');
+const noon = (ago: number) => daysAfter(new Date('2026-03-10T12:00:00Z'), -ago);
 
 let wellness: SurveyDoc;
 let rpe: SurveyDoc;
 
 /** Leo's sleep and stress rise together over the week; Lea always answers 3. */
 beforeAll(async () => {
-  const ids = await createInitialSurveys({ ...team, localTimeZone: 'UTC' });
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  const ids = await createInitialSurveys({ ...team, localTimeZone: 'America/New_York' });
   await surveys.updateMany({ teamId: 'lions' }, { $set: { enableAutoSend: true } });
   wellness = (await surveys.get(ids.wellnessSurveyId)) as SurveyDoc;
   rpe = (await surveys.get(ids.rpeSurveyId)) as SurveyDoc;
@@ -76,13 +78,13 @@ test('daily averages reach from the first of the days up to yesterday', async ()
 });
 
 test('who has not answered today, as the summary counts it', async () => {
-  const created = new Date(Date.now() - 60_000);
+  const created = new Date(now.getTime() - 60_000);
   await storeAnswered({ survey: wellness, playerId: 'leo', created, answers: 4 });
   await storeAnswered({ survey: wellness, playerId: 'lea', created, answers: { Mood: 2 }, complete: false });
   const { teamBreakdown, surveyCompletion, activeTeamSurveys, timezone } = await TeamScores.getSummaryOfHome(team);
   expect(teamBreakdown.allCount).toBe(2);
   expect(activeTeamSurveys.map(({ title }) => title)).toEqual(['Wellness', 'RPE']);
-  expect(timezone).toBe('UTC');
+  expect(timezone).toBe('America/New_York');
   expect(surveyCompletion).toMatchObject({
     completePlayerCount: 1,
     totalPlayersWithRecentSurveys: 2,
@@ -104,6 +106,35 @@ test('a group has the figures of its own players', async () => {
     { name: 'Cubs', 'Sleep (hrs)': 3, Stress: 3, Nutrition: 0, 'Practice Difficulty': 0 },
   ]);
   expect(await GroupScores.getGroupBreakdownData({ ...team, groupId: 'pack' })).toBeUndefined();
+});
+
+test('a group without players of the coach counts by answers, and who has a warning as red', async () => {
+  const guest = { coach: 'bob', teams: ['dogs'], created: now };
+  await players.insertMany([
+    { _id: 'gus', ...guest },
+    { _id: 'gil', ...guest, coachWarning: 'TODAY: Mood' },
+  ]);
+  await groups.insert({
+    _id: 'guests',
+    groupName: 'Guests',
+    players: ['gus', 'gil'],
+    coachId: 'ann',
+    teams: ['lions'],
+  });
+  await storeAnswered({ survey: rpe, playerId: 'gus', created: noon(8), answers: 1 });
+  await storeAnswered({ survey: rpe, playerId: 'gus', created: noon(0), answers: 4 });
+  await storeAnswered({ survey: rpe, playerId: 'gil', created: noon(0), answers: 5 });
+  const guests = { ...team, groupId: 'guests' };
+  expect(await GroupScores.getGroupBreakdownData(guests)).toMatchObject({ redCount: 1, yellowCount: 1, greenCount: 0 });
+  const { questionArray = [] } = (await GroupScores.getGroupBreakDownByQuestion(guests)) ?? {};
+  expect(questionArray.find(({ label }) => label === 'Fatigue')).toMatchObject({ scores: [0.9], percentage: 0.9 });
+  const fiveTimes = Array(5).fill('N/A');
+  expect(questionArray.find(({ label }) => label === 'Mood')).toEqual({
+    label: 'Mood',
+    scores: fiveTimes,
+    percentage: fiveTimes,
+    dateRange: { days: [] },
+  });
 });
 
 test('questions that move together are told, constant ones never', async () => {

@@ -49,7 +49,7 @@ export async function weeklyZScores({ teamId, startDate }: { teamId: string; sta
   return { reportZscores };
 }
 
-export function weeklyChange(current: number | undefined, last: number | undefined): Partial<ReportZScore> {
+function weeklyChange(current: number | undefined, last: number | undefined): Partial<ReportZScore> {
   if (current === undefined) return {};
   const week = { currentWeekAvgScore: current, currentWeekAvgScoreDivideBy5: current / 5 };
   if (last === undefined) {
@@ -58,7 +58,7 @@ export function weeklyChange(current: number | undefined, last: number | undefin
   return {
     ...week,
     lastWeekAvgScore: last,
-    avgScoreWeeklyChange: 100 * (current / 5 - last / 5),
+    avgScoreWeeklyChange: (100 / 5) * (current - last),
     percentWeeklyChange: ((current - last) / last) * 100,
     lastWeekAvgScoreDivideBy5: last / 5,
   };
