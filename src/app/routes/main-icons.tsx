@@ -5,7 +5,6 @@ import MoreVertIcon from '@mui/icons-material/MoreVert';
 import IconButton from '@mui/material/IconButton';
 import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
-import { DateTime } from 'luxon';
 import { useState } from 'react';
 import { goTo, router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
@@ -34,9 +33,11 @@ export const playerListMenu =
     inputs: { listType, sortType: sortOf(place), ...(listType === 'group' && { dotColor: 'white' }) },
   });
 
+const today = { month: 'short', day: '2-digit', year: 'numeric' } as const;
+
 export const todaysWeights = () => (
   <span style={{ textTransform: 'uppercase' }}>
-    <TwoLines first="Today's Weights" second={DateTime.now().toFormat('LLL dd, yyyy', { locale: 'en-US' })} />
+    <TwoLines first="Today's Weights" second={new Date().toLocaleDateString('en-US', today)} />
   </span>
 );
 
