@@ -31,18 +31,16 @@ export interface DailyAnswers extends Total {
 export async function dailyAnswers(asked: AskedAnswers): Promise<DailyAnswers[]> {
   const { days, starts } = daysOf(asked);
   const rows = await query<DailyAnswers & { place: number }>(
-    `select "questionId" #>> '{}' as question,
+    `select ("questionId" #>> '{}') collate "C" as question,
             width_bucket(("${asked.by ?? 'created'}" ->> '$date')::bigint, $6::bigint[]) as place,
             sum(answer) as total,
             count(*)::int as count,
             array[${[1, 2, 3, 4, 5].map((value) => `count(*) filter (where answer = ${value})`)}]::int[] as values,
             array_agg("surveyInstanceId" #>> '{}') as instances
-     from (${answersAsked(asked)}) as answers group by 1, 2 order by 2`,
+     from (${answersAsked(asked)}) as answers group by 1, 2 order by 1, 2`,
     [...parametersOf(asked), starts],
   );
-  return rows
-    .map(({ place, ...row }) => ({ ...row, day: days[place - 1] as Day }))
-    .sort((a, b) => (a.question < b.question ? -1 : a.question > b.question ? 1 : 0));
+  return rows.map(({ place, ...row }) => ({ ...row, day: days[place - 1] as Day }));
 }
 
 /** All answers of the span to each question, or of each player. */

@@ -1,7 +1,7 @@
-import { DateTime } from 'luxon';
 import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
+import { isZone } from '../../platform/time/zones';
 import type { ReactionTimeDoc } from '../reaction/reaction';
 import { reactionTimes } from '../reaction/records.server';
 import { isCaller } from '../roster/access.server';
@@ -16,6 +16,7 @@ import { type ChangePoint, changePoints } from './player-change';
 import { PlayerScores } from './player-scores.server';
 import { teamSessionsOfPlayer } from './session-figures.server';
 import { mean } from './statistics';
+import { sameTimeBefore } from './team-days.server';
 
 interface PlayerOfTeam {
   /** The coach who looks. */
@@ -50,8 +51,8 @@ interface Since {
 export const PlayerDetails = {
   async getPlayerDetails({ userId, teamId, playerId }: PlayerOfTeam): Promise<PlayerDetailsRecord | undefined> {
     if (!playerId) return undefined;
-    const zone = (await Coach.getTimezoneForCoach(userId)) ?? 'UTC';
-    const since = DateTime.now().setZone(zone).minus({ days: 7 }).toJSDate();
+    const zone = await Coach.getTimezoneForCoach(userId);
+    const since = sameTimeBefore(new Date(), 7, isZone(zone) ? zone : 'UTC');
     const [playerDoc, surveyInstanceDocs, reactions, weights, change, allTeamSessionsForPlayer] = await Promise.all([
       players.get(playerId),
       surveyInstances.find({ playerId, created: { $gte: since } }),

@@ -94,11 +94,12 @@ async function loadsOf(
     answersWithin(chronic),
   ]);
   if (acuteSessions.length === 0) return {};
+  const usualMinutes = averageMinutes(chronicSessions);
   return Object.fromEntries(
     sets.flatMap(([id, members]) => {
       const [hard, usuallyHard] = [averageAmong(members, acuteAnswers), averageAmong(members, chronicAnswers)];
       if (Number.isNaN(hard) || Number.isNaN(usuallyHard)) return [];
-      const chronicLoad = averageMinutes(chronicSessions) * usuallyHard;
+      const chronicLoad = usualMinutes * usuallyHard;
       const points = acuteSessions.map((session) => {
         const load = session.sessionDuration * hard;
         return { date: session.sessionDate, load, chronicLoad, acuteChronicRatio: load / chronicLoad };

@@ -2,12 +2,12 @@ import { date, flag, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
-import { dayOf, isZone, startOfDay } from '../../platform/time/zones';
+import { type Day, dayOf, isZone, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../roster/access.server';
 import { groups, players } from '../roster/records.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
-import type { SurveyInstanceDoc } from '../surveys/surveys';
+import type { SurveyDoc } from '../surveys/surveys';
 import { answerTotals } from './answer-sums.server';
 import { dateOf } from './calendar';
 import { type Columns, tableOf } from './export-table';
@@ -49,19 +49,16 @@ export const surveyExports = {
       zoneOfTeam(teamId),
       labelsEverAnswered(teamId),
     ]);
-    const rows = (await answeredDays(roster, { startDate, endDate, zone })).sort((a, b) => (a.day < b.day ? -1 : 1));
-    const columns: Columns<AnsweredDay> = [
+    const rows = await answeredDays(roster, { startDate, endDate, zone });
+    const names: Columns<AnsweredDay> = [['playerName', ({ player }) => nameOf(player)]];
+    const data = tableOf<AnsweredDay>(rows, [
       ['responseDate', ({ day }) => [dateOf(day).month, dateOf(day).day, dateOf(day).year].join('/')],
       ['playerGroup', ({ player }) => groupNameIn(divided, player._id)],
       ['playerId', ({ player }) => player._id],
-      ['playerName', ({ player }) => nameOf(player)],
+      ...(includeNames ? names : []),
       ...labels.map((label): Columns<AnsweredDay>[number] => [label, ({ answers }) => answers.get(label)]),
       ['average', ({ average }) => average],
-    ];
-    const data = tableOf(
-      rows,
-      columns.filter(([name]) => includeNames || name !== 'playerName'),
-    );
+    ]);
     await writeExport('surveyAnswersByDay.csv', data);
     return { filename: `${teamId}_surveyAnswersByDay.csv`, data };
   },
@@ -69,25 +66,25 @@ export const surveyExports = {
   /** Who answered which of the day's surveys, one column of names for each case. */
   async exportPlayersMissingSurveysSimplified({ teamId, startDate }: SpanOfTeam): Promise<ExportedFile> {
     const [roster, all] = await Promise.all([players.find({ teams: teamId }), surveys.find({ teamId })]);
-    const [wellness, rpe] = (['wellness', 'rpe'] as const).map((type) =>
-      all.find(({ surveyType }) => surveyType === type),
-    );
-    const zone = [wellness?.localTimeZone, rpe?.localTimeZone].find(isZone) ?? (await zoneOfTeam(teamId));
+    const zonesOf = (type: SurveyDoc['surveyType']) =>
+      all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
+    const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await zoneOfTeam(teamId));
     const sent = await surveyInstances.find({
       playerId: { $in: idsOf(roster) },
       created: { $gt: startOfDay(dayOf(startDate, zone), zone) },
     });
+    const typeOf = new Map(all.map(({ _id, surveyType }) => [_id, surveyType]));
     const openOf = new Map(
       [...groupBy(sent, ({ playerId }) => playerId)].map(([playerId, instances]) => [
         playerId,
-        instances.filter(({ complete }) => !complete).map(({ surveyId }) => surveyId),
+        instances.filter(({ complete }) => !complete).map(({ surveyId }) => typeOf.get(surveyId)),
       ]),
     );
-    const cases: [column: string, applies: (open: readonly string[]) => boolean][] = [
+    const cases: [column: string, applies: (open: readonly SurveyDoc['surveyType'][]) => boolean][] = [
       ['Players (All Surveys)', (open) => open.length === 0],
       ['Players (No Surveys)', (open) => open.length > 1],
-      ['Players (Took Wellness Only)', (open) => open.length === 1 && open[0] === rpe?._id],
-      ['Players (Took RPE Only)', (open) => open.length === 1 && open[0] === wellness?._id],
+      ['Players (Took Wellness Only)', (open) => open.length === 1 && open[0] === 'rpe'],
+      ['Players (Took RPE Only)', (open) => open.length === 1 && open[0] === 'wellness'],
     ];
     const listed = cases.map(([, applies]) =>
       roster.filter(({ _id }) => openOf.has(_id) && applies(openOf.get(_id) ?? [])).map(nameOf),
@@ -113,13 +110,14 @@ async function labelsEverAnswered(teamId: string): Promise<string[]> {
 
 /** What a player answered on one day of the team's calendar. */
 interface AnsweredDay {
-  day: string;
+  day: Day;
   player: PlayerDoc;
   /** By report label; of two with one label the later counts. */
   answers: Map<string, number>;
   average: number | undefined;
 }
 
+/** By day. */
 async function answeredDays(
   roster: readonly PlayerDoc[],
   { startDate, endDate, zone }: { startDate: Date; endDate: Date; zone: string },
@@ -133,23 +131,20 @@ async function answeredDays(
   const asked = await questions.find({ _id: { $in: [...new Set(given.map(({ questionId }) => questionId))] } });
   const labelOf = new Map(asked.map(({ _id, reportLabel = '' }) => [_id, reportLabel]));
   const byInstance = groupBy(given, ({ surveyInstanceId }) => surveyInstanceId);
-  const localDay = ({ created }: SurveyInstanceDoc) => dayOf(created, zone);
-  return roster.flatMap((player) =>
-    [
-      ...groupBy(
-        completed.filter(({ playerId }) => playerId === player._id),
-        localDay,
-      ),
-    ].map(([day, instances]) => {
-      const ofDay = instances.flatMap(({ _id }) => byInstance.get(_id) ?? []);
+  const byPlayer = groupBy(completed, ({ playerId }) => playerId);
+  const days = roster.flatMap((player) => {
+    const byDay = groupBy(byPlayer.get(player._id) ?? [], ({ created }) => dayOf(created, zone));
+    return [...byDay].map(([day, instances]) => {
+      const answers = instances.flatMap(({ _id }) => byInstance.get(_id) ?? []);
       return {
         day,
         player,
-        answers: new Map(ofDay.map(({ questionId, answer }) => [labelOf.get(questionId) ?? '', answer])),
-        average: ofDay.length > 0 ? mean(ofDay.map(({ answer }) => answer)) : undefined,
+        answers: new Map(answers.map(({ questionId, answer }) => [labelOf.get(questionId) ?? '', answer])),
+        average: answers.length > 0 ? mean(answers.map(({ answer }) => answer)) : undefined,
       };
-    }),
-  );
+    });
+  });
+  return days.sort((a, b) => Date.parse(a.day) - Date.parse(b.day));
 }
 
 export const surveyExportMethods = methods({

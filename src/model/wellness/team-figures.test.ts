@@ -161,6 +161,29 @@ test('how unusual the last days were', async () => {
   expect(single[stress?.questionDoc?._id ?? '']).toBeCloseTo(stress?.zScores[1]?.score ?? 0, 10);
 });
 
+test('the weekly report and the counts of answers look back from their day', async () => {
+  const sleepOf = async (startDate: Date) => {
+    const { reportZscores } = await TeamStats.getZscoresForCoachWeeklyReport({ teamId: 'lions', startDate });
+    return reportZscores.find(({ graphData }) => graphData.questionDoc.reportLabel === 'Sleep (hrs)');
+  };
+  expect(await sleepOf(noon(3))).toMatchObject({
+    currentWeekAvgScore: (1 + 1 + 1 + 2 + 3 + 5 * 3) / 10,
+    lastWeekAvgScore: null,
+    percentWeeklyChange: 'N/A',
+  });
+  const byQuestion = await TeamStats.teamAnswerBreakdownByQuestion({
+    teamId: 'lions',
+    startDate: noon(1),
+    numDays: 3,
+    groupBy: 'week',
+  });
+  const counts = { totalResponses: 4, teamAverage: 3.5, threeReponses: 2, fourReponses_percent: 0.5 };
+  expect(byQuestion[wellness.questions[1] ?? '']).toMatchObject([
+    { _id: { week: 9 }, ...counts },
+    { _id: { week: 10 }, ...counts },
+  ]);
+});
+
 test('a logged session carries the load of its day', async () => {
   const localSessionDate = textOfDay(utcDayOf(noon(1)));
   const logged = { teamId: 'lions', sessionDate: noon(1), localSessionDate, recordedBy: 'ann' };

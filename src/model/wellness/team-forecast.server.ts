@@ -57,13 +57,10 @@ export const TeamForecast = {
         return { value, date: at, numDate: at.getTime() };
       });
     return series
-      .flatMap((a, index) => series.slice(index + 1).map((b) => ({ a, b, corr: correlation(a.values, b.values) })))
-      .filter(
-        ({ a, b, corr }) =>
-          a.values.length === b.values.length &&
-          (tellingLabels.has(a.label) || tellingLabels.has(b.label)) &&
-          (corr < -0.8 || corr > 0.7),
-      )
+      .flatMap((a, index) => series.slice(index + 1).map((b) => ({ a, b })))
+      .filter(({ a, b }) => a.values.length === b.values.length && [a, b].some(({ label }) => tellingLabels.has(label)))
+      .map(({ a, b }) => ({ a, b, corr: correlation(a.values, b.values) }))
+      .filter(({ corr }) => corr < -0.8 || corr > 0.7)
       .sort((first, second) => second.corr - first.corr)
       .map(({ a, b, corr }) => ({
         questionIdA: a.id,

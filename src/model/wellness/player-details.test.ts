@@ -1,0 +1,113 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
+import { useClubs } from '../../../test/clubs';
+import { useStore } from '../../../test/store';
+import { daysAfter } from '../../platform/time/spans';
+import { reactionTimes } from '../reaction/records.server';
+import { players, users } from '../roster/records.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { questions, surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
+import { playerWeights } from '../weights/records.server';
+import { PlayerDetails } from './player-details.server';
+import { PlayerScores } from './player-scores.server';
+
+useStore();
+useClubs();
+
+const now = new Date('2026-01-05T15:00:00Z');
+const today = new Date('2026-01-05T00:00:00Z');
+const asked = { userId: 'ann', teamId: 'lions', playerId: 'lea' };
+let wellness: SurveyDoc;
+
+/** Lea has answered 4 for two weeks of the old year and 2 since; today's survey is open. */
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Nowhere/Town' } });
+  const ids = await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone: 'UTC' });
+  wellness = (await surveys.get(ids.wellnessSurveyId)) as SurveyDoc;
+  for (let ago = 18; ago >= 0; ago--) {
+    const created = daysAfter(now, -ago);
+    const answered = { survey: wellness, playerId: 'lea', created, answers: ago > 4 ? 4 : 2, complete: ago > 0 };
+    await storeAnswered({ ...answered, playerComments: `${ago} days ago` });
+  }
+  await PlayerScores.getPlayerAverages('lea');
+});
+
+test('a week of a player, also for a coach without a zone', async () => {
+  const weight = { uuid: '', playerId: 'lea', preWeight: null, postWeight: null, difference: null };
+  const weights = [
+    [8, 99],
+    [6, 80],
+    [2, 82],
+    [1, null],
+  ] as const;
+  await playerWeights.insertMany(
+    weights.map(([ago, dailyWeight]) => ({ ...weight, dailyWeight, date: daysAfter(now, -ago) })),
+  );
+  const reaction = { coachId: 'ann', playerId: 'lea', created: now, completeByDate: now, recordedDate: now };
+  await reactionTimes.insertMany([
+    { ...reaction, completed: true, averageMs: 300 },
+    { ...reaction, completed: false, averageMs: 0 },
+  ]);
+  const details = await PlayerDetails.getPlayerDetails(asked);
+  expect(details).toMatchObject({
+    lastSurveyComments: '0 days ago',
+    compliancePercentage: 7 / 8,
+    averagePlayerWeight: 81,
+    averageReactionTime: 300,
+  });
+  const [{ values }] = details?.bodyChangeGraphData ?? [{ values: [] }];
+  const usual = (14 * 4 + 4 * 2) / 18;
+  expect(values.map(({ label, color }) => [label, color])).toEqual([
+    ...[1, 2, 3].map((label) => [label, '#00A3DA']),
+    ...[4, 5, 6, 7].map((label) => [label, 'red']),
+  ]);
+  expect(values[0]?.value).toBeCloseTo(4 / usual - 1, 9);
+  expect(values[0]?.day).toEqual(daysAfter(today, -7));
+});
+
+test('the answers of a week, with the averages before each of its days', async () => {
+  const [questionId = ''] = wellness.questions;
+  const { acuteResults, chronicResults, responseArray } = await PlayerScores.getSevenDayChronicAcuteNumbers({
+    playerId: 'lea',
+    questionId,
+  });
+  const week = Array.from({ length: 8 }, (_, index) => daysAfter(today, index - 7).getTime());
+  expect(acuteResults.map(([day]) => day)).toEqual(week);
+  expect(acuteResults.at(-1)?.[1]).toBeCloseTo((3 * 4 + 4 * 2) / 7, 9);
+  expect(chronicResults.at(-1)?.[1]).toBeCloseTo((14 * 4 + 4 * 2) / 18, 9);
+  expect(responseArray).toEqual(week.slice(0, 7).map((day, index) => [day, index < 3 ? 4 : 2]));
+});
+
+test('questions come by how they changed, then by their average, whatever their labels', async () => {
+  const body = await questions.find({ _id: { $in: wellness.questions }, questionGroup: 'body' });
+  const labels = ['a.b', 'constructor', 'c'];
+  const scores = [
+    [-5, 4],
+    [3, 2],
+    [-5, 3],
+  ] as const;
+  for (const [index, { _id }] of body.entries()) {
+    await questions.updateOne({ _id }, { $set: { reportLabel: labels[index] ?? '' } });
+  }
+  const byLabel = (part: 0 | 1) => Object.fromEntries(labels.map((label, index) => [label, scores[index]?.[part]]));
+  await players.updateOne(
+    { _id: 'lea' },
+    {
+      $set: {
+        [`latestSurveyResponses.${wellness._id}`]: { lastCompleteSurveyInstance: daysAfter(now, -1) },
+        [`latestSurveyScores.${wellness._id}`]: {
+          percentChange: { sevenDayChange: byLabel(0) },
+          totals: { sevenDay: byLabel(1) },
+        },
+      },
+    },
+  );
+  const group = { ...asked, groupType: 'body' };
+  const ordered = await PlayerScores.getPlayerGroupScores(group);
+  expect(ordered.map(({ reportLabel }) => reportLabel)).toEqual(['c', 'a.b', 'constructor']);
+  const later = { ...group, reportDate: daysAfter(now, 10) };
+  expect(await PlayerScores.getPlayerGroupScores({ ...later, includeDaysBeforeNow: 7 })).toEqual([]);
+  expect(await PlayerScores.getPlayerGroupScores({ ...later, includeDaysBeforeNow: 11 })).toHaveLength(3);
+});
