@@ -38,7 +38,7 @@ export class Router {
   private routes: Compiled[] = [];
   private left: Route['exit'];
 
-  constructor(private readonly page: Window = window) {
+  constructor() {
     makeObservable(this, { place: observableRef, lost: observable });
   }
 
@@ -49,23 +49,23 @@ export class Router {
 
   /** Shows the present address, and from then on every one that the visitor goes to. */
   start(): void {
-    this.page.addEventListener('popstate', () => this.enter(this.address()));
+    window.addEventListener('popstate', () => this.enter(this.address()));
     this.enter(this.address());
   }
 
   /** Goes to a path of this app. */
   go = (url: string): void => {
-    this.page.history.pushState(null, '', url);
+    window.history.pushState(null, '', url);
     this.enter(url);
   };
 
-  back = (steps = 1): void => this.page.history.go(-steps);
+  back = (steps = 1): void => window.history.go(-steps);
 
   /** Loads the whole page anew at a path of this app. */
-  load = (url: string): void => this.page.location.assign(url);
+  load = (url: string): void => window.location.assign(url);
 
   private enter(url: string, redirections = 0): void {
-    const { pathname, search } = new URL(url, this.page.location.origin);
+    const { pathname, search } = new URL(url, window.location.origin);
     for (const { route, fits } of this.routes) {
       const fitting = fits(pathname);
       if (!fitting) continue;
@@ -74,7 +74,7 @@ export class Router {
       const next = route.enter?.(place);
       if (typeof next === 'string' && redirections < mostRedirections) {
         // Going back never lands on the path that sent the visitor on.
-        this.page.history.replaceState(null, '', next);
+        window.history.replaceState(null, '', next);
         return this.enter(next, redirections + 1);
       }
       this.left = route.exit;
@@ -97,11 +97,11 @@ export class Router {
       this.place = place;
       this.lost = lost;
     });
-    this.page.scrollTo(0, 0);
+    window.scrollTo(0, 0);
   }
 
   private address(): string {
-    return this.page.location.pathname + this.page.location.search;
+    return window.location.pathname + window.location.search;
   }
 }
 
