@@ -8,7 +8,7 @@ import { Dice } from './random';
 const day = 24 * 60 * 60 * 1000;
 
 /** How hard a week's days are, from Sunday on. The day after a hard one is felt. */
-const hardness = [0, 0.6, 0.9, 0.4, 0.9, 0.2, 1];
+export const hardness = [0, 0.6, 0.9, 0.4, 0.9, 0.2, 1];
 
 /** How much a hard day shows in each answer. A hard practice is a high answer; to all other questions high is good. */
 const feels: Readonly<Record<string, number>> = {

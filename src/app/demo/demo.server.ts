@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto';
 import { Team } from '../../model/roster/team.server';
+import { surveys } from '../../model/surveys/records.server';
 import { Accounts } from '../../platform/accounts/accounts.server';
 import { newId } from '../../platform/ids';
 import { addAnswers } from './answers';
 import { addRoster } from './roster';
+import { addSessions } from './sessions';
 
 export interface DemoCoach {
   coachId: string;
@@ -16,14 +18,18 @@ export interface DemoCoach {
 export async function addDemo(): Promise<DemoCoach> {
   const email = 'coach@demo.invalid';
   const password = newId(12);
+  const timezone = 'America/New_York';
   const coachId = await Accounts.create({
     username: email,
     email,
-    profile: { firstName: 'Dana', lastName: 'Whitlock', timezone: 'America/New_York' },
+    profile: { firstName: 'Dana', lastName: 'Whitlock', timezone },
     digest: createHash('sha256').update(password).digest('hex'),
   });
   const { teamId } = await Team.addTeam({ teamName: 'Harbor City', coachId, passcode: newId(6) });
   const playerIds = await addRoster({ teamId, coachId });
+  // The surveys go out from the next start on.
+  await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
   await addAnswers(teamId, playerIds);
+  await addSessions({ teamId, coachId, timezone });
   return { coachId, teamId, email, password };
 }

@@ -3,6 +3,7 @@ import { startOfUtcDay } from '../../platform/time/spans';
 import type { ScoreAverageRecord } from '../roster/roster';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { meansOf } from './player-scores';
+import { rounded } from './statistics';
 
 /** How body and mind of each day compare with the player's usual level: 1 is as usual. */
 export interface PlayerChangeRecord {
@@ -24,11 +25,14 @@ export function changesOf(
     days: days.map((day) => new Date(day)),
     twentyOneDayAverage: usual,
     ...(usual && {
-      bodyChanges: means.map(({ bodyAverage }) => bodyAverage / usual.bodyAverage),
-      mindChanges: means.map(({ mindAverage }) => mindAverage / usual.mindAverage),
+      bodyChanges: means.map(({ bodyAverage }) => ratio(bodyAverage, usual.bodyAverage)),
+      mindChanges: means.map(({ mindAverage }) => ratio(mindAverage, usual.mindAverage)),
     }),
   };
 }
+
+/** Without the dust of averages, so that a usual day is exactly 1. */
+const ratio = (value: number, usual: number): number => rounded(value / usual, 9);
 
 /** One bar of the change chart. */
 export interface ChangePoint {

@@ -21,14 +21,20 @@ export interface Total {
 export const averageOf = (totals: readonly Total[]): number =>
   sum(totals.map(({ total }) => total)) / sum(totals.map(({ count }) => count));
 
-/** How far the last value lies from the mean, in standard deviations; 0 where all are equal or there is only one. */
-export function zScoreOfLast(values: readonly number[]): number {
-  const last = values.at(-1);
-  if (last === undefined) return 0;
+/** Of all the values there are, not of a sample. What only rounding makes differ counts as equal. */
+export function standardDeviation(values: readonly number[]): number {
   const middle = mean(values);
-  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
-  return spread < noSpread ? 0 : (last - middle) / spread;
+  const deviation = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
+  return deviation < noSpread ? 0 : deviation;
 }
+
+/** How far the value lies from the mean of all, in standard deviations; 0 where they are equal. */
+export function zScore(value: number, values: readonly number[]): number {
+  const deviation = standardDeviation(values);
+  return deviation === 0 ? 0 : (value - mean(values)) / deviation;
+}
+
+export const zScoreOfLast = (values: readonly number[]): number => zScore(values.at(-1) ?? 0, values);
 
 /** From -1 to 1; not a number where one of the series is constant or has a single value. */
 export function correlation(a: readonly number[], b: readonly number[]): number {

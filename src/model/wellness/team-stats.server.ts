@@ -12,7 +12,7 @@ import { dailyAnswers } from './answer-sums.server';
 import { exportAverageRPEForTeam } from './export-tools.server';
 import { chronicTeamLoad, type LoadsOf, loadsOfGroups, loadsOfPlayers } from './player-loads.server';
 import { sessions } from './records.server';
-import { averageOf, mean, zScoreOfLast } from './statistics';
+import { averageOf, mean, standardDeviation, zScore, zScoreOfLast } from './statistics';
 import { idsOf } from './team-context.server';
 import { localDays, rangeAndOffset, type TeamOfViewer, zoneOfTeam } from './team-days.server';
 import { averageDifficulty, storeTeamLoad, type TeamLoadRecord, teamLoad } from './team-load.server';
@@ -34,7 +34,7 @@ interface SampleOf {
 
 /** How unusual a team's days are for the team, and how hard it trains. */
 export const TeamStats = {
-  stats: { mean, zScoreOfLast },
+  stats: { mean, standardDeviation, zScore },
   _zScoreFromArray: zScoreOfLast,
 
   /** Each question's daily averages of the days up to `startingFrom`. */
