@@ -4,6 +4,7 @@ import { users } from '../model/roster/records.client';
 import { Team } from '../model/roster/team.client';
 import type { Subscription } from '../platform/ddp/link.client';
 import { account, subscribe } from '../platform/server.client';
+import { finishLater, Later } from './later';
 import { masterController } from './master-controller';
 
 /**
@@ -49,14 +50,20 @@ function chooseTeam(coachId: string): string | null {
   return first?._id ?? null;
 }
 
-/** Makes another team the current one. What was kept of the former team's lists is no longer looked at. */
+/**
+ * Makes another team the current one. What was kept of the former team's lists is no longer looked at, and the team
+ * summary, when it shows, loads again.
+ */
 export function switchTeam(teamId: string): void {
   Team.setCurrentTeamId(teamId);
   masterController.forgetLists();
+  Later.remove('team-summary-update');
+  Later.q('team-summary-update').run(() => masterController.set({ userId: account.userId, teamId }));
 }
 
-/** Signs the coach out and leaves nothing of it on the device. */
+/** Signs the coach out and leaves nothing of it on the device. What it has still to save goes out first. */
 export async function signOutCoach(): Promise<void> {
+  void finishLater();
   await account.signOut().catch((error) => console.error(error));
   Org.removeCurrentOrgId();
   Team.removeCurrentTeamId();

@@ -61,6 +61,18 @@ test('what a list has kept counts only for its user and team', () => {
   expect(controller.playerListDataCache).toBeUndefined();
 });
 
+test('what is asked of the frame before it stands is done once it does', async () => {
+  const controller = new MasterController();
+  const done: string[] = [];
+  controller.setState({ headerTitle: 'Players' }, () => done.push('title'));
+  void controller.promiseRender().then(() => done.push('drawn'));
+  expect(controller.plugins.header.title).toBe('Players');
+  expect(done).toEqual([]);
+  controller.dataContainer = { numTeamsForCoach: 0, setState: () => {}, forceUpdate: (drawn) => drawn?.() };
+  expect(await runLater('mdc-mounted')).toBe(true);
+  expect(done).toEqual(['title', 'drawn']);
+});
+
 test.each([
   ['/main/coach/feedback', '/main/coach/feedback'],
   ['/main/players?sort=playerHealth', '/main/players?sort=playerHealth'],

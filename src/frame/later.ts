@@ -53,3 +53,8 @@ export async function runLater(name: string): Promise<boolean> {
   await run?.().catch((error) => console.error(error));
   return run !== undefined;
 }
+
+/** Runs every queue that still waits, so that no work is lost when the one who left it goes. */
+export async function finishLater(): Promise<void> {
+  await Promise.all([...queues.keys()].map(runLater));
+}

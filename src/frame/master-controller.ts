@@ -94,7 +94,10 @@ export class BottomNavPlugin {
 export class DataCachePlugin {
   private kept = new Map<string, { owner: string; value: unknown }>();
 
-  constructor(private readonly owner: () => string) {}
+  constructor(
+    private readonly owner: () => string,
+    private readonly drawn: () => Promise<void>,
+  ) {}
 
   write(name: string, value: unknown): void {
     if (value === undefined) this.kept.delete(name);
@@ -104,6 +107,19 @@ export class DataCachePlugin {
   read<T>(name: string): T | undefined {
     const found = this.kept.get(name);
     return found?.owner === this.owner() ? (found.value as T) : undefined;
+  }
+
+  /** Keeps it and has the frame drawn again. The same value once more does nothing. */
+  promiseWriteState(name: string, value: unknown): Promise<void> | undefined {
+    if (value === this.read(name)) return undefined;
+    this.write(name, value);
+    return this.drawn();
+  }
+
+  /** What counts for the present user and team. */
+  get cache(): ReadonlyMap<string, unknown> {
+    const names = [...this.kept.keys()].filter((name) => this.read(name) !== undefined);
+    return new Map(names.map((name) => [name, this.read(name)]));
   }
 
   clear(): void {
@@ -121,6 +137,18 @@ export interface MasterViewStateRecord {
   bottomNavSelectedIndex: number;
   content: ReactNode;
 }
+
+/** The frame while it stands on the page. */
+export interface DataContainer {
+  /** How many teams the coach can switch between. */
+  readonly numTeamsForCoach: number;
+  setState: (changes: Partial<MasterViewStateRecord>) => void;
+  /** Draws the frame again; `drawn` runs when that is done. */
+  forceUpdate: (drawn?: () => void) => void;
+}
+
+/** What the frame can be asked to do. */
+type FrameAction = 'setState' | 'forceUpdate';
 
 /**
  * What the coach's screens share, for as long as the page lives: who is signed in, which team, group and player are
@@ -146,11 +174,17 @@ export class MasterController {
   playerListScrollTop = 0;
   drawerOpen = false;
 
+  /** None while a page without this frame is shown. */
+  dataContainer: DataContainer | undefined;
+
   readonly later = Later;
   readonly plugins = {
     header: new HeaderPlugin(),
     bottomNav: new BottomNavPlugin(),
-    dataCache: new DataCachePlugin(() => `${this.userId} ${this.teamId}`),
+    dataCache: new DataCachePlugin(
+      () => `${this.userId} ${this.teamId}`,
+      () => this.promiseRender(),
+    ),
   };
 
   constructor() {
@@ -188,7 +222,7 @@ export class MasterController {
   }
 
   /** Changes what the frame shows, which follows by itself, also when it comes only later. */
-  setState(changes: Partial<MasterViewStateRecord>): void {
+  setState(changes: Partial<MasterViewStateRecord>, drawn?: () => void): void {
     const { header, bottomNav } = this.plugins;
     runInAction(() => {
       this.content = 'content' in changes ? changes.content : this.content;
@@ -199,12 +233,24 @@ export class MasterController {
       bottomNav.visible = changes.bottomNavVisible ?? bottomNav.visible;
       bottomNav.selectedIndex = changes.bottomNavSelectedIndex ?? bottomNav.selectedIndex;
     });
+    if (drawn) this.containerAction('forceUpdate', [drawn]);
   }
 
-  /** The same; fulfilled once the page has drawn it. */
+  /** The same; fulfilled once the frame has drawn it. */
   promiseStateUpdate(changes: Partial<MasterViewStateRecord>): Promise<void> {
-    this.setState(changes);
-    return new Promise((drawn) => requestAnimationFrame(() => drawn()));
+    return new Promise((drawn) => this.setState(changes, drawn));
+  }
+
+  /** Has the frame drawn again; fulfilled when that is done. */
+  promiseRender(): Promise<void> {
+    return new Promise((drawn) => this.containerAction('forceUpdate', [drawn]));
+  }
+
+  /** Asks something of the frame: now, or as soon as it stands. */
+  containerAction<A extends FrameAction>(name: A, given: Parameters<DataContainer[A]>): void {
+    const ask = (frame: DataContainer) => (frame[name] as (...given: unknown[]) => void)(...given);
+    if (this.dataContainer) ask(this.dataContainer);
+    else Later.q('mdc-mounted').run(() => this.dataContainer && ask(this.dataContainer));
   }
 
   /** Changes several of these at once, so that the page redraws once. */

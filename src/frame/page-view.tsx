@@ -7,7 +7,9 @@ import { router } from './navigation';
 import { page } from './page';
 import './frame.css';
 
-const MasterView = lazy(async () => ({ default: (await import('./master-view')).MasterView }));
+const MasterDataContainer = lazy(async () => ({
+  default: (await import('./master-data-container')).MasterDataContainer,
+}));
 const OlderLayout = lazy(async () => ({ default: (await import('./older-layouts')).OlderLayout }));
 
 /** All that the page shows: the layout that the route has chosen, with its screen. */
@@ -20,7 +22,7 @@ function laidOut() {
   const { layout, settings, content } = page;
   switch (layout) {
     case 'MasterView':
-      return <MasterView />;
+      return <MasterDataContainer />;
     // Pages that the server prints, and those that are all their own.
     case 'Bare':
     case 'CoachReportLayout':
