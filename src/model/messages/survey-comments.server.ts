@@ -6,7 +6,7 @@ import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { headCoachOf } from '../roster/access';
 import { teams, users } from '../roster/records.server';
-import { coachOfTeamItself } from '../wellness/access.server';
+import { askingCoachOfTeam } from '../wellness/access.server';
 
 interface CommentsOf {
   teamId: string;
@@ -68,7 +68,7 @@ export const surveyCommentsMethods = methods({
       startDate: optional(date),
       daysBackwards: optional(number.int().min(0).max(400)),
     },
-    may: coachOfTeamItself,
+    may: askingCoachOfTeam,
     run: SurveyComments.getRecentTeamComments,
     again: true,
   },

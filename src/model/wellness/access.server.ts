@@ -14,5 +14,5 @@ interface AskingCoach {
 }
 
 /** The team's coach, who names nobody else as the one who asks. */
-export const coachOfTeamItself = async ({ teamId, userId, coachId }: AskingCoach): Promise<boolean> =>
+export const askingCoachOfTeam = async ({ teamId, userId, coachId }: AskingCoach): Promise<boolean> =>
   isCaller(userId) && isCaller(coachId) && coachOfTeam({ teamId });

@@ -2,13 +2,13 @@ import { addDays, type Day, dayOf, startOfDay } from '../../platform/time/zones'
 
 /** How the figures of single days name their day. */
 
-export interface Date3 {
+export interface PlainDate {
   year: number;
   month: number;
   day: number;
 }
 
-export function dateOf(day: Day): Date3 {
+export function dateOf(day: Day): PlainDate {
   const [year = 0, month = 0, date = 0] = day.split('-').map(Number);
   return { year, month, day: date };
 }

@@ -5,7 +5,7 @@ import { Group } from '../roster/group.server';
 import { players, teams } from '../roster/records.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
 import { surveys } from '../surveys/records.server';
-import { coachOfTeamItself } from './access.server';
+import { askingCoachOfTeam } from './access.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';
 import {
@@ -147,7 +147,7 @@ async function colorsOf(group: GroupDoc, team: TeamContext): Promise<ColorCounts
 }
 
 const ofGroup = { userId: optional(id), coachId: optional(id), teamId: id, groupId: id };
-const read = { may: coachOfTeamItself, unblock: true, again: true } as const;
+const read = { may: askingCoachOfTeam, unblock: true, again: true } as const;
 
 export const groupScoresMethods = methods({
   getGroupBreakdownData: { args: ofGroup, ...read, run: GroupScores.getGroupBreakdownData },

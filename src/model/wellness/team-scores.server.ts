@@ -6,7 +6,7 @@ import { toText } from '../../platform/values';
 import { Group } from '../roster/group.server';
 import { players } from '../roster/records.server';
 import { surveyInstances, surveys } from '../surveys/records.server';
-import { coachOfTeamItself } from './access.server';
+import { askingCoachOfTeam } from './access.server';
 import { dailyAnswers } from './answer-sums.server';
 import {
   lastSurveyOf,
@@ -155,7 +155,7 @@ async function teamSpan({ teamId, startingFrom = new Date(), days = 7 }: LastDay
 }
 
 const team = { teamId: id, coachId: optional(id), startingFrom: optional(date) };
-const read = { may: coachOfTeamItself, unblock: true, again: true } as const;
+const read = { may: askingCoachOfTeam, unblock: true, again: true } as const;
 
 export const teamScoresMethods = methods({
   getTeamBreakDownByQuestion: {

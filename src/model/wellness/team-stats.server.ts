@@ -6,7 +6,7 @@ import { daysAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../roster/access.server';
 import { teams } from '../roster/records.server';
 import { surveys } from '../surveys/records.server';
-import { coachOfTeamItself } from './access.server';
+import { askingCoachOfTeam } from './access.server';
 import { answerBreakdown } from './answer-breakdown.server';
 import { dailyAnswers } from './answer-sums.server';
 import { exportAverageRPEForTeam } from './export-tools.server';
@@ -159,13 +159,13 @@ export const teamStatsMethods = methods({
   },
   calculateTeamLoadForSession: {
     args: { ...viewer, sessionDate: date },
-    may: coachOfTeamItself,
+    may: askingCoachOfTeam,
     run: TeamStats.calculateTeamLoadForSession,
     again: true,
   },
   calculateTeamLoadForLatestSession: {
     args: viewer,
-    may: coachOfTeamItself,
+    may: askingCoachOfTeam,
     run: TeamStats.calculateTeamLoadForLatestSession,
     again: true,
   },
