@@ -1,3 +1,4 @@
 interface ImportMeta {
-  readonly env: { readonly [name: `VITE_${string}`]: string | undefined };
+  /** Settings of the operator that the client was built with. */
+  readonly env: { readonly APP_STORE_URL?: string; readonly PLAY_STORE_URL?: string };
 }

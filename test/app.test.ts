@@ -47,6 +47,10 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   const second = await program.open({ path: '/coach/login' });
   await second.getByLabel('Email Address').fill('ANN@example.com');
   await second.getByLabel('Password').fill('wrong');
+  await second.getByRole('button', { name: 'Create one' }).click();
+  await second.getByRole('button', { name: 'Create Account' }).click();
+  await second.getByText('Email already exists').waitFor();
+  await second.getByRole('button', { name: 'Sign in' }).click();
   await second.getByRole('button', { name: 'Login', exact: true }).click();
   await second.getByText('Invalid username or password').waitFor();
   await second.getByLabel('Password').fill(password);
@@ -113,6 +117,21 @@ test('every path shows its title, its tab and its screen', async () => {
     const shown = layout === 'SimpleLayout' || layout === 'CoachReportLayout' ? undefined : title;
     await expectScreen(page, path, { title: shown, tab: olderTabs[layout]?.[tab] ?? '', screen });
   }
+  const reports = '/main/coach/settings/reports/biometric/generated';
+  for (const [path, screen] of [
+    [`${reports}/weekly/x/x/x/x/x`, 'GeneratedBiometricWeeklyReportsContainer'],
+    [`${reports}/weekly/x/x/x/x/x/x`, 'GeneratedBiometricWeeklyReportsContainer'],
+    [`${reports}/x/x/x/x/x/x`, 'GeneratedBiometricReportsContainer'],
+    ['/MAIN/players/', 'TeamPlayerListContainer'],
+  ] as const) {
+    await visit(page, path);
+    await page.getByText(screen, { exact: true }).waitFor();
+  }
+  // Neither the look of a group's screens nor that of a report stays.
+  await visit(page, filled(ROUTES.GROUP_SUMMARY));
+  await visit(page, '/main/players');
+  await page.locator('.app__content-container.has-footer').waitFor();
+  expect(await titleOf(page).evaluate((title) => getComputedStyle(title).color)).toBe('rgb(0, 0, 0)');
   expect(faults).toEqual([]);
 }, 60_000);
 
@@ -122,12 +141,66 @@ test('a path that nobody knows says so, and leads home', async () => {
   await page.waitForURL('**/setup');
 });
 
+test('a screen whose code does not load leaves the rest of the page in place', async () => {
+  const { coachId } = await coachOf('Lions');
+  const page = await program.open({ path: '/main/team-summary', userId: coachId });
+  await page.route('**/team-forms-*.js', (route) => route.abort());
+  await visit(page, ROUTES.ADD_TEAM);
+  await page.getByText('This screen could not be shown.').waitFor();
+  await titleOf(page).getByText('Add Team').waitFor();
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByLabel('Team Name').waitFor();
+});
+
+test('feedback that the server refuses can be sent again', async () => {
+  const page = await program.open({ path: '/feedback' });
+  const message = page.getByLabel('Your Message');
+  await message.fill('More! '.repeat(2000));
+  await page.getByRole('button', { name: 'Send Feedback' }).click();
+  await page.getByText('Your message could not be sent.').waitFor();
+  expect(await message.inputValue()).toMatch(/^More! /);
+  await message.fill('More!');
+  await page.getByRole('button', { name: 'Send Feedback' }).click();
+  await page.getByText('Thank you for sending your feedback.').waitFor();
+});
+
+test('a coach who deletes a player and leaves at once has deleted the player', async () => {
+  const { coachId, teamIds } = await coachOf('Lions');
+  const leo = { firstName: 'Leo', lastName: 'Young', coach: coachId, teams: teamIds, created: new Date() };
+  const playerId = await players.insert(leo);
+  const page = await program.open({ path: '/main/players', userId: coachId });
+  await titleOf(page).waitFor();
+  // As taps would lead there.
+  await page.evaluate(() => history.replaceState({ depth: 0 }, ''));
+  for (const [depth, path] of [`/main/player/${playerId}`, `/main/coach/players/${playerId}/edit`].entries()) {
+    await page.evaluate(([state, next]) => history.pushState(state, '', next), [{ depth: depth + 1 }, path] as const);
+  }
+  await page.reload();
+  await page.getByRole('button', { name: 'Delete Player' }).click();
+  await page.getByText('"Leo Young"?').waitFor();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.waitForURL('**/main/players');
+  expect(await page.evaluate(() => history.state.depth)).toBe(0);
+
+  await openDrawer(page);
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await page.waitForURL('**/setup');
+  await expect.poll(() => players.find({ _id: playerId })).toEqual([]);
+});
+
 test('a switch of team is seen everywhere, and a sign-out leaves nothing', async () => {
   const { coachId, teamIds } = await coachOf('Lions', 'Kites');
-  const page = await program.open({ path: '/main/team-summary', userId: coachId });
+  const page = await program.open({
+    path: '/',
+    userId: coachId,
+    // Left behind by a coach whose login had ended.
+    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('currentTeamId', 'x')),
+  });
   await openDrawer(page);
-  await teamOf(page, 'Kites').click();
   const kept = () => page.evaluate(() => localStorage.getItem('currentTeamId'));
+  await expect.poll(kept).toBe(teamIds[0]);
+  await teamOf(page, 'Kites').click();
   expect(await kept()).toBe(teamIds[1]);
   await openDrawer(page);
   expect(await teamOf(page, 'Kites').getAttribute('aria-checked')).toBe('true');
@@ -177,6 +250,11 @@ test('a player signs in with number and code, and stays signed in', async () => 
   // The device is a player's now: it has no way to the coach's screens.
   await page.goto('/main/team-summary');
   await page.getByText("This page doesn't exist.").waitFor();
+  await page.getByRole('button', { name: 'Home' }).click();
+  await openDrawer(page);
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await page.getByRole('button', { name: 'Login as a Coach' }).click();
+  await page.getByLabel('Email Address').waitFor();
 }, 60_000);
 
 test('a player joins by the passcode of the team, but not with a wrong code', async () => {
@@ -245,8 +323,55 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
   await page.getByLabel('Password').fill('wrong');
   await page.getByRole('button', { name: 'Unlock' }).click();
   await page.getByText('Invalid password').waitFor();
+  await page.getByLabel('Password').fill('typed');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  expect(await page.getByLabel('Password').inputValue()).toBe('');
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Unlock' }).click();
   await page.waitForURL('**/main/coach/settings');
   expect(await page.evaluate(() => localStorage.getItem('isKioskMode'))).toBeNull();
+
+  await page.evaluate(() => {
+    localStorage.setItem('isKioskMode', 'true');
+    localStorage.removeItem('currentTeamId');
+  });
+  await page.goto('/');
+  await page.waitForURL('**/main/team-summary');
+}, 60_000);
+
+test('a notification opens its survey in the phone app, and the server learns how to reach the player', async () => {
+  const { coachId, teamIds } = await coachOf('Lions');
+  const playerId = await players.insert({ coach: coachId, teams: teamIds, created: new Date() });
+  const page = await program.open({
+    path: '/',
+    size: phone,
+    onOpen: (opened) =>
+      opened.addInitScript((kept) => {
+        localStorage.setItem('playerId', kept);
+        const payload = { action: 'loadSurvey', surveyId: 's', surveyInstanceId: 'i' } as const;
+        const ignored = () => {};
+        globalThis.nativeShell = {
+          isPhoneApp: true,
+          registerPush: (handlers) => {
+            setTimeout(() => handlers.token('token-1', 'APN'));
+            addEventListener('tapped', () => handlers.startedFrom({ payload, foreground: false }));
+          },
+          setBadge: ignored,
+          onReady: ignored,
+          onResume: ignored,
+          onDeepLink: (open) =>
+            addEventListener('link', ({ detail }: CustomEventInit<string>) => detail && open(detail)),
+          setBackgroundNotice: ignored,
+        };
+      }, playerId),
+  });
+  await page.waitForURL('**/player/surveys');
+  await expect.poll(() => players.get(playerId)).toMatchObject({ push: { token: 'token-1', service: 'APN' } });
+  await page.evaluate(() => dispatchEvent(new Event('tapped')));
+  await page.waitForURL('**/player/take-survey/s/i');
+  await titleOf(page).getByText('BROVIK').waitFor();
+
+  await page.evaluate(() => dispatchEvent(new CustomEvent('link', { detail: 'wearbrovik:///player/list-weights' })));
+  await page.waitForURL('**/player/list-weights');
 }, 60_000);

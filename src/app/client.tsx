@@ -4,13 +4,15 @@ import { router } from '../frame/navigation';
 import { PageView } from '../frame/page-view';
 import { followPhone } from '../frame/phone';
 import { DevicePlayer } from '../frame/player-session';
-import { registerScreens } from '../frame/screens';
+import { loadAhead, registerScreens } from '../frame/screens';
+import { account } from '../platform/server.client';
 import { AppTheme } from '../ui/theme';
 import '../ui/fonts.css';
 import { entryRoutes } from './routes/entry';
 import { mainRoutes } from './routes/main';
+import { mainScreens } from './routes/main-screens';
 import { olderCoachRoutes } from './routes/older-coach';
-import { playerRoutes } from './routes/player';
+import { playerRoutes, playerScreens } from './routes/player';
 import { sandboxRoutes } from './routes/sandbox';
 import { sensorRoutes } from './routes/sensor';
 import { screens } from './screens';
@@ -33,3 +35,7 @@ if (place) {
     </AppTheme>,
   );
 }
+
+// A tap on a tab then has nothing to wait for.
+const tabs = DevicePlayer.id() ? playerScreens : account.userId ? mainScreens : [];
+loadAhead(tabs.filter(({ tab }) => tab !== undefined).map(({ screen }) => screen));

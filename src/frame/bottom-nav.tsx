@@ -2,14 +2,11 @@ import BarChartIcon from '@mui/icons-material/BarChart';
 import HomeIcon from '@mui/icons-material/Home';
 import PeopleIcon from '@mui/icons-material/People';
 import SettingsIcon from '@mui/icons-material/Settings';
-import BottomNavigation from '@mui/material/BottomNavigation';
-import BottomNavigationAction from '@mui/material/BottomNavigationAction';
-import Paper from '@mui/material/Paper';
 import { observer } from 'mobx-react-lite';
 import { ROUTES } from '../model/routes';
 import { masterController } from './master-controller';
-import { router } from './navigation';
 import { phoneShell } from './phone-shell';
+import { type Tab, TabBar } from './tab-bar';
 
 /** The team reports need a window of this width. */
 const reportsWidth = 1000;
@@ -17,7 +14,7 @@ const reportsWidth = 1000;
 const reportsPath = () =>
   phoneShell.isPhoneApp || window.innerWidth < reportsWidth ? ROUTES.TEAM_SESSION_LIST : ROUTES.TEAM_REPORTS;
 
-const tabs = [
+const tabs: readonly Tab[] = [
   { index: 1, label: 'Home', icon: <HomeIcon />, path: () => '/main' },
   { index: 2, label: 'Reports', icon: <BarChartIcon />, path: reportsPath },
   { index: 3, label: 'Players', icon: <PeopleIcon />, path: () => ROUTES.TEAM_PLAYER_LIST },
@@ -27,20 +24,5 @@ const tabs = [
 /** The tabs below the coach's main screens. */
 export const BottomNav = observer(function BottomNav() {
   const { visible, selectedIndex } = masterController.plugins.bottomNav;
-  if (!visible) return null;
-  return (
-    <Paper elevation={3} component="nav" sx={{ flex: 'none', pb: 'env(safe-area-inset-bottom)' }}>
-      <BottomNavigation showLabels value={selectedIndex ?? false}>
-        {tabs.map(({ index, label, icon, path }) => (
-          <BottomNavigationAction
-            key={index}
-            value={index}
-            label={label}
-            icon={icon}
-            onClick={() => router.go(path())}
-          />
-        ))}
-      </BottomNavigation>
-    </Paper>
-  );
+  return visible ? <TabBar tabs={tabs} selectedIndex={selectedIndex} /> : null;
 });

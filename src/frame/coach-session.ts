@@ -9,7 +9,8 @@ import { masterController } from './master-controller';
 
 /**
  * Keeps what every coach screen reads on the page for as long as a coach is signed in: the own record, the teams, and the
- * groups and players of the current team. A switch of team moves the last two along.
+ * groups and players of the current team. A switch of team moves the last two along. When the coach goes, however that
+ * came about, the device forgets the team and the organisation.
  */
 export function followCoach(): () => void {
   let held: Subscription[] = [];
@@ -22,18 +23,20 @@ export function followCoach(): () => void {
   const stop = autorun(() => {
     const { userId } = account;
     if (!userId) {
+      Org.removeCurrentOrgId();
+      Team.removeCurrentTeamId();
+      masterController.forgetLists();
       masterController.set({ user: undefined, userId: null, orgId: null, teamId: null });
       return hold([]);
     }
-    const teamId = chooseTeam(userId);
+    const own = [subscribe('userData'), subscribe('getTeamsForCoach')];
+    // A part of the own record comes with the sign-in, before the rest.
+    const complete = own.every(({ ready }) => ready);
     const user = users().get(userId);
+    const teamId = chooseTeam(userId, complete);
     if (!Org.getCurrentOrgId() && user?.profile?.orgId) Org.setCurrentOrgId(user.profile.orgId);
-    masterController.set({ user, userId, orgId: Org.getCurrentOrgId(), teamId });
-    hold([
-      subscribe('userData'),
-      subscribe('getTeamsForCoach'),
-      ...(teamId ? [subscribe('getMyGroups', teamId), subscribe('getMyPlayers', teamId)] : []),
-    ]);
+    masterController.set({ user: complete ? user : undefined, userId, orgId: Org.getCurrentOrgId(), teamId });
+    hold([...own, ...(teamId ? [subscribe('getMyGroups', teamId), subscribe('getMyPlayers', teamId)] : [])]);
   });
   return () => {
     stop();
@@ -41,13 +44,14 @@ export function followCoach(): () => void {
   };
 }
 
-/** The device's team, or, where it has none, the coach's first. */
-function chooseTeam(coachId: string): string | null {
+/** The device's team. Where it has none, or one that isn't the coach's any more, it becomes the coach's first. */
+function chooseTeam(coachId: string, complete: boolean): string | null {
   const current = Team.getCurrentTeamId();
-  if (current) return current;
-  const [first] = Team.getTeamsForCoach({ coachId });
-  if (first) Team.setCurrentTeamId(first._id);
-  return first?._id ?? null;
+  const teams = Team.getTeamsForCoach({ coachId });
+  const [first] = teams;
+  if (!first || (current && (!complete || teams.some(({ _id }) => _id === current)))) return current;
+  Team.setCurrentTeamId(first._id);
+  return first._id;
 }
 
 /**
@@ -61,11 +65,8 @@ export function switchTeam(teamId: string): void {
   Later.q('team-summary-update').run(() => masterController.set({ userId: account.userId, teamId }));
 }
 
-/** Signs the coach out and leaves nothing of it on the device. What it has still to save goes out first. */
-export async function signOutCoach(): Promise<void> {
+/** Signs the coach out, also without a link to the server. What the coach has still to save goes out first. */
+export function signOutCoach(): void {
   void finishLater();
-  await account.signOut().catch((error) => console.error(error));
-  Org.removeCurrentOrgId();
-  Team.removeCurrentTeamId();
-  masterController.forgetLists();
+  account.signOut().catch((error) => console.error(error));
 }

@@ -14,15 +14,15 @@ const failed = 'The queued function failed.';
  */
 export const Later = {
   q(name: string): Queue {
-    const jobs = queues.get(name) ?? [];
-    queues.set(name, jobs);
+    const waiting = () => queues.get(name) ?? [];
     const queue: Queue = {
       run: (job) => {
         if (typeof job !== 'function') throw new Error(`later.run(func) - expected function. got ${typeof job}`);
-        jobs.push(job);
+        queues.set(name, [...waiting(), job]);
         return queue;
       },
     };
+    queues.set(name, waiting());
     return queue;
   },
 
@@ -45,7 +45,7 @@ export const Later = {
   },
 };
 
-const queues = new Map<string, Job[]>();
+const queues = new Map<string, readonly Job[]>();
 
 /** Runs a queue if there is one, so that what is loaded next is up to date. A failure is told in the console. */
 export async function runLater(name: string): Promise<boolean> {

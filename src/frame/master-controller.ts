@@ -18,7 +18,7 @@ type NewIcon = Omit<HeaderIconRecord, 'visible'>;
 
 /** The header of the coach's screens. Whoever reads it in an observer follows it. */
 export class HeaderPlugin {
-  title: ReactNode = 'Default Header';
+  title: ReactNode = '';
   visible = true;
   left: HeaderIconRecord | undefined;
   right: HeaderIconRecord | undefined;
@@ -42,8 +42,17 @@ export class HeaderPlugin {
   get theme(): HeaderThemeRecord {
     return headerThemes[this.themeName];
   }
+  set theme(name: HeaderThemeName) {
+    console.warn(`💩 Used setter for header theme. ${name} You should really be using the selectTheme method instead.`);
+    void this.selectTheme(name);
+  }
 
-  readonly defaultTheme: HeaderThemeRecord = headerThemes.light;
+  get defaultTheme(): HeaderThemeRecord {
+    return headerThemes.light;
+  }
+  set defaultTheme(_: HeaderThemeRecord) {
+    throw new Error('You cannot change the default header theme.');
+  }
 
   /** Remembers the theme that it replaces. A name that isn't a theme changes nothing. */
   async selectTheme(name: string): Promise<HeaderThemeName> {
@@ -99,7 +108,7 @@ export class DataCachePlugin {
     private readonly drawn: () => Promise<void>,
   ) {}
 
-  write(name: string, value: unknown): void {
+  async write(name: string, value: unknown): Promise<void> {
     if (value === undefined) this.kept.delete(name);
     else this.kept.set(name, { owner: this.owner(), value });
   }
@@ -112,7 +121,7 @@ export class DataCachePlugin {
   /** Keeps it and has the frame drawn again. The same value once more does nothing. */
   promiseWriteState(name: string, value: unknown): Promise<void> | undefined {
     if (value === this.read(name)) return undefined;
-    this.write(name, value);
+    void this.write(name, value);
     return this.drawn();
   }
 
@@ -120,6 +129,10 @@ export class DataCachePlugin {
   get cache(): ReadonlyMap<string, unknown> {
     const names = [...this.kept.keys()].filter((name) => this.read(name) !== undefined);
     return new Map(names.map((name) => [name, this.read(name)]));
+  }
+  set cache(values: ReadonlyMap<string, unknown>) {
+    this.clear();
+    for (const [name, value] of values) void this.write(name, value);
   }
 
   clear(): void {
@@ -161,6 +174,8 @@ export class MasterController {
   isPrimaryView = false;
   /** A page for print. */
   isReportView = false;
+  /** The screen uses all of a wide window; every other stands in a column. */
+  isWide = false;
 
   user: UserDoc | undefined;
   userId: string | null = null;
@@ -192,6 +207,7 @@ export class MasterController {
       content: observableRef,
       isPrimaryView: observable,
       isReportView: observable,
+      isWide: observable,
       user: observableRef,
       userId: observable,
       orgId: observable,
@@ -206,19 +222,19 @@ export class MasterController {
     return this.plugins.dataCache.read('playerList');
   }
   set playerListDataCache(state: unknown) {
-    this.plugins.dataCache.write('playerList', state);
+    void this.plugins.dataCache.write('playerList', state);
   }
   get groupPlayerListDataCache(): unknown {
     return this.plugins.dataCache.read('groupPlayerList');
   }
   set groupPlayerListDataCache(state: unknown) {
-    this.plugins.dataCache.write('groupPlayerList', state);
+    void this.plugins.dataCache.write('groupPlayerList', state);
   }
   get groupsListDataCache(): unknown {
     return this.plugins.dataCache.read('groupsList');
   }
   set groupsListDataCache(state: unknown) {
-    this.plugins.dataCache.write('groupsList', state);
+    void this.plugins.dataCache.write('groupsList', state);
   }
 
   /** Changes what the frame shows, which follows by itself, also when it comes only later. */

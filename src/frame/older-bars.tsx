@@ -1,68 +1,24 @@
 import AnnouncementIcon from '@mui/icons-material/Announcement';
-import ArrowBackIcon from '@mui/icons-material/ArrowBack';
 import ChatIcon from '@mui/icons-material/Chat';
 import ExitToAppIcon from '@mui/icons-material/ExitToApp';
-import MenuIcon from '@mui/icons-material/Menu';
 import PeopleIcon from '@mui/icons-material/People';
 import SettingsIcon from '@mui/icons-material/Settings';
-import BottomNavigation from '@mui/material/BottomNavigation';
-import BottomNavigationAction from '@mui/material/BottomNavigationAction';
 import Divider from '@mui/material/Divider';
-import Drawer from '@mui/material/Drawer';
 import List from '@mui/material/List';
-import Paper from '@mui/material/Paper';
-import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState } from 'react';
-import { Player } from '../model/roster/player.client';
-import { Team } from '../model/roster/team.client';
-import { account } from '../platform/server.client';
+import { useState } from 'react';
+import { ROUTES } from '../model/routes';
 import { colors } from '../ui/colors';
-import { Logo } from '../ui/logo';
+import { BackArrow, Bar, MenuButton } from './bar';
 import { switchTeam } from './coach-session';
-import { DrawerItem } from './drawer-item';
-import { headerThemes } from './header-themes';
+import { AppDrawer, DrawerItem } from './drawer';
 import { Navigation, router } from './navigation';
 import type { BarSettings } from './page';
 import { signOutPlayer } from './player-session';
-import { EmptyHeaderIcon, HeaderButton } from './slot';
+import { Slot } from './slot';
+import { type Tab, TabBar } from './tab-bar';
 import { TeamDrawer } from './team-drawer';
 
 /** The bars around the screens outside the coach's main interface. */
-
-interface BarInputs {
-  title?: ReactNode;
-  left?: ReactNode;
-  right?: ReactNode;
-  onTitleTap?: () => void;
-  className?: string;
-  color?: string;
-}
-
-const Bar = ({ title, left, right, onTitleTap, className = '', color = headerThemes.light.color }: BarInputs) => (
-  <header className={`app__header ${className}`} style={{ ...headerThemes.light, color }}>
-    {left ?? <EmptyHeaderIcon />}
-    {onTitleTap ? (
-      <button type="button" className="app__header-title" onClick={onTitleTap}>
-        {title}
-      </button>
-    ) : (
-      <h1 className="app__header-title">{title}</h1>
-    )}
-    {right ? <span className="app__header-slot">{right}</span> : <EmptyHeaderIcon />}
-  </header>
-);
-
-const BackArrow = ({ backFunc = () => router.back() }: { backFunc?: (() => void) | undefined }) => (
-  <HeaderButton label="Back" onTouchTap={backFunc}>
-    <ArrowBackIcon />
-  </HeaderButton>
-);
-
-const MenuButton = ({ onTouchTap }: { onTouchTap: () => void }) => (
-  <HeaderButton label="Menu" onTouchTap={onTouchTap}>
-    <MenuIcon />
-  </HeaderButton>
-);
 
 const paths = {
   addTeam: '/coach/teams/add',
@@ -79,22 +35,14 @@ export function BrovikHeader({ headerTitle }: BarSettings) {
     Navigation.goToTeamSummary();
   };
   return (
-    <Bar
-      title={headerTitle}
-      onTitleTap={() => router.go('/')}
-      left={
-        <>
-          <MenuButton onTouchTap={() => setOpen(true)} />
-          <TeamDrawer
-            open={open}
-            close={() => setOpen(false)}
-            goTo={router.go}
-            switchTeam={switchAndShow}
-            paths={paths}
-          />
-        </>
-      }
-    />
+    <>
+      <Bar
+        title={headerTitle}
+        onTitleTap={() => router.go('/')}
+        left={<MenuButton onTouchTap={() => setOpen(true)} />}
+      />
+      <TeamDrawer open={open} close={() => setOpen(false)} switchTeam={switchAndShow} paths={paths} />
+    </>
   );
 }
 
@@ -104,7 +52,7 @@ export const BrovikSecondPageHeader = ({ headerTitle = 'Brovik', backFunc, iconE
     className="brovik-header-no-print"
     title={headerTitle}
     left={<BackArrow backFunc={backFunc} />}
-    right={iconElementRight}
+    right={<Slot visible icon={iconElementRight} />}
   />
 );
 
@@ -120,54 +68,35 @@ export const BrovikFeedbackHeader = () => <Bar title="FEEDBACK" left={<BackArrow
 export function BrovikPlayerHome({ headerTitle }: BarSettings) {
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
+  const sendFeedback = () => {
+    close();
+    router.go(paths.feedback);
+  };
   return (
-    <Bar
-      color={colors.darkgrey}
-      title={<span style={{ textTransform: 'uppercase' }}>{headerTitle}</span>}
-      left={
-        <>
-          <MenuButton onTouchTap={() => setOpen(true)} />
-          <Drawer open={open} onClose={close} slotProps={{ paper: { sx: { width: 280, maxWidth: '85vw' } } }}>
-            <div style={{ padding: '24px 16px' }}>
-              <Logo />
-            </div>
-            <Divider />
-            <List>
-              <DrawerItem
-                icon={<ChatIcon />}
-                text="Feedback"
-                onTouchTap={() => {
-                  close();
-                  router.go(paths.feedback);
-                }}
-              />
-              <DrawerItem icon={<ExitToAppIcon />} text="Logout" onTouchTap={signOutPlayer} />
-            </List>
-          </Drawer>
-        </>
-      }
-    />
+    <>
+      <Bar
+        className="app__header--capitals"
+        style={{ color: colors.darkgrey }}
+        title={headerTitle}
+        left={<MenuButton onTouchTap={() => setOpen(true)} />}
+      />
+      <AppDrawer open={open} close={close}>
+        <Divider />
+        <List>
+          <DrawerItem icon={<ChatIcon />} text="Feedback" onTouchTap={sendFeedback} />
+          <DrawerItem icon={<ExitToAppIcon />} text="Logout" onTouchTap={signOutPlayer} />
+        </List>
+      </AppDrawer>
+    </>
   );
 }
 
-const coachTabs = [
-  { index: 1, label: 'Players', icon: <PeopleIcon />, path: '/main' },
-  { index: 2, label: 'Announcements', icon: <AnnouncementIcon />, path: '/main/coach/announcements' },
-  { index: 3, label: 'Settings', icon: <SettingsIcon />, path: '/main/coach/settings' },
+const coachTabs: readonly Tab[] = [
+  { index: 1, label: 'Players', icon: <PeopleIcon />, path: () => '/main' },
+  { index: 2, label: 'Announcements', icon: <AnnouncementIcon />, path: () => ROUTES.ANNOUNCEMENTS },
+  { index: 3, label: 'Settings', icon: <SettingsIcon />, path: () => ROUTES.COACH_SETTINGS },
 ];
 
 export const CoachBottomNav = ({ selectedIndex = 0 }: BarSettings) => (
-  <Paper elevation={3} component="nav" sx={{ flex: 'none', pb: 'env(safe-area-inset-bottom)' }}>
-    <BottomNavigation showLabels value={selectedIndex}>
-      {coachTabs.map(({ index, label, icon, path }) => (
-        <BottomNavigationAction key={index} value={index} label={label} icon={icon} onClick={() => router.go(path)} />
-      ))}
-    </BottomNavigation>
-  </Paper>
+  <TabBar tabs={coachTabs} selectedIndex={selectedIndex} />
 );
-
-/** Such as "#17 - Miller"; nothing while the coach can't see the player. */
-export const PlayerName = observer(function PlayerName({ playerId }: { playerId: string }) {
-  const player = Player.getPlayer(playerId, account.userId, Team.getCurrentTeamId() ?? undefined);
-  return player ? `#${player.playerNumber ?? ''} - ${player.lastName}` : null;
-});

@@ -11,6 +11,7 @@ import {
 } from './older-bars';
 import type { BarSettings, LayoutName } from './page';
 import { PlayerBottomNav } from './player-bottom-nav';
+import { Region } from './region';
 
 type Bar = ComponentType<BarSettings>;
 
@@ -49,7 +50,9 @@ export function OlderLayout({
     <div className="app__container">
       {Header && <Header {...shown} />}
       <ConnectionNotice />
-      <main className="app__content-container">{content}</main>
+      <main className={`app__content-container${settings.isWide ? ' app__content-container--wide' : ''}`}>
+        <Region>{content}</Region>
+      </main>
       {Footer && <Footer {...shown} />}
     </div>
   );

@@ -1,21 +1,27 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { lazy, Suspense } from 'react';
-import { LoadingIndicator } from '../ui/loading-indicator';
+import { lazy } from 'react';
 import { Logo } from '../ui/logo';
+import { ConnectionNotice } from './connection-notice';
+import { MasterDataContainer } from './master-data-container';
 import { router } from './navigation';
 import { page } from './page';
+import { Broken, FailureBoundary } from './region';
 import './frame.css';
 
-const MasterDataContainer = lazy(async () => ({
-  default: (await import('./master-data-container')).MasterDataContainer,
-}));
 const OlderLayout = lazy(async () => ({ default: (await import('./older-layouts')).OlderLayout }));
 
-/** All that the page shows: the layout that the route has chosen, with its screen. */
+/**
+ * All that the page shows: the layout that the route has chosen, with its screen. Until the code of a layout has loaded,
+ * what was there before stays.
+ */
 export const PageView = observer(function PageView() {
-  if (router.lost) return <NotFound />;
-  return <Suspense fallback={<LoadingIndicator />}>{laidOut()}</Suspense>;
+  const shown = router.lost ? <NotFound /> : laidOut();
+  return (
+    <FailureBoundary content={router.place} broken={<Broken />}>
+      {shown}
+    </FailureBoundary>
+  );
 });
 
 function laidOut() {
@@ -26,17 +32,23 @@ function laidOut() {
     // Pages that the server prints, and those that are all their own.
     case 'Bare':
     case 'CoachReportLayout':
-    case 'Welcome':
       return content;
+    case 'Welcome':
+      return (
+        <>
+          <ConnectionNotice />
+          {content}
+        </>
+      );
     default:
       return <OlderLayout name={layout} settings={settings} content={content} />;
   }
 }
 
 const NotFound = () => (
-  <main style={{ padding: 32, display: 'grid', justifyItems: 'center', gap: 16 }}>
+  <main className="app__message">
     <Logo />
-    <h1 style={{ fontSize: 20, margin: 0 }}>This page doesn't exist.</h1>
+    <h1>This page doesn't exist.</h1>
     <Button variant="contained" onClick={() => router.load('/')}>
       Home
     </Button>

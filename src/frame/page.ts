@@ -26,6 +26,8 @@ export interface BarSettings {
   iconElementRight?: ReactNode;
   /** Instead of one step back. */
   backFunc?: () => void;
+  /** The screen uses all of a wide window. */
+  isWide?: boolean;
 }
 
 /** The layout that the page shows, with its screen. `MasterView` has its screen from the master controller. */

@@ -1,4 +1,5 @@
 import { Player } from '../model/roster/player.client';
+import { pathOf } from '../model/routes';
 import { router } from './navigation';
 import { type PushMessage, type PushService, phoneShell } from './phone-shell';
 import { DevicePlayer } from './player-session';
@@ -9,9 +10,8 @@ import { pathWithin } from './router';
 export const pushRegistration: { token?: string; service?: PushService } = {};
 
 const appLink = 'wearbrovik://';
-/** What the app opens by itself comes after its own start has shown its first screen. */
+/** The app's own start comes first. */
 const afterStart = 1000;
-const afterMessage = 400;
 
 /** Binds the phone's own abilities to the page: notifications, the badge, and links that open the app. */
 export function followPhone(): void {
@@ -27,15 +27,23 @@ export function followPhone(): void {
   phoneShell.onResume(clearBadge);
   phoneShell.registerPush({
     token: (token, service) => {
+      const playerId = DevicePlayer.id();
       reportStatus({ status: 'recieved token' });
+      reportStatus(service === 'GCM' ? { status: 'recieved gcm token' } : 'setting service to APN');
       Object.assign(pushRegistration, { token, service });
-      void savePushToken(DevicePlayer.id());
+      if (!playerId) return;
+      reportStatus({ status: `player was already set, update new ${service.toLowerCase()} token`, playerId });
+      void savePushToken(playerId);
     },
     message: (message) => {
+      reportStatus({ status: 'push notifcations received', notification: message.payload });
       open(message);
       clearBadge();
     },
     startedFrom: (message) => {
+      const status = 'push notification received, app not open, starting up';
+      reportStatus({ status, notification: message.payload });
+      // One step back from the survey is the list.
       if (message.payload.action === 'loadSurvey' && !message.foreground) router.go('/player/surveys');
       open(message);
     },
@@ -54,22 +62,26 @@ export async function savePushToken(playerId: string | null): Promise<void> {
   await Player.saveToken(playerId, token, service).catch((error) => console.error('error saving token', error));
 }
 
+/** Opens what a notification is about. One that arrived while the player was looking at the app opens nothing. */
 function open({ payload, foreground }: PushMessage): void {
-  if (foreground) return;
-  const path = pathOf(payload);
-  if (path) setTimeout(() => router.go(path), afterMessage);
+  const target = foreground ? undefined : targetOf(payload);
+  if (target) setTimeout(() => router.go(target.path), target.delay);
 }
 
-function pathOf({ action, surveyId, surveyInstanceId }: PushMessage['payload']): string | undefined {
-  switch (action) {
+function targetOf(payload: PushMessage['payload']): { path: string; delay: number } | undefined {
+  const { surveyId, surveyInstanceId } = payload;
+  switch (payload.action) {
     case 'loadSurvey':
       return surveyId && surveyInstanceId
-        ? `/player/take-survey/${encodeURIComponent(surveyId)}/${encodeURIComponent(surveyInstanceId)}`
+        ? {
+            path: pathOf('/player/take-survey/:surveyId/:surveyInstanceId', { surveyId, surveyInstanceId }),
+            delay: 400,
+          }
         : undefined;
     case 'newAnnouncement':
-      return '/player/announcements/';
+      return { path: '/player/announcements/', delay: 400 };
     case 'loadReactionTime':
-      return '/player/reaction-times';
+      return { path: '/player/reaction-times', delay: 0 };
   }
 }
 

@@ -3,19 +3,16 @@ import AssignmentIcon from '@mui/icons-material/Assignment';
 import ScaleIcon from '@mui/icons-material/MonitorWeight';
 import TimerIcon from '@mui/icons-material/Timer';
 import Badge from '@mui/material/Badge';
-import BottomNavigation from '@mui/material/BottomNavigation';
-import BottomNavigationAction from '@mui/material/BottomNavigationAction';
-import Paper from '@mui/material/Paper';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { Announcement } from '../model/messages/announcement.client';
 import { ReactionTime } from '../model/reaction/reaction-time.client';
 import { Survey } from '../model/surveys/survey.client';
 import { subscribe } from '../platform/server.client';
 import { colors } from '../ui/colors';
-import { router } from './navigation';
 import type { BarSettings } from './page';
 import { DevicePlayer } from './player-session';
+import { type Tab, TabBar } from './tab-bar';
 
 /** What waits for the player in each tab. */
 export interface PlayerCounts {
@@ -23,23 +20,6 @@ export interface PlayerCounts {
   unreadAnnouncementCount: number;
   incompleteReactionTimeTestsCount: number;
 }
-
-const tabs: readonly { label: string; icon: React.ReactElement; path: string; source?: keyof PlayerCounts }[] = [
-  { label: 'Surveys', icon: <AssignmentIcon />, path: '/player/surveys', source: 'incompleteSurveysCount' },
-  {
-    label: 'Announcements',
-    icon: <AnnouncementIcon />,
-    path: '/player/announcements',
-    source: 'unreadAnnouncementCount',
-  },
-  { label: 'Weight', icon: <ScaleIcon />, path: '/player/list-weights' },
-  {
-    label: 'Reaction Time',
-    icon: <TimerIcon />,
-    path: '/player/reaction-times',
-    source: 'incompleteReactionTimeTestsCount',
-  },
-];
 
 const badge = {
   '& .MuiBadge-badge': {
@@ -51,35 +31,38 @@ const badge = {
   },
 };
 
-/** The tabs of the player's app. The tapped one is highlighted before its screen is there. */
-export function BetterBottomNav({ selectedIndex = 0, ...counts }: BarSettings & PlayerCounts) {
-  const [highlighted, setHighlighted] = useState(selectedIndex);
-  useEffect(() => setHighlighted(selectedIndex), [selectedIndex]);
-  return (
-    <Paper elevation={3} component="nav" sx={{ flex: 'none', pb: 'env(safe-area-inset-bottom)' }}>
-      <BottomNavigation
-        showLabels
-        value={highlighted}
-        onChange={(_, index) => setHighlighted(index)}
-        sx={{ height: 64 }}
-      >
-        {tabs.map(({ label, icon, path, source }) => (
-          <BottomNavigationAction
-            key={label}
-            label={label}
-            icon={
-              <Badge sx={badge} badgeContent={source && counts[source]}>
-                {icon}
-              </Badge>
-            }
-            sx={{ minWidth: 0, padding: 0, color: '#808083', '& .MuiBottomNavigationAction-label': { fontSize: 12 } }}
-            onClick={() => router.go(path)}
-          />
-        ))}
-      </BottomNavigation>
-    </Paper>
-  );
-}
+const counted = (icon: ReactNode, count: number) => (
+  <Badge sx={badge} badgeContent={count}>
+    {icon}
+  </Badge>
+);
+
+const tabsWith = (counts: PlayerCounts): readonly Tab[] => [
+  {
+    index: 0,
+    label: 'Surveys',
+    icon: counted(<AssignmentIcon />, counts.incompleteSurveysCount),
+    path: () => '/player/surveys',
+  },
+  {
+    index: 1,
+    label: 'Announcements',
+    icon: counted(<AnnouncementIcon />, counts.unreadAnnouncementCount),
+    path: () => '/player/announcements',
+  },
+  { index: 2, label: 'Weight', icon: <ScaleIcon />, path: () => '/player/list-weights' },
+  {
+    index: 3,
+    label: 'Reaction Time',
+    icon: counted(<TimerIcon />, counts.incompleteReactionTimeTestsCount),
+    path: () => '/player/reaction-times',
+  },
+];
+
+/** The tabs of the player's app. */
+export const BetterBottomNav = ({ selectedIndex = 0, ...counts }: BarSettings & PlayerCounts) => (
+  <TabBar tabs={tabsWith(counts)} selectedIndex={selectedIndex} />
+);
 
 /** Counts what the player has not done yet, as soon as it changes. */
 export const PlayerBottomNav = observer(function PlayerBottomNav({ selectedIndex }: BarSettings) {

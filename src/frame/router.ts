@@ -37,6 +37,8 @@ export class Router {
   lost = false;
   private routes: Compiled[] = [];
   private left: Route['exit'];
+  /** Where a way back ends. */
+  private returning: string | undefined;
 
   constructor() {
     makeObservable(this, { place: observableRef, lost: observable });
@@ -49,17 +51,30 @@ export class Router {
 
   /** Shows the present address, and from then on every one that the visitor goes to. */
   start(): void {
-    window.addEventListener('popstate', () => this.enter(this.address()));
+    window.addEventListener('popstate', () => {
+      const { returning } = this;
+      this.returning = undefined;
+      if (returning) this.replace(returning);
+      else this.enter(this.address());
+    });
     this.enter(this.address());
   }
 
   /** Goes to a path of this app. */
   go = (url: string): void => {
-    window.history.pushState(null, '', url);
+    window.history.pushState({ depth: this.depth() + 1 }, '', url);
     this.enter(url);
   };
 
-  back = (steps = 1): void => window.history.go(-steps);
+  back = (): void => window.history.back();
+
+  /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
+  returnTo(url: string, steps: number): void {
+    const possible = Math.min(steps, this.depth());
+    if (possible === 0) return this.replace(url);
+    this.returning = url;
+    window.history.go(-possible);
+  }
 
   /** Loads the whole page anew at a path of this app. */
   load = (url: string): void => window.location.assign(url);
@@ -74,8 +89,7 @@ export class Router {
       const next = route.enter?.(place);
       if (typeof next === 'string' && redirections < mostRedirections) {
         // Going back never lands on the path that sent the visitor on.
-        window.history.replaceState(null, '', next);
-        return this.enter(next, redirections + 1);
+        return this.replace(next, redirections + 1);
       }
       this.left = route.exit;
       this.show(place, false);
@@ -84,6 +98,16 @@ export class Router {
     }
     this.leave();
     this.show(placeOf(pathname + search, {}), true);
+  }
+
+  private replace(url: string, redirections = 0): void {
+    window.history.replaceState(window.history.state, '', url);
+    this.enter(url, redirections);
+  }
+
+  /** How many pages of this app lie behind the present one. */
+  private depth(): number {
+    return Number(window.history.state?.depth ?? 0);
   }
 
   private leave(): void {

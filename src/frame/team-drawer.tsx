@@ -4,7 +4,6 @@ import EditIcon from '@mui/icons-material/Edit';
 import ExitToAppIcon from '@mui/icons-material/ExitToApp';
 import PersonIcon from '@mui/icons-material/Person';
 import Divider from '@mui/material/Divider';
-import Drawer from '@mui/material/Drawer';
 import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
@@ -19,36 +18,32 @@ import { users } from '../model/roster/records.client';
 import { Team } from '../model/roster/team.client';
 import { account } from '../platform/server.client';
 import { colors } from '../ui/colors';
-import { Logo } from '../ui/logo';
 import { signOutCoach } from './coach-session';
-import { DrawerItem } from './drawer-item';
+import { AppDrawer, DrawerItem } from './drawer';
+import { router } from './navigation';
 
 interface TeamDrawerInputs {
   open: boolean;
   close: () => void;
   /** Where this drawer's items lead. */
   paths: { addTeam: string; editTeam: (teamId: string) => string; profile: string; feedback: string };
-  goTo: (path: string) => void;
   switchTeam: (teamId: string) => void;
 }
 
 /** The coach's drawer: the teams to switch between, the own profile, and the way out. */
-export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, goTo, switchTeam }: TeamDrawerInputs) {
+export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, switchTeam }: TeamDrawerInputs) {
   const user = users().get(account.userId);
   const isHead = !OtherCoaches.isOtherCoach(account.userId);
   const current = Team.getCurrentTeamId();
   const leave = (path: string) => () => {
     close();
-    goTo(path);
+    router.go(path);
   };
   return (
-    <Drawer open={open} onClose={close} slotProps={{ paper: { sx: { width: 300, maxWidth: '85vw' } } }}>
-      <div style={{ padding: '24px 16px 8px' }}>
-        <Logo />
-        <p style={{ margin: '16px 0 0', font: '20px NunitoSans-Bold, sans-serif', color: colors.blue }}>
-          Coach {user?.profile?.lastName || user?.username}
-        </p>
-      </div>
+    <AppDrawer open={open} close={close}>
+      <p style={{ margin: '0 16px 8px', font: '20px NunitoSans-Bold, sans-serif', color: colors.blue }}>
+        Coach {user?.profile?.lastName || user?.username}
+      </p>
       <Divider />
       <List
         role="radiogroup"
@@ -105,13 +100,12 @@ export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, goT
         <DrawerItem
           icon={<ExitToAppIcon />}
           text="Logout"
-          onTouchTap={async () => {
-            await signOutCoach();
-            close();
-            goTo('/');
+          onTouchTap={() => {
+            signOutCoach();
+            leave('/')();
           }}
         />
       </List>
-    </Drawer>
+    </AppDrawer>
   );
 });

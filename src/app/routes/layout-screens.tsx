@@ -14,12 +14,25 @@ export interface LayoutScreen {
   right?: ReactNode | ((place: Place) => ReactNode);
   /** Instead of one step back. */
   back?: () => void;
+  /** The screen uses all of a wide window; every other stands in a column. */
+  wide?: true;
   inputs?: Inputs | ((place: Place) => Inputs);
   /** Sends the visitor elsewhere by answering a path. */
   enter?: () => string | undefined;
 }
 
-export const layoutRoute = ({ path, layout, screen, title, tab, right, back, inputs, enter }: LayoutScreen): Route => ({
+export const layoutRoute = ({
+  path,
+  layout,
+  screen,
+  title,
+  tab,
+  right,
+  back,
+  wide,
+  inputs,
+  enter,
+}: LayoutScreen): Route => ({
   path,
   enter: (place) => {
     const elsewhere = enter?.();
@@ -30,6 +43,7 @@ export const layoutRoute = ({ path, layout, screen, title, tab, right, back, inp
       selectedIndex: tab,
       iconElementRight: of(right),
       backFunc: back,
+      isWide: wide,
     });
     return undefined;
   },

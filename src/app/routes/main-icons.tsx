@@ -14,7 +14,7 @@ import { server } from '../../platform/server.client';
 import { colors } from '../../ui/colors';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 import type { HeaderIcon } from './main-screens';
-import { sortOf, TwoLines } from './main-steps';
+import { isStillAt, sortOf, TwoLines } from './main-steps';
 
 /** What stands at the right of some headers. */
 
@@ -75,23 +75,23 @@ const deletions = {
 /** Deletes what the screen edits and goes back, whatever the server answers. */
 export const deletes =
   (what: keyof typeof deletions) =>
-  ({ parameters }: Place): HeaderIcon => {
+  (place: Place): HeaderIcon => {
     const [method, id] = deletions[what];
     const remove = async () => {
       const teamId = Team.getCurrentTeamId();
       if (teamId) {
         await server()
-          .call(method, { teamId, [id]: parameters[id] })
+          .call(method, { teamId, [id]: place.parameters[id] })
           .catch((error) => console.error(error));
       }
-      router.back();
+      if (isStillAt(place)) router.back();
     };
     return what === 'recordedSession'
       ? {
           icon: (
             <DeleteIconWithConfirm
               deleteIconColor={colors.red}
-              title="Delete Session"
+              title="Session"
               message="Are you sure you want to delete this session"
               onConfirmDelete={remove}
             />

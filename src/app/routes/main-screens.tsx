@@ -36,6 +36,8 @@ export interface MainScreen {
   inputs?: Inputs | ((place: Place) => Inputs);
   /** A page for print. */
   report?: true;
+  /** The screen uses all of a wide window; every other stands in a column. */
+  wide?: true;
   before?: () => void;
   /** Runs once the screen is shown, and may ask the server. */
   afterwards?: (place: Place) => void | Promise<void>;
@@ -300,7 +302,7 @@ export const mainScreens: readonly MainScreen[] = [
   },
   { key: 'TEAM_SESSION_ACTIVE', screen: 'ActiveTeamSession', title: 'Active Team Session' },
   { key: 'PLAYER_SESSION_DATA', screen: 'PlayerSessionData', title: 'Player Session Data', afterwards: namePlayer },
-  { key: 'EXPLORE_DATA', screen: 'DynamicBiometricView', title: 'Explore Data' },
+  { key: 'EXPLORE_DATA', screen: 'DynamicBiometricView', title: 'Explore Data', wide: true },
   { key: 'ADD_NEW_SESSION_PAST', screen: 'CreateSessionFromDay', title: 'Create Session' },
   { key: 'ADD_NEW_SESSION_NOW', screen: 'NewTeamSession', title: 'Create Session', inputs: startingNow },
   {
@@ -309,11 +311,12 @@ export const mainScreens: readonly MainScreen[] = [
     title: 'Session Report',
     report: true,
   },
-  { key: 'TEAM_REPORTS', screen: 'TeamReports', tab: 2, title: 'Team Reports', right: more },
+  { key: 'TEAM_REPORTS', screen: 'TeamReports', tab: 2, title: 'Team Reports', right: more, wide: true },
   {
     key: 'TEAM_SESSION_CALENDAR',
     screen: 'TeamSessionCalendar',
     title: 'Team Sessions Calendar',
     right: { screen: 'TeamSessionCalendarHeaderMenu' },
+    wide: true,
   },
 ];

@@ -1,12 +1,13 @@
+import { when } from 'mobx';
 import { KioskBackButton } from '../../frame/kiosk-back-buttons';
 import { masterController } from '../../frame/master-controller';
-import { goTo, router } from '../../frame/navigation';
+import { router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
 import type { Inputs } from '../../frame/screens';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
-import type { RouteKey } from '../../model/routes';
+import { pathOf, ROUTES } from '../../model/routes';
 import { deviceStorage } from '../../platform/device.client';
 import { account } from '../../platform/server.client';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
@@ -16,7 +17,7 @@ import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 const { header } = masterController.plugins;
 
 /** A late answer belongs to a screen that the coach has left meanwhile. */
-const isStillAt = (place: Place) => router.place === place;
+export const isStillAt = (place: Place) => router.place === place;
 
 export const fromPath =
   (...names: string[]) =>
@@ -81,8 +82,9 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
       const fromGroup = header.themeName === 'dark';
       const queue = fromGroup ? 'group-player-list-update' : 'team-player-list-update';
       masterController.later.q(queue).run(() => Player.removePlayer(playerId));
-      if (fromGroup) goTo('GROUP_PLAYER_LIST', { groupId: masterController.groupId });
-      else goTo('TEAM_PLAYER_LIST');
+      const { groupId } = masterController;
+      // Behind the form lies the page of the same player.
+      router.returnTo(fromGroup ? pathOf(ROUTES.GROUP_PLAYER_LIST, { groupId }) : ROUTES.TEAM_PLAYER_LIST, 2);
     },
   );
 }
@@ -94,20 +96,24 @@ export async function offerGroupDeletion(place: Place): Promise<void> {
   offerDeletion(
     'Group',
     `Are you sure you want to delete the group “${group.groupName}”? This action only deletes the group itself, not the players.`,
-    thenShow('COACH_SETTINGS_GROUPS', () => Group.removeGroup({ groupId })),
+    thenShow(place, ROUTES.COACH_SETTINGS_GROUPS, () => Group.removeGroup({ groupId })),
   );
 }
 
-export function offerCoachDeletion({ parameters: { coachId: otherCoachId = '' } }: Place): void {
-  const [coach] = OtherCoaches.getOtherCoachById({ otherCoachId });
-  if (!coach) return;
+export async function offerCoachDeletion(place: Place): Promise<void> {
+  const { coachId: otherCoachId = '' } = place.parameters;
+  const find = () => OtherCoaches.getOtherCoachById({ otherCoachId })[0];
+  // After a reload the assistants take a moment to arrive.
+  await when(() => find() !== undefined || !isStillAt(place));
+  const coach = find();
+  if (!coach || !isStillAt(place)) return;
   const name = `${coach.profile?.firstName} ${coach.profile?.lastName}`;
   offerDeletion(
     'Coach',
     <>
       Are you sure you want to delete <strong>“{name}”</strong>?
     </>,
-    thenShow('COACH_SETTINGS_ADDITIONAL_COACHES', () => OtherCoaches.removeCoach({ otherCoachId })),
+    thenShow(place, ROUTES.COACH_SETTINGS_ADDITIONAL_COACHES, () => OtherCoaches.removeCoach({ otherCoachId })),
   );
 }
 
@@ -117,7 +123,7 @@ const offerDeletion = (title: string, message: React.ReactNode, remove: () => vo
   });
 
 /** Leaves for the list when the server has answered, whatever it said. */
-const thenShow = (list: RouteKey, remove: () => Promise<unknown>) => () =>
-  remove()
-    .catch((error) => console.error(error))
-    .finally(() => goTo(list));
+const thenShow = (place: Place, list: string, remove: () => Promise<unknown>) => async () => {
+  await remove().catch((error) => console.error(error));
+  if (isStillAt(place)) router.returnTo(list, 1);
+};

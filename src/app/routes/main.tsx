@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { page } from '../../frame/page';
-import type { Place, Route } from '../../frame/router';
-import { Screen } from '../../frame/screens';
+import type { Route } from '../../frame/router';
+import { isBuilt, Screen } from '../../frame/screens';
 import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
 import { layoutRoute } from './layout-screens';
@@ -15,19 +15,20 @@ const { header, bottomNav } = masterController.plugins;
 const routeOf = (screen: MainScreen): Route => ({
   path: ROUTES[screen.key],
   enter: (place) => {
-    const { screen: name, tab, title, theme, right, left, inputs, report = false, before } = screen;
+    const { screen: name, tab, title, theme, right, left, inputs, report = false, wide = false, before } = screen;
     page.show('MasterView');
     before?.();
+    header.visible = true;
     bottomNav.visible = tab !== undefined;
     if (tab) bottomNav.selectedIndex = tab;
     if (title) header.title = typeof title === 'function' ? title() : title;
     if (theme) void header.selectTheme(theme);
-    if (report) header.visible = true;
     setSide('left', left ? { icon: left } : undefined);
     setSide('right', typeof right === 'function' ? right(place) : right);
     masterController.set({
       isPrimaryView: tab !== undefined,
       isReportView: report,
+      isWide: wide,
       content: <Screen name={name} inputs={typeof inputs === 'function' ? inputs(place) : inputs} />,
     });
     return undefined;
@@ -43,7 +44,8 @@ function setSide(side: 'left' | 'right', icon: HeaderIcon | undefined): void {
 
 function elementOf(icon: HeaderIcon): { icon?: ReactNode; onTouchTap?: () => void } {
   if (icon === 'place') return {};
-  return 'screen' in icon ? { icon: <Screen name={icon.screen} inputs={icon.inputs} /> } : icon;
+  if (!('screen' in icon)) return icon;
+  return isBuilt(icon.screen) ? { icon: <Screen name={icon.screen} inputs={icon.inputs} /> } : {};
 }
 
 const home = (): string => (account.userId ? ROUTES.TEAM_SUMMARY : ROUTES.NEW_COACH_SETUP);
@@ -59,10 +61,19 @@ export const mainRoutes: readonly Route[] = [
   }),
   {
     path: ROUTES.NEW_COACH_SETUP,
-    enter: (_: Place) => {
+    // Each step of the set-up has a header of its own.
+    enter: () => {
       page.show('MasterView');
       header.title = 'Welcome';
-      masterController.set({ isReportView: false, content: <Screen name="NewCoachSetupContainer" /> });
+      header.removeLeftIcon();
+      header.removeRightIcon();
+      bottomNav.visible = false;
+      masterController.set({
+        isPrimaryView: false,
+        isReportView: false,
+        isWide: false,
+        content: <Screen name="NewCoachSetupContainer" />,
+      });
       return undefined;
     },
   },

@@ -7,7 +7,7 @@ import MenuItem from '@mui/material/MenuItem';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { Navigation, router } from '../../frame/navigation';
-import { PlayerName } from '../../frame/older-bars';
+import { PlayerName } from '../../frame/player-name';
 import type { Place } from '../../frame/router';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { account } from '../../platform/server.client';
@@ -78,10 +78,12 @@ function OverflowMenu({ items }: { items: Readonly<Record<string, () => void>> }
   );
 }
 
-/** The heart-rate screen connects what the coach chooses here. It is told by an event of the page. */
-export const heartRateRequest = 'heart-rate-connect';
-const connect = (type: 'internal' | 'external') => () =>
-  window.dispatchEvent(new CustomEvent(heartRateRequest, { detail: { type } }));
+declare global {
+  /** Set by the heart-rate screen while it is shown: connects the player's own transmitter, or an external device. */
+  var watchForHRConnectRequest: ((request: { type: 'internal' | 'external' }) => void) | undefined;
+}
+
+const connect = (type: 'internal' | 'external') => () => globalThis.watchForHRConnectRequest?.({ type });
 
 export const heartMenu = (
   <OverflowMenu

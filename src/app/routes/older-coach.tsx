@@ -178,18 +178,21 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
     path: '/admin/viewallbiometrics',
     layout: 'SecondaryLayout',
     screen: 'ViewAllBiometrics',
+    wide: true,
     title: 'All Biometric Data',
   },
   {
     path: '/admin/viewallbiometrics/:transmitterId',
     layout: 'SecondaryLayout',
     screen: 'ViewAllBiometricsForDevice',
+    wide: true,
     title: 'All Biometric Data For Device',
   },
   {
     path: '/admin/viewallbiometricsbyday',
     layout: 'SecondaryLayout',
     screen: 'ViewAllBiometricsByDay',
+    wide: true,
     title: 'All Biometric Data',
   },
 ];

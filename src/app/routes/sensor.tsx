@@ -49,6 +49,7 @@ export const sensorScreens: readonly LayoutScreen[] = [
     screen: 'LiveTeamStatsForSession',
     title: 'Current Session Stats',
     back: toStart,
+    wide: true,
     right: stopSession,
   },
   {
@@ -57,6 +58,7 @@ export const sensorScreens: readonly LayoutScreen[] = [
     screen: 'LiveTeamStats',
     title: 'Live Team Stats',
     back: toStart,
+    wide: true,
   },
   { path: '/livehrgraph', layout: 'SecondaryLayout', screen: 'LiveHrGraph', title: 'Current HR' },
   { path: '/liveemggraph', layout: 'SecondaryLayout', screen: 'LiveEmgGraph', title: 'Current EMG' },

@@ -58,7 +58,7 @@ function logserver(report: unknown): void {
 
 export const supportMethods = methods({
   sendFeedbackEmail: {
-    args: { playerId: optional(id.or(z.literal(''))), coachId: optional(id.or(z.literal(''))), message: text.min(1) },
+    args: { playerId: optional(id.or(z.literal(''))), coachId: optional(id.or(z.literal(''))), message: text },
     may: ({ coachId }) => isCaller(coachId),
     run: sendFeedbackEmail,
   },

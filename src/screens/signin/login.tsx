@@ -7,7 +7,7 @@ import { pathWithin } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
 import { deviceZone } from '../../platform/device.client';
 import { Failure } from '../../platform/failure';
-import { account, subscribe } from '../../platform/server.client';
+import { account } from '../../platform/server.client';
 import { SignInPage, TextLink } from './sign-in-page';
 
 const refused = 'Invalid username or password';
@@ -40,7 +40,6 @@ export function Login() {
     attempt(
       async () => {
         await account.signIn(typed.email.trim(), typed.password);
-        subscribe('getTeamsForCoach');
         const wanted = pathWithin(router.place.query.get('gt'));
         if (wanted) router.go(wanted);
         else router.load(ROUTES.TEAM_SUMMARY);

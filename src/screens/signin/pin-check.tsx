@@ -15,6 +15,7 @@ export function PinCheck() {
   const { query } = router.place;
   const [code, way] = [query.get('c'), query.get('s')];
   const [joins] = useState(PendingPlayer.exists);
+  const { cellPhone } = PendingPlayer.details();
   const checked = useRef(false);
 
   useEffect(() => {
@@ -40,7 +41,7 @@ export function PinCheck() {
       {joins && <JoinForm />}
       <p>
         Not working?{' '}
-        <TextLink onTouchTap={() => router.go(`/player/verifynumber/${PendingPlayer.details().cellPhone}`)}>
+        <TextLink onTouchTap={() => router.go(cellPhone ? `/player/verifynumber/${cellPhone}` : '/setup')}>
           {way === 'manual' ? 'Try Again.' : 'Click Here to Enter Pin Manually'}
         </TextLink>
       </p>
