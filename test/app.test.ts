@@ -190,7 +190,7 @@ test('a coach who deletes a player and leaves at once has deleted the player', a
 });
 
 test('a switch of team is seen everywhere, and a sign-out leaves nothing', async () => {
-  const { coachId, teamIds } = await coachOf('Lions', 'Kites');
+  const { coachId, email, teamIds } = await coachOf('Lions', 'Kites');
   const page = await program.open({
     path: '/',
     userId: coachId,
@@ -210,6 +210,15 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
   expect(await kept()).toBeNull();
   await page.getByRole('button', { name: 'Login as a Coach' }).click();
   await page.getByLabel('Email Address').waitFor();
+
+  // Whoever follows a link without being signed in comes back to it.
+  await visit(page, '/main/players?sort=playerHealth');
+  await page.getByRole('button', { name: 'Login' }).click();
+  await page.getByLabel('Email Address').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.getByRole('button', { name: 'Login', exact: true }).click();
+  await page.waitForURL('**/main/players?sort=playerHealth');
+  await titleOf(page).getByText('My Players').waitFor();
 });
 
 /** The code of the text message that the number got last. */

@@ -121,7 +121,8 @@ export class Router {
       this.place = place;
       this.lost = lost;
     });
-    window.scrollTo(0, 0);
+    // Some layouts scroll as a whole, the others only their main part.
+    for (const area of [window, document.querySelector('main')]) area?.scrollTo(0, 0);
   }
 
   private address(): string {

@@ -14,6 +14,9 @@ const themeOf = ({ fontFamily, primaryColor }: ThemeDescription) =>
     palette: { primary: { main: primaryColor, contrastText: '#fff' }, error: { main: colors.red } },
     typography: { fontFamily: `${fontFamily}, sans-serif`, fontWeightMedium: 400, fontWeightBold: 400 },
     components: {
+      MuiButtonBase: {
+        styleOverrides: { root: { '&.Mui-focusVisible': { outline: '2px solid #007fab', outlineOffset: -2 } } },
+      },
       MuiButton: { styleOverrides: { root: { fontFamily: 'NunitoSans-Bold, sans-serif', textTransform: 'none' } } },
       MuiTextField: { defaultProps: { variant: 'standard', fullWidth: true, margin: 'dense' } },
     },
