@@ -8,6 +8,7 @@ import { loadAhead, registerScreens } from '../frame/screens';
 import { account } from '../platform/server.client';
 import { AppTheme } from '../ui/theme';
 import '../ui/fonts.css';
+import '../ui/radial-progress.css';
 import { entryRoutes } from './routes/entry';
 import { mainRoutes } from './routes/main';
 import { mainScreens } from './routes/main-screens';
