@@ -11,6 +11,9 @@ export function fromText(text: string): unknown {
   return text.includes('"$') ? EJSON.parse(text) : JSON.parse(text);
 }
 
+/** PostgreSQL takes neither the character NUL nor half a surrogate pair: a replacement character stands for them. */
+export const storableText = (text: string): string => text.replaceAll('\0', '\ufffd').toWellFormed();
+
 /** Whether JSON alone can write the value, which is several times quicker and what most messages are. */
 function isJson(value: unknown): boolean {
   if (typeof value === 'number') return Number.isFinite(value);

@@ -11,8 +11,8 @@ export class DocumentCache {
   private readonly collections = new Map<string, Documents<Doc>>();
   private arrived: DocumentMessage[] = [];
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** During a renewal, the ids of those that have not come again. */
-  private missing = new Map<string, Set<string>>();
+  /** During a renewal, what has not come again of each document: all of it, or the fields with these names. */
+  private missing = new Map<string, Map<string, 'all' | Set<string>>>();
 
   constructor(private readonly callServer: CallServer) {}
 
@@ -34,27 +34,46 @@ export class DocumentCache {
     const messages = this.arrived;
     this.arrived = [];
     runInAction(() => {
-      for (const message of messages) {
-        this.missing.get(message.collection)?.delete(message.id);
-        this.documents(message.collection).apply(message);
-      }
+      for (const message of messages) this.documents(message.collection).apply(this.besideMissing(message));
     });
   }
 
-  /** The server sends everything anew. */
+  /** The server sends everything anew, documents of several subscriptions in parts. */
   beginRenewal(): void {
     this.flush();
-    this.missing = new Map([...this.collections].map(([name, documents]) => [name, new Set(documents.ids())]));
+    this.missing = new Map(
+      [...this.collections].map(([name, documents]) => [name, new Map(documents.ids().map((id) => [id, 'all']))]),
+    );
   }
 
   /** What has not come again is gone. */
   endRenewal(): void {
     this.flush();
     runInAction(() => {
-      for (const [collection, ids] of this.missing) {
-        for (const id of ids) this.documents(collection).apply({ msg: 'removed', collection, id });
+      for (const [collection, documents] of this.missing) {
+        for (const [id, names] of documents) {
+          const gone = names === 'all' ? { msg: 'removed' as const } : { msg: 'changed' as const, cleared: [...names] };
+          this.documents(collection).apply({ ...gone, collection, id });
+        }
       }
     });
     this.missing.clear();
+  }
+
+  /** The message such that what is still to come again stays until then. */
+  private besideMissing(message: DocumentMessage): DocumentMessage {
+    const { collection, id } = message;
+    const documents = this.missing.get(collection);
+    const missing = documents?.get(id);
+    if (!documents || !missing) return message;
+    if (message.msg === 'removed') {
+      documents.delete(id);
+      return message;
+    }
+    const before = this.documents(collection).get(id);
+    const names = missing === 'all' ? new Set(Object.keys(before ?? {})) : missing;
+    for (const name of ['_id', ...Object.keys(message.fields ?? {})]) names.delete(name);
+    documents.set(id, names);
+    return { ...message, fields: { ...(message.msg === 'added' && before), ...message.fields } };
   }
 }

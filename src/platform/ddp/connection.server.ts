@@ -1,7 +1,7 @@
 import { Failure } from '../failure';
 import { newId } from '../ids';
 import { log } from '../log.server';
-import { fromText, toText } from '../values';
+import { fromText, storableText, toText } from '../values';
 import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
@@ -227,16 +227,22 @@ export class Connection implements Caller, Subscriber {
   }
 }
 
-/** The message in a frame, without keys by which a value could change what all objects inherit. */
+/**
+ * The message in a frame, without keys by which a value could change what all objects inherit, and with texts that the
+ * store can look for.
+ */
 function messageIn(text: string): ClientMessage {
-  const isSuspect = /__proto__|\\u005f/i.test(text);
-  const harmless = isSuspect ? JSON.stringify(JSON.parse(text, withoutPrototype)) : text;
+  const isSuspect = /__proto__|\\u(005f|0000|d[89a-f])/i.test(text);
+  const harmless = isSuspect ? JSON.stringify(JSON.parse(text, harmlessValue)) : text;
   const message = fromText(harmless);
   if (typeof message !== 'object' || message === null) throw new Failure(400, 'Bad request');
   return message as ClientMessage;
 }
 
-const withoutPrototype = (key: string, value: unknown) => (key === '__proto__' ? undefined : value);
+function harmlessValue(key: string, value: unknown): unknown {
+  if (key === '__proto__') return undefined;
+  return typeof value === 'string' ? storableText(value) : value;
+}
 
 const isNamed = ({ id, params = [] }: { id: unknown; params?: unknown }, name: unknown = '') =>
   typeof id === 'string' && typeof name === 'string' && Array.isArray(params);

@@ -62,7 +62,7 @@ export class Documents<T extends Doc> {
       const doc: Record<string, unknown> = { ...(message.msg === 'changed' && before), ...message.fields, _id: id };
       if (message.msg === 'changed') for (const name of message.cleared ?? []) delete doc[name];
       // What comes again as it was, after a broken link, makes nobody draw again.
-      if (message.msg === 'added' && before && compareStructural(before, doc)) return;
+      if (before && compareStructural(before, doc)) return;
       this.docs.set(id, doc as unknown as T);
     }
   }

@@ -281,6 +281,7 @@ test.each([
   ['a wrong argument', 'addBall', [{ owner: 5, size: 1 }], { error: { error: 400, reason: 'Invalid arguments' } }],
   ['a failure without a code', 'paint', ['x'.repeat(10), 'a'], { result: 0 }],
   ['a refused call', 'secret', [], {}],
+  ['an id that no database holds', 'paint', ['a\0b\ud800', 'a'], { result: 0 }],
 ])('%s has its answer', async (_, method, params, answer) => {
   const client = await WireClient.connect(served.url());
   const { msg, id: _id, ...rest } = await client.call(method, ...params);

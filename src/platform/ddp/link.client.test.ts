@@ -66,6 +66,7 @@ const served = useEndpoint({
           return notes.live({ owner });
         },
       },
+      textsOf: { args: [text], may: anyone, run: (owner) => notes.live({ owner }, { fields: { text: 1 } }) },
       myNotes: { args: [], may: () => callerId() !== null, run: () => notes.live({ owner: callerId() ?? '' }) },
       /** Decides by a note what it shows. */
       notesAbout: {
@@ -136,6 +137,8 @@ test('what is still there after a broken link never leaves the page, and is not 
   const owner = newId();
   const kept = await notes.insert({ owner, text: 'kept' });
   const removed = await notes.insert({ owner, text: 'removed' });
+  // The two send a note in parts, the second of which comes later.
+  await when(() => link.subscribe('textsOf', owner).ready);
   await when(() => link.subscribe('notesOf', owner).ready);
 
   const seen: string[][] = [];

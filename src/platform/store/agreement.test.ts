@@ -98,6 +98,8 @@ const selectors: Selector<Anything>[] = [
   { $and: [{ one: 'a' }, { many: { $exists: true } }] },
   { $or: [{ one: 'a' }, { many: 'b' }] },
   { $or: [{ one: 'a' }, { free: 'b' }] },
+  { $or: [] },
+  { one: 'a', $and: [{ $or: [] }] },
   { $or: [{ one: 'a' }, { _id: 'a1' }], many: { $ne: null } },
   { $nor: [{ one: 'a' }, { many: 'b' }] },
 ];
@@ -179,6 +181,7 @@ test.each([
   ['$near', () => things.find({ one: { $near: 1 } } as Selector<Anything>)],
   ['$rename', () => things.updateOne({}, { $rename: { one: 'two' } } as Modifier<Anything>)],
   ['_id', () => things.updateOne({}, { $set: { _id: 'other' } })],
+  ['many.999999999', () => things.updateOne({ many: { $size: 2 } }, { $set: { 'many.999999999': 1 } })],
 ])('%s is refused with its name', async (name, attempt) => {
   await expect(async () => attempt()).rejects.toThrow(name);
 });

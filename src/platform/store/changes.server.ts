@@ -1,3 +1,4 @@
+import { log } from '../log.server';
 import type { Doc } from './documents';
 
 /** One stored change of one document. `before` is absent for a new document, `after` for a removed one. */
@@ -66,10 +67,19 @@ export function watch(watcher: Watcher): () => void {
   return () => watchers.remove(watcher);
 }
 
-/** Hands changes on in the order in which they were stored. Watchers do no more than take note. */
+/**
+ * Hands changes on in the order in which they were stored. Watchers do no more than take note. One that fails, such as on
+ * a question that no document can be held against, is not the writer's trouble, nor that of the others.
+ */
 export function publish(changes: readonly Change[]): void {
   for (const change of changes) {
-    for (const watcher of watched.get(change.collection)?.of(change) ?? []) watcher.changed(change);
+    for (const watcher of watched.get(change.collection)?.of(change) ?? []) {
+      try {
+        watcher.changed(change);
+      } catch (error) {
+        log.error(`A change in ${change.collection} could not be followed`, error);
+      }
+    }
   }
 }
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { Failure } from '../failure';
 import { newId } from '../ids';
-import { fromText, toText } from '../values';
+import { fromText, storableText, toText } from '../values';
 import type { Change } from './changes.server';
 import { isDuplicate, query, stored, transaction } from './database.server';
 import {
@@ -221,14 +221,13 @@ export async function prepareCollections(): Promise<void> {
   for (const declared of collections.values()) await query(declared.schema());
 }
 
-/** PostgreSQL takes neither the character NUL nor half a surrogate pair: a replacement character stands for them. */
 function toStored(doc: object): string {
   const text = toText(doc);
   return /\\u(0000|d[89a-f])/i.test(text) ? toText(withoutBrokenText(doc)) : text;
 }
 
 function withoutBrokenText(value: unknown): unknown {
-  if (typeof value === 'string') return value.replaceAll('\0', '\ufffd').toWellFormed();
+  if (typeof value === 'string') return storableText(value);
   if (Array.isArray(value)) return value.map(withoutBrokenText);
   if (!isPlain(value)) return value;
   return Object.fromEntries(

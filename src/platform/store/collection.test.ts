@@ -35,6 +35,17 @@ test('a transaction that fails stores nothing', async () => {
   expect(await counters.find({ name: 'undone' })).toEqual([]);
 });
 
+test('what still runs in a transaction that has failed stores nothing either', async () => {
+  let late: Promise<unknown> | undefined;
+  const failing = transaction(async () => {
+    late = new Promise((resolve) => setTimeout(resolve, 50)).then(() => counters.insert({ name: 'late' }));
+    await Promise.all([late, Promise.reject(new Error('stop'))]);
+  });
+  await expect(failing).rejects.toThrow('stop');
+  await expect(late).rejects.toThrow();
+  expect(await counters.find({ name: 'late' })).toEqual([]);
+});
+
 test('a slow query keeps neither the process busy nor, on a PostgreSQL server, other readers waiting', async () => {
   const _id = await counters.insert({ name: 'quick' });
   let done = false;

@@ -29,7 +29,7 @@ interface Transaction {
   client: pg.ClientBase;
   changes: Change[];
   afterwards: (() => void)[];
-  open: boolean;
+  state: 'open' | 'stored' | 'failed';
 }
 
 // A document's text is read by the store itself, which knows dates and not-a-number.
@@ -99,7 +99,7 @@ export async function transaction<T>(work: () => Promise<T>): Promise<T> {
 
 async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
   const client = await openedDatabase().pool.connect();
-  const own: Transaction = { client, changes: [], afterwards: [], open: true };
+  const own: Transaction = { client, changes: [], afterwards: [], state: 'open' };
   let broken: Error | undefined;
   try {
     // The driver sends the first query of the work right behind this one, without waiting for the answer.
@@ -107,7 +107,7 @@ async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
     begun.catch(() => {});
     const result = await ambient.run(own, work);
     await begun;
-    own.open = false;
+    own.state = 'stored';
     const ended = await client.query('commit');
     // A failed query whose error the work swallowed has already ended the transaction.
     if (ended.command !== 'COMMIT') throw new Error('A query of the transaction failed, so nothing was stored');
@@ -115,7 +115,7 @@ async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
     for (const work of own.afterwards) work();
     return result;
   } catch (error) {
-    own.open = false;
+    own.state = 'failed';
     await client.query('rollback').catch((failure: Error) => {
       broken = failure;
     });
@@ -144,8 +144,10 @@ export const outsideTransaction = <T>(work: () => T): T => ambient.exit(work);
 
 function current(): Transaction | undefined {
   const running = ambient.getStore();
+  // What is still under way in one that failed must not store its part after all.
+  if (running?.state === 'failed') throw new Error('The transaction has failed, so nothing more belongs to it');
   // Work that a transaction started and did not wait for goes on outside it.
-  return running?.open ? running : undefined;
+  return running?.state === 'open' ? running : undefined;
 }
 
 /** Whether a write failed because of a value that may exist only once. */

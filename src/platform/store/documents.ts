@@ -104,7 +104,21 @@ export function modify<T extends Doc>(doc: T, modifier: Modifier<T>): boolean {
     }
   }
   const { $setOnInsert, ...changes } = modifier;
-  return Object.keys(changes).length > 0 && update(record(doc), changes as Changes).length > 0;
+  if (Object.keys(changes).length === 0) return false;
+  const changed = update(record(doc), changes as Changes);
+  for (const path of changed) refuseGaps(doc, path);
+  return changed.length > 0;
+}
+
+/** A value set far behind the end of a list would fill it up with nothing, perhaps a thousand million times. */
+function refuseGaps(doc: object, path: string): void {
+  let value: unknown = doc;
+  for (const name of path.split('.')) {
+    if (Array.isArray(value) && Object.keys(value).length < value.length) {
+      throw new Failure(400, `The store takes no list with gaps, as ${path} would make`);
+    }
+    value = typeof value === 'object' && value !== null ? record(value)[name] : undefined;
+  }
 }
 
 type Changes = Parameters<typeof update>[1];

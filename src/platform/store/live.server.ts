@@ -21,6 +21,9 @@ export type Difference =
   | { msg: 'changed'; collection: string; id: string; fields?: Fields; cleared?: string[] }
   | { msg: 'removed'; collection: string; id: string };
 
+/** How long (ms) the answer may stay as it was after a reading that failed. */
+const retryAfter = 1000;
+
 /** Hears of a difference, with all that the document holds after it and held before it. */
 type Observer = (difference: Difference, after: Fields | undefined, before: Fields | undefined) => void;
 
@@ -33,13 +36,15 @@ export class Observed {
   readonly docs = new Map<string, Fields>();
   /** Fulfilled when `docs` holds the first answer. */
   readonly ready: Promise<void>;
-  /** Set while the query is read again. */
+  /** Fulfilled when a query with a limit has been read again after the last change. */
   reading: Promise<void> | undefined;
+  private isNextWaiting = false;
   private readonly observers = new Set<Observer>();
   private readonly matches;
   private readonly limited: boolean;
   private readonly stopWatching: () => void;
-  private missed: Set<string> | undefined = new Set();
+  /** The changes since the first answer was asked for, until it is here. */
+  private missed: Change[] | undefined = [];
 
   constructor(
     private readonly query: LiveQuery,
@@ -73,28 +78,16 @@ export class Observed {
 
   private async load(): Promise<void> {
     const { collection, selector, options } = this.query;
-    this.replace(await collection.find(selector, options));
-    // What changed while the answer was on its way may or may not be in it: those documents are asked for again.
-    while (this.missed && this.missed.size > 0) {
-      const ids = [...this.missed];
-      this.missed = new Set();
-      if (this.limited) this.replace(await collection.find(selector, options));
-      else {
-        const found = await collection.find({ $and: [selector, { _id: { $in: ids } }] }, options);
-        for (const id of ids) this.docs.delete(id);
-        for (const doc of found) this.docs.set(doc._id, fieldsOf(doc));
-      }
-    }
+    for (const doc of await collection.find(selector, options)) this.docs.set(doc._id, fieldsOf(doc));
+    // What changed while the answer was on its way may or may not be in it.
+    const { missed = [] } = this;
     this.missed = undefined;
+    for (const change of missed) this.changed(change);
   }
 
-  private replace(docs: Doc[]): void {
-    this.docs.clear();
-    for (const doc of docs) this.docs.set(doc._id, fieldsOf(doc));
-  }
-
-  private changed({ id, after }: Change): void {
-    if (this.missed) this.missed.add(id);
+  private changed(change: Change): void {
+    const { id, after } = change;
+    if (this.missed) this.missed.push(change);
     else if (this.limited) this.readAgain();
     else this.hold(id, after && this.matches(after) ? after : undefined);
   }
@@ -117,27 +110,24 @@ export class Observed {
     }
   }
 
-  private outdated = false;
-
+  /** A reading that hasn't begun sees all that is stored until then, so there is never more than one waiting. */
   private readAgain(): void {
-    this.outdated = true;
-    this.reading ??= outsideTransaction(() => this.readUntilCurrent());
+    if (this.isNextWaiting) return;
+    this.isNextWaiting = true;
+    this.reading = outsideTransaction(() => this.readAfter(this.reading));
   }
 
-  private async readUntilCurrent(): Promise<void> {
+  private async readAfter(last: Promise<void> | undefined): Promise<void> {
+    await last;
+    this.isNextWaiting = false;
     try {
-      while (this.outdated) {
-        this.outdated = false;
-        const docs = await this.query.collection.find(this.query.selector, this.query.options);
-        const ids = new Set(docs.map(({ _id }) => _id));
-        for (const id of [...this.docs.keys()]) if (!ids.has(id)) this.hold(id, undefined);
-        for (const doc of docs) this.hold(doc._id, doc, true);
-      }
+      const docs = await this.query.collection.find(this.query.selector, this.query.options);
+      const ids = new Set(docs.map(({ _id }) => _id));
+      for (const id of [...this.docs.keys()]) if (!ids.has(id)) this.hold(id, undefined);
+      for (const doc of docs) this.hold(doc._id, doc, true);
     } catch (error) {
       log.error(`A live query on ${this.collection} could not be read again`, error);
-    } finally {
-      // In the same moment as the last look at `outdated`, so that no change falls between two readings.
-      this.reading = undefined;
+      setTimeout(() => this.observers.size > 0 && this.readAgain(), retryAfter).unref();
     }
   }
 

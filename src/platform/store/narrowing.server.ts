@@ -35,6 +35,7 @@ export class Narrowing {
 
   /** Narrows only if each of the alternatives does. */
   private either(parts: Record<string, unknown>[]): string[] {
+    if (parts.length === 0) return ['false'];
     const before = this.values.length;
     const alternatives = parts.map((part) => this.conditions(part));
     if (alternatives.every((conditions) => conditions.length > 0)) {

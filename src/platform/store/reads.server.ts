@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { toText } from '../values';
 import { watch } from './changes.server';
 import { type Doc, matcher, type Selector } from './documents';
 import { keyOf } from './live.server';
@@ -31,7 +32,7 @@ export async function whileCurrent<T>(
     watching.clear();
   };
   const note = ({ collection, selector }: Read<Doc>) => {
-    const name = `${collection.name} ${JSON.stringify(selector)}`;
+    const name = `${collection.name} ${toText(selector)}`;
     if (stopped || watching.has(name)) return;
     const matches = matcher(selector);
     watching.set(
