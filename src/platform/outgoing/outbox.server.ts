@@ -16,10 +16,13 @@ export interface OutboxMessage {
   [more: string]: unknown;
 }
 
-/** The files sort by the time of their messages. */
+let latest = 0;
+
+/** The files sort in the order of their messages: no two have the same time. */
 export async function keepInOutbox(message: OutboxMessage): Promise<void> {
   const folder = join(settings().dataDir, 'outbox');
-  const time = new Date().toISOString().replaceAll(':', '-');
+  latest = Math.max(latest + 1, Date.now());
+  const time = new Date(latest).toISOString().replaceAll(':', '-');
   const file = join(folder, `${time}-${message.kind}-${newId(6)}.json`);
   // Sign-in codes and links are in these files: only the program's own user may read them.
   await mkdir(folder, { recursive: true, mode: 0o700 });
