@@ -27,7 +27,7 @@ const variables = z.object({
     .regex(/^\d{1,5}$/, 'must be a port number')
     .default('3000')
     .transform(Number)
-    .refine((port) => port < 65536, 'must be a port number'),
+    .refine((port) => port > 0 && port < 65536, 'must be a port number'),
   HOST: z.string().min(1).default('127.0.0.1'),
   ROOT_URL: address(['http:', 'https:']),
   DATA_DIR: z.string().min(1).default('data'),

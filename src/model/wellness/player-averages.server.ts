@@ -17,6 +17,8 @@ export function wellnessStateOf(history: PlayerHistory, now: Date): WellnessStat
 /** Works out the player's averages, health and colour and keeps them on its record. */
 export function getPlayerAverages(playerId: string): Promise<void> {
   return transaction(async () => {
+    // Of two at once, the later one works with all that the earlier one had.
+    await players.getLocked(playerId);
     const now = new Date();
     const history = await historyOf(playerId, now);
     if (history) await players.updateOne({ _id: playerId }, { $set: wellnessStateOf(history, now) });

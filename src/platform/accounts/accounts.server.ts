@@ -58,7 +58,7 @@ export const Accounts = {
   async setEmail(userId: string, email: string): Promise<void> {
     const address = checkedAddress(email);
     const invited = await transaction(async () => {
-      const user = await users.get(userId);
+      const user = await users.getLocked(userId);
       const before = user?.emails?.[0]?.address;
       if (!user || before === address) return false;
       await claimName('email', address, userId);

@@ -203,6 +203,17 @@ test('a new address takes the place of the old one, for the sign-in and for an i
   await Accounts.create({ email: better, username: better });
 });
 
+test('of two new addresses at once, only the one that stays belongs to the account', async () => {
+  const addresses = [`${newId()}@club.example`, `${newId()}@club.example`];
+  const id = await Accounts.create({ email: `${newId()}@club.example` });
+  await Promise.all(addresses.map((address) => Accounts.setEmail(id, address)));
+  const [kept] = (await users.get(id))?.emails ?? [];
+  const found = await Promise.all(addresses.map((address) => Accounts.findByEmail(address)));
+  expect(found.map((account) => account?._id)).toEqual(
+    addresses.map((address) => (address === kept?.address ? id : undefined)),
+  );
+});
+
 test('guessing is slowed down, however many guess at once, and the owner still gets in', async () => {
   const { email, id, token } = await signUp();
   network = '10.6.6.6';

@@ -42,12 +42,15 @@ async function closeBrowser(): Promise<void> {
 
 async function print(path: string, { until, as, paper, patience = 60_000 }: Printing): Promise<Buffer> {
   clearTimeout(idle);
-  const context = await (await openBrowser()).newContext(as);
+  const open = await openBrowser();
   const printed = (async () => {
+    const context = await open.newContext(as);
     const page = await context.newPage();
     await page.goto(localAddress(path));
     await page.locator(until).first().waitFor({ state: 'attached', timeout: patience });
-    return page.pdf({ format: 'A4', printBackground: true, ...paper });
+    const pdf = await page.pdf({ format: 'A4', printBackground: true, ...paper });
+    await context.close();
+    return pdf;
   })();
   printed.catch(() => {});
   try {
@@ -59,7 +62,6 @@ async function print(path: string, { until, as, paper, patience = 60_000 }: Prin
     await closeBrowser();
     throw error;
   } finally {
-    await context.close().catch(() => {});
     idle = setTimeout(closeBrowser, endAfterIdle).unref();
   }
 }

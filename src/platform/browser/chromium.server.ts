@@ -20,15 +20,21 @@ const cache = fileURLToPath(new URL('../../../.cache', import.meta.url));
 /** Starts a headless browser: `CHROMIUM_PATH`, else one on the PATH, else the one that comes with the packages. */
 export async function launchChromium(): Promise<Browser> {
   const { executablePath, env } = installed() ?? (await bundled());
-  return chromium.launch({
-    executablePath,
-    env: { ...process.env, ...env },
-    // The browser refuses to run as root in its sandbox.
-    chromiumSandbox: process.getuid?.() !== 0,
-    // A signal is for this process, which closes the browser when it needs it no more.
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
+  const launch = (chromiumSandbox: boolean) =>
+    chromium.launch({
+      executablePath,
+      env: { ...process.env, ...env },
+      chromiumSandbox,
+      // A signal is for this process, which closes the browser when it needs it no more.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+    });
+  // Root gets no sandbox, and on some machines nobody does. The browser opens only pages of this program.
+  if (process.getuid?.() === 0) return launch(false);
+  return launch(true).catch((error) => {
+    if (!String(error).includes('sandboxing failed')) throw error;
+    return launch(false);
   });
 }
 

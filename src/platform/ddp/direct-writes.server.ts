@@ -37,11 +37,6 @@ export function directWrites<T extends Doc>(
   const demand = async (verdict: Verdict) => {
     if (!(await verdict)) throw new Failure(403, 'Access denied');
   };
-  /** The document, which nobody else changes until the transaction ends: an empty change locks it. */
-  const locked = async (_id: string) => {
-    await collection.updateOne({ _id } as Selector<T>, {});
-    return collection.get(_id);
-  };
 
   return {
     [`/${collection.name}/insert`]: {
@@ -59,7 +54,7 @@ export function directWrites<T extends Doc>(
       may: anyone,
       run: ({ _id }: Doc, change: Modifier<T>) =>
         transaction(async () => {
-          const before = await locked(_id);
+          const before = await collection.getLocked(_id);
           if (!before) return 0;
           await collection.updateOne({ _id } as Selector<T>, change);
           await demand(update(before, (await collection.get(_id)) ?? before));
@@ -71,7 +66,7 @@ export function directWrites<T extends Doc>(
       may: anyone,
       run: ({ _id }: Doc) =>
         transaction(async () => {
-          const doc = await locked(_id);
+          const doc = await collection.getLocked(_id);
           if (!doc) return 0;
           await demand(remove(doc));
           return collection.remove({ _id } as Selector<T>);

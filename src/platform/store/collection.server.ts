@@ -57,6 +57,11 @@ export class Collection<T extends Doc> {
     return row && arrange([fromText(row.doc) as T], options)[0];
   }
 
+  /** The document, which nobody else changes until the current transaction ends. */
+  async getLocked(id: string): Promise<T | undefined> {
+    return (await this.matching({ _id: id } as Selector<T>, true))[0];
+  }
+
   async find(selector: Selector<T> = {}, options: FindOptions<T> = {}): Promise<T[]> {
     noteRead({ collection: this, selector });
     return arrange(await this.matching(selector), options);
