@@ -3,7 +3,7 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { fromText, storableText, toText } from '../values';
 import type { Change } from './changes.server';
-import { isDuplicate, query, stored, transaction } from './database.server';
+import { changed, isDuplicate, query, transaction } from './database.server';
 import {
   arrange,
   type Doc,
@@ -93,14 +93,16 @@ export class Collection<T extends Doc> {
       return { _id, text: toStored({ ...doc, _id }) };
     });
     const ids = rows.map(({ _id }) => _id);
-    await query(
-      `insert into "${this.name}" (_id, doc)
-       select _id, doc from unnest($1::text[], $2::jsonb[]) with ordinality as new (_id, doc, place) order by place`,
-      [ids, rows.map(({ text }) => text)],
-    ).catch((error) => {
+    await transaction(async () => {
+      await query(
+        `insert into "${this.name}" (_id, doc)
+         select _id, doc from unnest($1::text[], $2::jsonb[]) with ordinality as new (_id, doc, place) order by place`,
+        [ids, rows.map(({ text }) => text)],
+      );
+      changed(rows.map(({ _id, text }) => ({ collection: this.name, id: _id, after: fromText(text) as T })));
+    }).catch((error) => {
       throw isDuplicate(error) ? new Failure(409, 'A document with this id exists already') : error;
     });
-    stored(rows.map(({ _id, text }) => ({ collection: this.name, id: _id, after: fromText(text) as T })));
     return ids;
   }
 
@@ -141,7 +143,7 @@ export class Collection<T extends Doc> {
       const docs = await this.matching(selector, true);
       if (docs.length > 0) {
         await query(`delete from "${this.name}" where _id = any($1::text[])`, [docs.map(({ _id }) => _id)]);
-        stored(docs.map((before) => ({ collection: this.name, id: before._id, before })));
+        changed(docs.map((before) => ({ collection: this.name, id: before._id, before })));
       }
       return docs.length;
     });
@@ -173,7 +175,7 @@ export class Collection<T extends Doc> {
        from unnest($1::text[], $2::jsonb[]) as new (_id, doc) where old._id = new._id`,
       [changes.map(({ id }) => id), texts],
     );
-    stored(changes);
+    changed(changes);
   }
 
   private async matching(selector: Selector<T>, lock = false): Promise<T[]> {

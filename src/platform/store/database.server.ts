@@ -30,6 +30,10 @@ interface Transaction {
   changes: Change[];
   afterwards: (() => void)[];
   state: 'open' | 'stored' | 'failed';
+  /** Fulfilled when its changes are published or taken back. */
+  over: Promise<void>;
+  /** The same of those that changed its documents before: they have ended, but may not have heard it yet. */
+  earlier: Set<Promise<void>>;
 }
 
 // A document's text is read by the store itself, which knows dates and not-a-number.
@@ -37,6 +41,8 @@ pg.types.setTypeParser(pg.types.builtins.JSONB, (text) => text);
 
 let database: Database | undefined;
 const ambient = new AsyncLocalStorage<Transaction>();
+/** By document, the transaction that changed it last and isn't over. */
+const changing = new Map<string, Transaction>();
 
 export async function openDatabase({ url, lost = endProcess, ...folder }: DatabaseOptions): Promise<void> {
   if (database) throw new Error('The database is open already');
@@ -99,7 +105,11 @@ export async function transaction<T>(work: () => Promise<T>): Promise<T> {
 
 async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
   const client = await openedDatabase().pool.connect();
-  const own: Transaction = { client, changes: [], afterwards: [], state: 'open' };
+  let end = () => {};
+  const over = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const own: Transaction = { client, changes: [], afterwards: [], state: 'open', over, earlier: new Set() };
   let broken: Error | undefined;
   try {
     // The driver sends the first query of the work right behind this one, without waiting for the answer.
@@ -111,6 +121,7 @@ async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
     const ended = await client.query('commit');
     // A failed query whose error the work swallowed has already ended the transaction.
     if (ended.command !== 'COMMIT') throw new Error('A query of the transaction failed, so nothing was stored');
+    await Promise.all(own.earlier);
     publish(own.changes);
     for (const work of own.afterwards) work();
     return result;
@@ -122,14 +133,23 @@ async function attemptTransaction<T>(work: () => Promise<T>): Promise<T> {
     throw error;
   } finally {
     client.release(broken);
+    for (const change of own.changes) if (changing.get(nameOf(change)) === own) changing.delete(nameOf(change));
+    end();
   }
 }
 
-/** Tells watchers about stored changes: at once, or when the current transaction is committed. */
-export function stored(changes: Change[]): void {
-  const running = current();
-  if (running) running.changes.push(...changes);
-  else publish(changes);
+const nameOf = ({ collection, id }: Change) => `${collection} ${id}`;
+
+/** Has watchers told about changes when the current transaction is committed, each document's in the order made. */
+export function changed(changes: readonly Change[]): void {
+  const own = current();
+  if (!own) throw new Error('Documents change only in a transaction');
+  for (const change of changes) {
+    const last = changing.get(nameOf(change));
+    if (last && last !== own) own.earlier.add(last.over);
+    changing.set(nameOf(change), own);
+    own.changes.push(change);
+  }
 }
 
 /** Does the work once the current transaction is stored, and never if it fails. Without one, at once. */

@@ -1,3 +1,5 @@
+import { setTimeout } from 'node:timers/promises';
+import pg from 'pg';
 import { afterEach, expect, test, vi } from 'vitest';
 import { useStore } from '../../../test/store';
 import { log } from '../log.server';
@@ -42,6 +44,23 @@ test.each([
   await query.reading;
   const stored = await runners.find({}, options);
   expect(new Map(query.docs)).toEqual(new Map(stored.map(({ _id, ...fields }) => [_id, fields])));
+});
+
+test('a writer who hears late that a change is stored spoils no newer one', async () => {
+  const _id = await runners.insert({ speed: 0 });
+  const query = await observed(runners.live({ _id }));
+  const original = pg.Client.prototype.query as (...args: unknown[]) => Promise<unknown>;
+  let delay = 200;
+  vi.spyOn(pg.Client.prototype, 'query').mockImplementation(async function (this: pg.Client, ...args: unknown[]) {
+    const answer = await original.apply(this, args);
+    if (args[0] === 'commit') await setTimeout(delay);
+    return answer;
+  });
+  const first = runners.updateOne({ _id }, { $set: { speed: 1 } });
+  await setTimeout(50);
+  delay = 0;
+  await Promise.all([first, runners.updateOne({ _id }, { $set: { speed: 2 } })]);
+  expect(query.docs.get(_id)).toEqual({ speed: 2 });
 });
 
 test('after a reading that failed it is read again', async () => {
