@@ -37,6 +37,8 @@ if (place) {
   );
 }
 
-// A tap on a tab then has nothing to wait for.
-const tabs = DevicePlayer.id() ? playerScreens : account.userId ? mainScreens : [];
-loadAhead(tabs.filter(({ tab }) => tab !== undefined).map(({ screen }) => screen));
+// A tap on a tab, or the next step of a sign-in, then has nothing to wait for.
+const tabs = DevicePlayer.id() ? playerScreens : account.userId ? mainScreens : undefined;
+loadAhead(
+  tabs?.filter(({ tab }) => tab !== undefined).map(({ screen }) => screen) ?? ['Login', 'VerifyNumber', 'PinCheck'],
+);

@@ -3,6 +3,7 @@ import MenuIcon from '@mui/icons-material/Menu';
 import { type CSSProperties, type ReactNode, useEffect } from 'react';
 import { headerThemes } from './header-themes';
 import { router } from './navigation';
+import { page } from './page';
 import { EmptyHeaderIcon, HeaderButton } from './slot';
 
 interface BarInputs {
@@ -28,13 +29,15 @@ export function Bar({ title, left, right, onTitleTap, className = '', style }: B
   return (
     <header className={`app__header ${className}`} style={{ ...headerThemes.light, ...style }}>
       {left ?? <EmptyHeaderIcon />}
-      {onTitleTap ? (
-        <button type="button" className="app__header-title" onClick={onTitleTap}>
-          {title}
-        </button>
-      ) : (
-        <h1 className="app__header-title">{title}</h1>
-      )}
+      <h1 className="app__header-title">
+        {onTitleTap ? (
+          <button type="button" onClick={onTitleTap}>
+            {title}
+          </button>
+        ) : (
+          title
+        )}
+      </h1>
       {right ?? <EmptyHeaderIcon />}
     </header>
   );
@@ -46,8 +49,9 @@ export const BackArrow = ({ backFunc = () => router.back() }: { backFunc?: (() =
   </HeaderButton>
 );
 
-export const MenuButton = ({ onTouchTap }: { onTouchTap: () => void }) => (
-  <HeaderButton label="Menu" onTouchTap={onTouchTap}>
+/** Opens the drawer. */
+export const MenuButton = () => (
+  <HeaderButton label="Menu" onTouchTap={page.openDrawer}>
     <MenuIcon />
   </HeaderButton>
 );

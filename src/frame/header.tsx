@@ -18,16 +18,15 @@ const paths = {
 
 /** The header of the main screens, with the drawer of teams. Always white. */
 export const PrimaryHeader = observer(function PrimaryHeader() {
-  const { drawerOpen, openPrimaryHeaderDrawer, closePrimaryHeaderDrawer } = masterController;
   return (
     <>
       <Bar
         title={header.title}
         onTitleTap={() => router.go('/')}
-        left={<MenuButton onTouchTap={openPrimaryHeaderDrawer} />}
+        left={<MenuButton />}
         right={<Slot {...header.right} />}
       />
-      <TeamDrawer open={drawerOpen} close={closePrimaryHeaderDrawer} switchTeam={switchTeam} paths={paths} />
+      <TeamDrawer switchTeam={switchTeam} paths={paths} />
     </>
   );
 });

@@ -5,10 +5,12 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
-import { type FormEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Team } from '../model/roster/team.client';
 import { pathOf, ROUTES } from '../model/routes';
 import { account } from '../platform/server.client';
+import { BusyForm } from '../ui/busy-form';
+import { onEscape } from '../ui/confirm-delete';
 import { BackArrow } from './bar';
 import { Kiosk } from './kiosk';
 import { masterController } from './master-controller';
@@ -35,8 +37,7 @@ export function BackButtonPassword() {
   const [error, setError] = useState('');
   const field = useRef<HTMLInputElement>(null);
 
-  const unlock = async (event: FormEvent) => {
-    event.preventDefault();
+  const unlock = async () => {
     try {
       await account.signIn(masterController.user?.username ?? '', password);
     } catch {
@@ -57,8 +58,8 @@ export function BackButtonPassword() {
   return (
     <>
       <BackArrow backFunc={() => setOpen(true)} />
-      <Dialog open={open} fullWidth maxWidth="xs">
-        <form onSubmit={unlock}>
+      <Dialog open={open} fullWidth maxWidth="xs" onClose={onEscape(cancel)}>
+        <BusyForm onSubmit={unlock}>
           <DialogTitle>Back to Settings</DialogTitle>
           <DialogContent>
             <TextField
@@ -77,7 +78,7 @@ export function BackButtonPassword() {
             <Button onClick={cancel}>Cancel</Button>
             <Button type="submit">Unlock</Button>
           </DialogActions>
-        </form>
+        </BusyForm>
       </Dialog>
     </>
   );

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import type { PlayerDoc, UserDoc } from '../model/roster/roster';
 import { type HeaderThemeName, type HeaderThemeRecord, headerThemes } from './header-themes';
 import { Later } from './later';
+import { page } from './page';
 
 // Routes and screens simply assign what the frame is to show.
 configure({ enforceActions: 'never' });
@@ -187,7 +188,6 @@ export class MasterController {
   /** Of the player lists: 0 red, 1 yellow, 2 green, 3 all players. */
   selectedFilter: number | undefined;
   playerListScrollTop = 0;
-  drawerOpen = false;
 
   /** None while a page without this frame is shown. */
   dataContainer: DataContainer | undefined;
@@ -213,7 +213,6 @@ export class MasterController {
       orgId: observable,
       teamId: observable,
       groupId: observable,
-      drawerOpen: observable,
     });
   }
 
@@ -286,8 +285,8 @@ export class MasterController {
     });
   }
 
-  openPrimaryHeaderDrawer = (): void => this.set({ drawerOpen: true });
-  closePrimaryHeaderDrawer = (): void => this.set({ drawerOpen: false });
+  readonly openPrimaryHeaderDrawer = page.openDrawer;
+  readonly closePrimaryHeaderDrawer = page.closeDrawer;
 }
 
 export const masterController = new MasterController();

@@ -20,7 +20,7 @@ export const MasterView = observer(function MasterView() {
     <div className="app__container">
       {header.visible && (isPrimaryView ? <PrimaryHeader /> : <SecondaryHeader />)}
       {!isReportView && <ConnectionNotice />}
-      <main className={isReportView ? 'app__content-report-container' : area.filter(Boolean).join(' ')}>
+      <main className={isReportView ? 'app__content-report-container' : area.filter(Boolean).join(' ')} tabIndex={-1}>
         <Region>{mayOpen ? content : <SignedOut />}</Region>
       </main>
       <BottomNav />

@@ -5,7 +5,6 @@ import PeopleIcon from '@mui/icons-material/People';
 import SettingsIcon from '@mui/icons-material/Settings';
 import Divider from '@mui/material/Divider';
 import List from '@mui/material/List';
-import { useState } from 'react';
 import { ROUTES } from '../model/routes';
 import { colors } from '../ui/colors';
 import { BackArrow, Bar, MenuButton } from './bar';
@@ -29,19 +28,14 @@ const paths = {
 
 /** The coach's bar with the drawer of teams. A switch of team opens that team's summary. */
 export function BrovikHeader({ headerTitle }: BarSettings) {
-  const [open, setOpen] = useState(false);
   const switchAndShow = (teamId: string) => {
     switchTeam(teamId);
     Navigation.goToTeamSummary();
   };
   return (
     <>
-      <Bar
-        title={headerTitle}
-        onTitleTap={() => router.go('/')}
-        left={<MenuButton onTouchTap={() => setOpen(true)} />}
-      />
-      <TeamDrawer open={open} close={() => setOpen(false)} switchTeam={switchAndShow} paths={paths} />
+      <Bar title={headerTitle} onTitleTap={() => router.go('/')} left={<MenuButton />} />
+      <TeamDrawer switchTeam={switchAndShow} paths={paths} />
     </>
   );
 }
@@ -65,31 +59,23 @@ export const BrovikHeaderSimple = () => <Bar title="BROVIK" />;
 export const BrovikFeedbackHeader = () => <Bar title="FEEDBACK" left={<BackArrow />} />;
 
 /** The player's bar, with the way out in its drawer. */
-export function BrovikPlayerHome({ headerTitle }: BarSettings) {
-  const [open, setOpen] = useState(false);
-  const close = () => setOpen(false);
-  const sendFeedback = () => {
-    close();
-    router.go(paths.feedback);
-  };
-  return (
-    <>
-      <Bar
-        className="app__header--capitals"
-        style={{ color: colors.darkgrey }}
-        title={headerTitle}
-        left={<MenuButton onTouchTap={() => setOpen(true)} />}
-      />
-      <AppDrawer open={open} close={close}>
-        <Divider />
-        <List>
-          <DrawerItem icon={<ChatIcon />} text="Feedback" onTouchTap={sendFeedback} />
-          <DrawerItem icon={<ExitToAppIcon />} text="Logout" onTouchTap={signOutPlayer} />
-        </List>
-      </AppDrawer>
-    </>
-  );
-}
+export const BrovikPlayerHome = ({ headerTitle }: BarSettings) => (
+  <>
+    <Bar
+      className="app__header--capitals"
+      style={{ color: colors.darkgrey }}
+      title={headerTitle}
+      left={<MenuButton />}
+    />
+    <AppDrawer>
+      <Divider />
+      <List>
+        <DrawerItem icon={<ChatIcon />} text="Feedback" onTouchTap={() => router.go(paths.feedback)} />
+        <DrawerItem icon={<ExitToAppIcon />} text="Logout" onTouchTap={signOutPlayer} />
+      </List>
+    </AppDrawer>
+  </>
+);
 
 const coachTabs: readonly Tab[] = [
   { index: 1, label: 'Players', icon: <PeopleIcon />, path: () => '/main' },

@@ -50,7 +50,7 @@ export function OlderLayout({
     <div className="app__container">
       {Header && <Header {...shown} />}
       <ConnectionNotice />
-      <main className={`app__content-container${settings.isWide ? ' app__content-container--wide' : ''}`}>
+      <main className={`app__content-container${settings.isWide ? ' app__content-container--wide' : ''}`} tabIndex={-1}>
         <Region>{content}</Region>
       </main>
       {Footer && <Footer {...shown} />}

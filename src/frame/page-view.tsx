@@ -1,6 +1,6 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { lazy } from 'react';
+import { lazy, useEffect, useRef } from 'react';
 import { Logo } from '../ui/logo';
 import { ConnectionNotice } from './connection-notice';
 import { MasterDataContainer } from './master-data-container';
@@ -16,13 +16,24 @@ const OlderLayout = lazy(async () => ({ default: (await import('./older-layouts'
  * what was there before stays.
  */
 export const PageView = observer(function PageView() {
+  const { place } = router;
   const shown = router.lost ? <NotFound /> : laidOut();
+  const before = useRef(place);
+  useEffect(() => {
+    if (before.current !== place) keepFocus();
+    before.current = place;
+  });
   return (
-    <FailureBoundary content={router.place} broken={<Broken />}>
+    <FailureBoundary content={place} broken={<Broken />}>
       {shown}
     </FailureBoundary>
   );
 });
+
+/** Whoever works by keyboard or screen reader goes on in the new screen, when what had the focus went with the old one. */
+function keepFocus(): void {
+  if (document.activeElement === document.body) document.querySelector('main')?.focus({ preventScroll: true });
+}
 
 function laidOut() {
   const { layout, settings, content } = page;
@@ -37,7 +48,7 @@ function laidOut() {
       return (
         <>
           <ConnectionNotice />
-          {content}
+          <main tabIndex={-1}>{content}</main>
         </>
       );
     default:
@@ -46,7 +57,7 @@ function laidOut() {
 }
 
 const NotFound = () => (
-  <main className="app__message">
+  <main className="app__message" tabIndex={-1}>
     <Logo />
     <h1>This page doesn't exist.</h1>
     <Button variant="contained" onClick={() => router.load('/')}>

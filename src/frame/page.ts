@@ -35,13 +35,29 @@ class Page {
   layout: LayoutName = 'Bare';
   settings: BarSettings = {};
   content: ReactNode = null;
+  /** The drawer of the layouts that have one. It never outlives the screen that it was opened on. */
+  drawerOpen = false;
 
   constructor() {
-    makeObservable(this, { layout: observable, settings: observableRef, content: observableRef });
+    makeObservable(this, {
+      layout: observable,
+      settings: observableRef,
+      content: observableRef,
+      drawerOpen: observable,
+    });
   }
 
   show(layout: LayoutName, content: ReactNode = null, settings: BarSettings = {}): void {
-    runInAction(() => Object.assign(this, { layout, content, settings }));
+    runInAction(() => Object.assign(this, { layout, content, settings, drawerOpen: false }));
+  }
+
+  openDrawer = (): void => this.moveDrawer(true);
+  closeDrawer = (): void => this.moveDrawer(false);
+
+  private moveDrawer(open: boolean): void {
+    runInAction(() => {
+      this.drawerOpen = open;
+    });
   }
 }
 

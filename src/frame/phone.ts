@@ -33,6 +33,7 @@ export function followPhone(): void {
       Object.assign(pushRegistration, { token, service });
       if (!playerId) return;
       reportStatus({ status: `player was already set, update new ${service.toLowerCase()} token`, playerId });
+      reportStatus({ status: 'trying to send token to server', _pid: playerId, _s: service });
       void savePushToken(playerId);
     },
     message: (message) => {
@@ -59,7 +60,9 @@ export function followPhone(): void {
 export async function savePushToken(playerId: string | null): Promise<void> {
   const { token, service } = pushRegistration;
   if (!playerId || !token || !service) return;
-  await Player.saveToken(playerId, token, service).catch((error) => console.error('error saving token', error));
+  await Player.saveToken(playerId, token, service).catch((error) =>
+    reportStatus({ error: 'error saving token', e: String(error) }),
+  );
 }
 
 /** Opens what a notification is about. One that arrived while the player was looking at the app opens nothing. */

@@ -54,24 +54,20 @@ export class Router {
     window.addEventListener('popstate', () => {
       const { returning } = this;
       this.returning = undefined;
-      if (returning) this.replace(returning);
-      else this.enter(this.address());
+      this.enter(returning ?? this.address(), 'same');
     });
-    this.enter(this.address());
+    this.enter(this.address(), 'same');
   }
 
   /** Goes to a path of this app. */
-  go = (url: string): void => {
-    window.history.pushState({ depth: this.depth() + 1 }, '', url);
-    this.enter(url);
-  };
+  go = (url: string): void => this.enter(url, 'next');
 
   back = (): void => window.history.back();
 
   /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
   returnTo(url: string, steps: number): void {
     const possible = Math.min(steps, this.depth());
-    if (possible === 0) return this.replace(url);
+    if (possible === 0) return this.enter(url, 'same');
     this.returning = url;
     window.history.go(-possible);
   }
@@ -79,7 +75,8 @@ export class Router {
   /** Loads the whole page anew at a path of this app. */
   load = (url: string): void => window.location.assign(url);
 
-  private enter(url: string, redirections = 0): void {
+  /** Shows a path, as the next entry of the browser's history or in place of the present one. */
+  private enter(url: string, entry: 'next' | 'same', redirections = 0): void {
     const { pathname, search } = new URL(url, window.location.origin);
     for (const { route, fits } of this.routes) {
       const fitting = fits(pathname);
@@ -89,20 +86,23 @@ export class Router {
       const next = route.enter?.(place);
       if (typeof next === 'string' && redirections < mostRedirections) {
         // Going back never lands on the path that sent the visitor on.
-        return this.replace(next, redirections + 1);
+        return this.enter(next, entry, redirections + 1);
       }
+      this.record(url, entry);
       this.left = route.exit;
       this.show(place, false);
       void route.action?.(place);
       return;
     }
     this.leave();
+    this.record(url, entry);
     this.show(placeOf(pathname + search, {}), true);
   }
 
-  private replace(url: string, redirections = 0): void {
-    window.history.replaceState(window.history.state, '', url);
-    this.enter(url, redirections);
+  /** A second tap on the same thing adds no entry: one step back always leads to another page. */
+  private record(url: string, entry: 'next' | 'same'): void {
+    if (entry === 'next' && url !== this.address()) window.history.pushState({ depth: this.depth() + 1 }, '', url);
+    else window.history.replaceState(window.history.state, '', url);
   }
 
   /** How many pages of this app lie behind the present one. */

@@ -21,26 +21,22 @@ import { colors } from '../ui/colors';
 import { signOutCoach } from './coach-session';
 import { AppDrawer, DrawerItem } from './drawer';
 import { router } from './navigation';
+import { page } from './page';
 
 interface TeamDrawerInputs {
-  open: boolean;
-  close: () => void;
   /** Where this drawer's items lead. */
   paths: { addTeam: string; editTeam: (teamId: string) => string; profile: string; feedback: string };
   switchTeam: (teamId: string) => void;
 }
 
 /** The coach's drawer: the teams to switch between, the own profile, and the way out. */
-export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, switchTeam }: TeamDrawerInputs) {
+export const TeamDrawer = observer(function TeamDrawer({ paths, switchTeam }: TeamDrawerInputs) {
   const user = users().get(account.userId);
   const isHead = !OtherCoaches.isOtherCoach(account.userId);
   const current = Team.getCurrentTeamId();
-  const leave = (path: string) => () => {
-    close();
-    router.go(path);
-  };
+  const leave = (path: string) => () => router.go(path);
   return (
-    <AppDrawer open={open} close={close}>
+    <AppDrawer>
       <p style={{ margin: '0 16px 8px', font: '20px NunitoSans-Bold, sans-serif', color: colors.blue }}>
         Coach {user?.profile?.lastName || user?.username}
       </p>
@@ -76,7 +72,7 @@ export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, swi
               aria-checked={_id === current}
               onClick={() => {
                 switchTeam(_id);
-                close();
+                page.closeDrawer();
               }}
             >
               <ListItemIcon sx={{ minWidth: 44 }}>
@@ -88,7 +84,7 @@ export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, swi
                   slotProps={{ input: { 'aria-hidden': true } }}
                 />
               </ListItemIcon>
-              <ListItemText primary={teamName} />
+              <ListItemText primary={teamName} sx={{ overflowWrap: 'anywhere' }} />
             </ListItemButton>
           </ListItem>
         ))}
@@ -102,7 +98,7 @@ export const TeamDrawer = observer(function TeamDrawer({ open, close, paths, swi
           text="Logout"
           onTouchTap={() => {
             signOutCoach();
-            leave('/')();
+            router.go('/');
           }}
         />
       </List>

@@ -18,7 +18,12 @@ interface ConfirmDeleteDialogInputs {
   updateConfirmDialog: (open: boolean) => void;
 }
 
-/** Asks before something is deleted. Only its two buttons close it. */
+/** For dialogs that a tap beside them must not close; the Escape key may. */
+export const onEscape = (cancel: () => void) => (_: unknown, reason: string) => {
+  if (reason === 'escapeKeyDown') cancel();
+};
+
+/** Asks before something is deleted. */
 export function ConfirmDeleteDialog({
   dialogTitle,
   showConfirmDelete,
@@ -26,19 +31,25 @@ export function ConfirmDeleteDialog({
   onConfirmDelete,
   updateConfirmDialog,
 }: ConfirmDeleteDialogInputs) {
+  const cancel = () => updateConfirmDialog(false);
   const remove = () => {
-    updateConfirmDialog(false);
+    cancel();
     onConfirmDelete();
   };
   return (
     // What is tapped in the dialog is not meant for the row that it belongs to.
-    <Dialog open={showConfirmDelete} role="alertdialog" onClick={(event) => event.stopPropagation()}>
+    <Dialog
+      open={showConfirmDelete}
+      role="alertdialog"
+      onClose={onEscape(cancel)}
+      onClick={(event) => event.stopPropagation()}
+    >
       <DialogTitle>Delete {dialogTitle}?</DialogTitle>
       <DialogContent>
         <DialogContentText component="div">{dialogBodyText}</DialogContentText>
       </DialogContent>
       <DialogActions>
-        <Button onClick={() => updateConfirmDialog(false)}>Cancel</Button>
+        <Button onClick={cancel}>Cancel</Button>
         <Button onClick={remove} sx={{ color: colors.red }}>
           Delete
         </Button>

@@ -60,7 +60,8 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
       onChange={edit}
       onBlur={() => setError(errorOf(unformat(digits)))}
       error={error !== ''}
-      helperText={error}
+      // The message has its place from the start: what stands below must not move away from under a finger.
+      helperText={error || ' '}
     />
   );
 }

@@ -10,11 +10,11 @@ import { type LayoutScreen, layoutRoute } from './layout-screens';
 /** Sends each device to its own start: the kiosk, the coach's summary, the player's surveys, or the set-up. */
 function start(): string {
   reportStatus({ status: 'main route' });
-  if (account.userId) {
-    const teamId = Team.getCurrentTeamId();
-    return Kiosk.isOn() && teamId ? pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId }) : ROUTES.TEAM_SUMMARY;
-  }
-  return DevicePlayer.id() ? '/player/surveys' : '/setup';
+  // Also where a coach is signed in: a player's device has none of the coach's screens.
+  if (DevicePlayer.id()) return '/player/surveys';
+  if (!account.userId) return '/setup';
+  const teamId = Team.getCurrentTeamId();
+  return Kiosk.isOn() && teamId ? pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId }) : ROUTES.TEAM_SUMMARY;
 }
 
 const newPassword = { screen: 'ResetPassword', layout: 'Welcome' } as const;

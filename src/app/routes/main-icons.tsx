@@ -2,10 +2,6 @@ import AddCircleIcon from '@mui/icons-material/AddCircle';
 import DeleteIcon from '@mui/icons-material/Delete';
 import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import MoreVertIcon from '@mui/icons-material/MoreVert';
-import IconButton from '@mui/material/IconButton';
-import Menu from '@mui/material/Menu';
-import MenuItem from '@mui/material/MenuItem';
-import { useState } from 'react';
 import { goTo, router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
 import { Team } from '../../model/roster/team.client';
@@ -13,6 +9,7 @@ import type { RouteKey } from '../../model/routes';
 import { server } from '../../platform/server.client';
 import { colors } from '../../ui/colors';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
+import { OverflowMenu } from '../../ui/overflow-menu';
 import type { HeaderIcon } from './main-screens';
 import { isStillAt, sortOf, TwoLines } from './main-steps';
 
@@ -44,26 +41,16 @@ export const todaysWeights = () => (
 /** The player whose muscle activity is shown to try the screen. */
 const demonstrationPath = '/coach/players/demo/muscle';
 
-function LiveDataMenu() {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const choose = (open: () => void) => () => {
-    setAnchor(null);
-    open();
-  };
-  return (
-    <>
-      <IconButton color="inherit" aria-label="More" onClick={({ currentTarget }) => setAnchor(currentTarget)}>
-        <MoreVertIcon />
-      </IconButton>
-      <Menu anchorEl={anchor} open={anchor !== null} onClose={() => setAnchor(null)}>
-        <MenuItem onClick={choose(() => router.load(router.place.url))}>New Session</MenuItem>
-        <MenuItem onClick={choose(() => router.go(demonstrationPath))}>Muscle Activity</MenuItem>
-      </Menu>
-    </>
-  );
-}
-
-export const liveDataMenu: HeaderIcon = { icon: <LiveDataMenu /> };
+export const liveDataMenu: HeaderIcon = {
+  icon: (
+    <OverflowMenu
+      items={{
+        'New Session': () => router.load(router.place.url),
+        'Muscle Activity': () => router.go(demonstrationPath),
+      }}
+    />
+  ),
+};
 
 const deletions = {
   session: ['deleteSession', 'sessionId'],

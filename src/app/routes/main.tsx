@@ -23,8 +23,10 @@ const routeOf = (screen: MainScreen): Route => ({
     if (tab) bottomNav.selectedIndex = tab;
     if (title) header.title = typeof title === 'function' ? title() : title;
     if (theme) void header.selectTheme(theme);
-    setSide('left', left ? { icon: left } : undefined);
-    setSide('right', typeof right === 'function' ? right(place) : right);
+    if (left) header.changeLeftIcon({ icon: left });
+    else header.resetLeftIcon();
+    if (right) header.changeRightIcon(elementOf(typeof right === 'function' ? right(place) : right));
+    else header.removeRightIcon();
     masterController.set({
       isPrimaryView: tab !== undefined,
       isReportView: report,
@@ -36,11 +38,6 @@ const routeOf = (screen: MainScreen): Route => ({
   action: screen.afterwards,
   exit: screen.exit,
 });
-
-function setSide(side: 'left' | 'right', icon: HeaderIcon | undefined): void {
-  if (side === 'left') return icon ? header.changeLeftIcon(elementOf(icon)) : header.resetLeftIcon();
-  return icon ? header.changeRightIcon(elementOf(icon)) : header.removeRightIcon();
-}
 
 function elementOf(icon: HeaderIcon): { icon?: ReactNode; onTouchTap?: () => void } {
   if (icon === 'place') return {};

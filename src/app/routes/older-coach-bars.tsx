@@ -1,17 +1,15 @@
 import AddCircleIcon from '@mui/icons-material/AddCircle';
 import EditIcon from '@mui/icons-material/Edit';
-import MoreVertIcon from '@mui/icons-material/MoreVert';
 import IconButton from '@mui/material/IconButton';
-import Menu from '@mui/material/Menu';
-import MenuItem from '@mui/material/MenuItem';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Navigation, router } from '../../frame/navigation';
 import { PlayerName } from '../../frame/player-name';
 import type { Place } from '../../frame/router';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { account } from '../../platform/server.client';
 import { colors } from '../../ui/colors';
+import { OverflowMenu } from '../../ui/overflow-menu';
 
 /** Titles and menus of the coach's older screens. */
 
@@ -53,30 +51,6 @@ const PlayerTitle = observer(function PlayerTitle({ playerId, editableBy }: Play
 export const playerTitle =
   (editableBy: PlayerTitleInputs['editableBy']) =>
   ({ parameters: { playerId = '' } }: Place) => <PlayerTitle playerId={playerId} editableBy={editableBy} />;
-
-function OverflowMenu({ items }: { items: Readonly<Record<string, () => void>> }) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  return (
-    <>
-      <IconButton color="inherit" aria-label="More" onClick={({ currentTarget }) => setAnchor(currentTarget)}>
-        <MoreVertIcon />
-      </IconButton>
-      <Menu anchorEl={anchor} open={anchor !== null} onClose={() => setAnchor(null)}>
-        {Object.entries(items).map(([label, choose]) => (
-          <MenuItem
-            key={label}
-            onClick={() => {
-              setAnchor(null);
-              choose();
-            }}
-          >
-            {label}
-          </MenuItem>
-        ))}
-      </Menu>
-    </>
-  );
-}
 
 declare global {
   /** Set by the heart-rate screen while it is shown: connects the player's own transmitter, or an external device. */

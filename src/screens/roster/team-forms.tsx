@@ -5,13 +5,15 @@ import Snackbar from '@mui/material/Snackbar';
 import Switch from '@mui/material/Switch';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
-import { type FormEvent, type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
 import { router } from '../../frame/navigation';
 import { Org } from '../../model/roster/org.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account, subscribe } from '../../platform/server.client';
+import { BusyForm } from '../../ui/busy-form';
+import { LoadingIndicator } from '../../ui/loading-indicator';
 import './form.css';
 
 /** The code with which players join. The switch brings back what the field held when it was last turned off. */
@@ -64,24 +66,19 @@ interface FormInputs {
 
 /** Keeps the typed values when the server can't be reached or refuses. */
 function Form({ children, button, save }: FormInputs) {
-  const [busy, setBusy] = useState(false);
   const [failed, setFailed] = useState(false);
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
-    setBusy(true);
+  const submit = async () => {
     try {
       await save();
     } catch (error) {
       console.error(error);
       setFailed(true);
-    } finally {
-      setBusy(false);
     }
   };
   return (
-    <form className="form" onSubmit={submit}>
+    <BusyForm className="form" onSubmit={submit}>
       {children}
-      <Button type="submit" variant="contained" fullWidth disabled={busy}>
+      <Button type="submit" variant="contained" fullWidth>
         {button}
       </Button>
       <Snackbar
@@ -90,7 +87,7 @@ function Form({ children, button, save }: FormInputs) {
         autoHideDuration={5000}
         onClose={() => setFailed(false)}
       />
-    </form>
+    </BusyForm>
   );
 }
 
@@ -166,7 +163,7 @@ export const EditTeam = observer(function EditTeam() {
   const { teamId = '' } = router.place.parameters;
   useEffect(() => subscribe('getTeamsForCoach').stop, []);
   const team = Team.getOneTeamById({ teamId });
-  return team ? <EditTeamForm key={teamId} myTeam={team} /> : null;
+  return team ? <EditTeamForm key={teamId} myTeam={team} /> : <LoadingIndicator />;
 });
 
 function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {

@@ -24,7 +24,7 @@ export function Feedback() {
     return (
       <SignInPage>
         <h1>Thank you for sending your feedback. We will be in touch shortly.</h1>
-        <Button variant="contained" onClick={() => router.back()}>
+        <Button autoFocus variant="contained" onClick={() => router.back()}>
           Return Home
         </Button>
       </SignInPage>

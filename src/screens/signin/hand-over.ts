@@ -3,6 +3,9 @@ import { pushRegistration, savePushToken } from '../../frame/phone';
 import { DevicePlayer } from '../../frame/player-session';
 import { reportStatus } from '../../frame/report-status';
 
+/** The number, the code, and its check. */
+const signInPages = 3;
+
 /** Makes this the player's device, and opens the player's surveys at once. */
 export function handOver(playerId: string): void {
   DevicePlayer.set(playerId);
@@ -12,5 +15,6 @@ export function handOver(playerId: string): void {
   reportStatus({ var: 'service', _s: pushRegistration.service });
   reportStatus('i have all my variables now');
   void savePushToken(playerId);
-  router.go('/player/surveys');
+  // One step back leads past the pages of the sign-in, whose code is used up.
+  router.returnTo('/player/surveys', signInPages);
 }

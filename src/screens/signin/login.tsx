@@ -16,7 +16,6 @@ const refused = 'Invalid username or password';
 export function Login() {
   const [form, setForm] = useState<'login' | 'newAccount'>('login');
   const [typed, setTyped] = useState({ email: '', password: '', firstName: '', lastName: '' });
-  const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState<string>();
   const isNew = form === 'newAccount';
   const field = (name: keyof typeof typed) => ({
@@ -26,13 +25,10 @@ export function Login() {
   });
 
   const attempt = async (work: () => Promise<void>, failed: (error: unknown) => string) => {
-    setBusy(true);
     try {
       await work();
     } catch (error) {
       setMessage(failed(error));
-    } finally {
-      setBusy(false);
     }
   };
 
@@ -41,7 +37,8 @@ export function Login() {
       async () => {
         await account.signIn(typed.email.trim(), typed.password);
         const wanted = pathWithin(router.place.query.get('gt'));
-        if (wanted) router.go(wanted);
+        // One step back is what came before the page that asked for the login.
+        if (wanted) router.returnTo(wanted, 1);
         else router.load(ROUTES.TEAM_SUMMARY);
       },
       (error) => (isRefusal(error) ? refused : unreachable),
@@ -58,8 +55,20 @@ export function Login() {
       (error) => (error instanceof Failure && error.reason ? error.reason : unreachable),
     );
 
+  const askForLink = async () => {
+    const email = typed.email.trim();
+    if (!email) return setMessage('Please enter your email address first.');
+    await attempt(
+      async () => {
+        await account.forgotPassword(email);
+        setMessage('If this address has an account, a link for a new password is on its way.');
+      },
+      () => unreachable,
+    );
+  };
+
   const signInOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter') return;
+    if (event.key !== 'Enter' || !isNew) return;
     event.preventDefault();
     void signIn();
   };
@@ -93,9 +102,10 @@ export function Login() {
         onKeyDown={signInOnEnter}
         {...field('password')}
       />
-      <Button type="submit" variant="contained" size="large" disabled={busy}>
+      <Button type="submit" variant="contained" size="large">
         {isNew ? 'Create Account' : 'Login'}
       </Button>
+      {!isNew && <TextLink onTouchTap={askForLink}>Forgot your password?</TextLink>}
       <TextLink onTouchTap={() => router.go('/setup')}>Login as a Player</TextLink>
       <Snackbar
         open={message !== undefined}

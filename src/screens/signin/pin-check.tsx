@@ -6,6 +6,7 @@ import { router } from '../../frame/navigation';
 import { reportStatus } from '../../frame/report-status';
 import { Player } from '../../model/roster/player.client';
 import { playerverification } from '../../model/roster/player-verification.client';
+import { BusyForm } from '../../ui/busy-form';
 import { handOver } from './hand-over';
 import { PendingPlayer } from './pending-player';
 import { SignInPage, TextLink } from './sign-in-page';
@@ -65,13 +66,7 @@ function JoinForm() {
     handOver(playerId);
   };
   return (
-    <form
-      className="sign-in-page__column"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void complete();
-      }}
-    >
+    <BusyForm className="sign-in-page__column" onSubmit={complete}>
       <TextField
         label="First Name"
         placeholder="Enter First Name"
@@ -95,6 +90,6 @@ function JoinForm() {
         autoHideDuration={5000}
         onClose={() => setRefused(false)}
       />
-    </form>
+    </BusyForm>
   );
 }

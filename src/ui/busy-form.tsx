@@ -1,0 +1,28 @@
+import { type FormEvent, type ReactNode, useState } from 'react';
+import './busy-form.css';
+
+interface BusyFormInputs {
+  children: ReactNode;
+  className?: string;
+  onSubmit: () => unknown;
+}
+
+/** A form that is sent once, however often its button is tapped. The button keeps the focus while the server answers. */
+export function BusyForm({ children, className, onSubmit }: BusyFormInputs) {
+  const [busy, setBusy] = useState(false);
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (busy) return;
+    setBusy(true);
+    try {
+      await onSubmit();
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <form className={className} onSubmit={submit} aria-busy={busy} noValidate>
+      {children}
+    </form>
+  );
+}
