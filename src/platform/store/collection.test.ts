@@ -1,7 +1,9 @@
+import type { Duplex } from 'node:stream';
 import { expect, test } from 'vitest';
 import { useStore } from '../../../test/store';
+import { newId } from '../ids';
 import { collection } from './collection.server';
-import { query, transaction } from './database.server';
+import { openedDatabase, query, transaction } from './database.server';
 import type { Doc } from './documents';
 
 interface Counter extends Doc {
@@ -44,6 +46,17 @@ test('what still runs in a transaction that has failed stores nothing either', a
   await expect(failing).rejects.toThrow('stop');
   await expect(late).rejects.toThrow();
   expect(await counters.find({ name: 'late' })).toEqual([]);
+});
+
+test('a connection that breaks in a transaction leaves the database to the others', async () => {
+  const client = await openedDatabase().pool.connect();
+  const _id = newId();
+  await client.query('begin');
+  await client.query('insert into counters (_id, doc) values ($1, $2)', [_id, { _id, name: 'cut off' }]);
+  client.on('error', () => {});
+  (client as unknown as { connection: { stream: Duplex } }).connection.stream.destroy();
+  client.release(new Error('broken'));
+  expect(await counters.get(_id)).toBeUndefined();
 });
 
 test('a slow query keeps neither the process busy nor, on a PostgreSQL server, other readers waiting', async () => {

@@ -18,6 +18,7 @@ export type EmbeddedAnswer = { ready: true } | { closed: true } | { dump: Uint8A
 const sync = 'S'.charCodeAt(0);
 const simpleQuery = 'Q'.charCodeAt(0);
 const terminate = 'X'.charCodeAt(0);
+const farewell = Uint8Array.of(terminate, 0, 0, 0, 4);
 
 interface Request {
   from: Connection;
@@ -91,6 +92,11 @@ function connect(port: MessagePort): void {
   const connection = new Connection(port);
   port.on('message', (bytes: Uint8Array) => {
     for (const request of connection.take(bytes)) waiting.push({ from: connection, bytes: request });
+    void run();
+  });
+  // One that breaks says no farewell, and would keep the others waiting for the end of its transaction.
+  port.on('close', () => {
+    waiting.push({ from: connection, bytes: farewell });
     void run();
   });
 }
