@@ -9,6 +9,7 @@ import { screens } from '../src/app/screens';
 import { players, teams, users } from '../src/model/roster/records.server';
 import { ROUTES } from '../src/model/routes';
 import { Accounts } from '../src/platform/accounts/accounts.server';
+import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { settings } from '../src/platform/settings.server';
 import { phone, useBrowsers } from './browser';
@@ -202,6 +203,14 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
   await expect.poll(kept).toBe(teamIds[0]);
   await teamOf(page, 'Kites').click();
   expect(await kept()).toBe(teamIds[1]);
+
+  // A second tap leaves nothing behind, and a step back closes the drawer.
+  await page.getByRole('navigation').getByRole('button', { name: 'Players' }).dblclick();
+  await page.waitForURL('**/main/players');
+  await openDrawer(page);
+  await page.goBack();
+  await page.waitForURL('**/main/team-summary');
+  await teamOf(page, 'Kites').waitFor({ state: 'detached' });
   await openDrawer(page);
   expect(await teamOf(page, 'Kites').getAttribute('aria-checked')).toBe('true');
 
@@ -256,10 +265,15 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.waitForURL('**/player/surveys');
   expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe(playerId);
 
-  // The device is a player's now: it has no way to the coach's screens.
+  // The device is a player's now: it has no way to the coach's screens, whoever is signed in.
+  const { token } = await newLogin(coachId);
+  const signedIn = JSON.stringify({ userId: coachId, token });
+  await page.evaluate((kept) => localStorage.setItem('signedIn', kept), signedIn);
   await page.goto('/main/team-summary');
   await page.getByText("This page doesn't exist.").waitFor();
   await page.getByRole('button', { name: 'Home' }).click();
+  await page.waitForURL('**/player/surveys');
+  await page.evaluate(() => localStorage.removeItem('signedIn'));
   await openDrawer(page);
   await page.getByRole('button', { name: 'Logout' }).click();
   await page.getByRole('button', { name: 'Login as a Coach' }).click();
@@ -328,6 +342,9 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
   await page.goto('/');
   await page.waitForURL(`**/kiosk-mode/${teamIds[0]}`);
   await page.reload();
+  await page.getByRole('button', { name: 'Back' }).waitFor();
+  await visit(page, '/main/players');
+  await titleOf(page).getByText('Surveys (Kiosk Mode)').waitFor();
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByLabel('Password').fill('wrong');
   await page.getByRole('button', { name: 'Unlock' }).click();

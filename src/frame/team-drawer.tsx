@@ -17,7 +17,6 @@ import { OtherCoaches } from '../model/roster/other-coaches.client';
 import { users } from '../model/roster/records.client';
 import { Team } from '../model/roster/team.client';
 import { account } from '../platform/server.client';
-import { colors } from '../ui/colors';
 import { signOutCoach } from './coach-session';
 import { AppDrawer, DrawerItem } from './drawer';
 import { router } from './navigation';
@@ -37,9 +36,7 @@ export const TeamDrawer = observer(function TeamDrawer({ paths, switchTeam }: Te
   const leave = (path: string) => () => router.go(path);
   return (
     <AppDrawer>
-      <p style={{ margin: '0 16px 8px', font: '20px NunitoSans-Bold, sans-serif', color: colors.blue }}>
-        Coach {user?.profile?.lastName || user?.username}
-      </p>
+      <p className="app__coach-name">Coach {user?.profile?.lastName || user?.username}</p>
       <Divider />
       <List
         role="radiogroup"

@@ -2,8 +2,7 @@ import { Kiosk } from '../../frame/kiosk';
 import { DevicePlayer } from '../../frame/player-session';
 import { reportStatus } from '../../frame/report-status';
 import type { Route } from '../../frame/router';
-import { Team } from '../../model/roster/team.client';
-import { pathOf, ROUTES } from '../../model/routes';
+import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
 import { type LayoutScreen, layoutRoute } from './layout-screens';
 
@@ -13,8 +12,7 @@ function start(): string {
   // Also where a coach is signed in: a player's device has none of the coach's screens.
   if (DevicePlayer.id()) return '/player/surveys';
   if (!account.userId) return '/setup';
-  const teamId = Team.getCurrentTeamId();
-  return Kiosk.isOn() && teamId ? pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId }) : ROUTES.TEAM_SUMMARY;
+  return Kiosk.path() ?? ROUTES.TEAM_SUMMARY;
 }
 
 const newPassword = { screen: 'ResetPassword', layout: 'Welcome' } as const;

@@ -8,7 +8,6 @@ import {
   editedCoach,
   forgetGroupPlayers,
   fromPath,
-  kioskBack,
   nameGroup,
   namePlayer,
   offerCoachDeletion,
@@ -32,12 +31,13 @@ export interface MainScreen {
   theme?: HeaderThemeName;
   /** What stands at the right of the header: nothing, unless it is said here. */
   right?: HeaderIcon | ((place: Place) => HeaderIcon);
-  left?: ReactNode;
   inputs?: Inputs | ((place: Place) => Inputs);
   /** A page for print. */
   report?: true;
   /** The screen uses all of a wide window; every other stands in a column. */
   wide?: true;
+  /** Players see it on a shared device, which only the coach takes back. */
+  kiosk?: true;
   before?: () => void;
   /** Runs once the screen is shown, and may ask the server. */
   afterwards?: (place: Place) => void | Promise<void>;
@@ -234,14 +234,14 @@ export const mainScreens: readonly MainScreen[] = [
     key: 'COACH_SETTINGS_KIOSK_MODE',
     screen: 'KioskModeContainer',
     title: 'Surveys (Kiosk Mode)',
-    left: kioskBack,
+    kiosk: true,
     right: 'place',
   },
   {
     key: 'COACH_SETTINGS_KIOSK_MODE_TAKE_PLAYER_SURVEY',
     screen: 'PlayerSurveyContainer',
     title: 'Take Survey',
-    left: kioskBack,
+    kiosk: true,
     right: 'place',
   },
   {

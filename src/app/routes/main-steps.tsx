@@ -1,5 +1,4 @@
 import { when } from 'mobx';
-import { KioskBackButton } from '../../frame/kiosk-back-buttons';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
@@ -37,8 +36,6 @@ export const startingNow = (): Inputs => ({
 });
 
 export const editedCoach = ({ parameters }: Place): Inputs => ({ coachId: parameters.coachId, mode: 'edit' });
-
-export const kioskBack = <KioskBackButton />;
 
 export const restoreTheme = (): void => void header.restorePreviousTheme();
 
@@ -79,10 +76,10 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
     </>,
     () => {
       // The list that the coach came from removes the player, before it loads again.
-      const fromGroup = header.themeName === 'dark';
+      const { groupId } = masterController;
+      const fromGroup = header.themeName === 'dark' && groupId !== null;
       const queue = fromGroup ? 'group-player-list-update' : 'team-player-list-update';
       masterController.later.q(queue).run(() => Player.removePlayer(playerId));
-      const { groupId } = masterController;
       // Behind the form lies the page of the same player.
       router.returnTo(fromGroup ? pathOf(ROUTES.GROUP_PLAYER_LIST, { groupId }) : ROUTES.TEAM_PLAYER_LIST, 2);
     },

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react';
+import { Kiosk } from '../../frame/kiosk';
+import { KioskBackButton } from '../../frame/kiosk-back-buttons';
 import { masterController } from '../../frame/master-controller';
 import { page } from '../../frame/page';
 import type { Route } from '../../frame/router';
@@ -15,7 +17,9 @@ const { header, bottomNav } = masterController.plugins;
 const routeOf = (screen: MainScreen): Route => ({
   path: ROUTES[screen.key],
   enter: (place) => {
-    const { screen: name, tab, title, theme, right, left, inputs, report = false, wide = false, before } = screen;
+    const { screen: name, tab, title, theme, right, kiosk, inputs, report = false, wide = false, before } = screen;
+    const wayBack = kiosk ? undefined : Kiosk.leave();
+    if (wayBack) return wayBack;
     page.show('MasterView');
     before?.();
     header.visible = true;
@@ -23,7 +27,7 @@ const routeOf = (screen: MainScreen): Route => ({
     if (tab) bottomNav.selectedIndex = tab;
     if (title) header.title = typeof title === 'function' ? title() : title;
     if (theme) void header.selectTheme(theme);
-    if (left) header.changeLeftIcon({ icon: left });
+    if (kiosk) header.changeLeftIcon({ icon: <KioskBackButton /> });
     else header.resetLeftIcon();
     if (right) header.changeRightIcon(elementOf(typeof right === 'function' ? right(place) : right));
     else header.removeRightIcon();

@@ -13,19 +13,28 @@ import { OverflowMenu } from '../../ui/overflow-menu';
 
 /** Titles and menus of the coach's older screens. */
 
-const TitleLink = ({ to, label, children }: { to: string; label: string; children: ReactNode }) => (
-  <IconButton size="small" aria-label={label} onClick={() => router.go(to)} sx={{ ml: 1 }}>
-    {children}
-  </IconButton>
+interface TitleInputs {
+  children: ReactNode;
+  /** None where the visitor may not follow it. */
+  link?: { to: string; label: string; icon: ReactNode } | false;
+}
+
+/** A long title is cut short before its link is. */
+const Title = ({ children, link }: TitleInputs) => (
+  <span style={{ display: 'flex', justifyContent: 'center', alignItems: 'center' }}>
+    <span style={{ overflow: 'hidden', textOverflow: 'ellipsis' }}>{children}</span>
+    {link && (
+      <IconButton size="small" aria-label={link.label} onClick={() => router.go(link.to)} sx={{ ml: 1 }}>
+        {link.icon}
+      </IconButton>
+    )}
+  </span>
 );
 
+const addIcon = <AddCircleIcon sx={{ color: colors.blue, fontSize: 20 }} />;
+
 export const withAddLink = (title: string, to: string) => (
-  <>
-    {title}
-    <TitleLink to={to} label="Add">
-      <AddCircleIcon sx={{ color: colors.blue, fontSize: 20 }} />
-    </TitleLink>
-  </>
+  <Title link={{ to, label: 'Add', icon: addIcon }}>{title}</Title>
 );
 
 interface PlayerTitleInputs {
@@ -37,14 +46,17 @@ interface PlayerTitleInputs {
 const PlayerTitle = observer(function PlayerTitle({ playerId, editableBy }: PlayerTitleInputs) {
   const editable = editableBy === 'everybody' || !OtherCoaches.isOtherCoach(account.userId);
   return (
-    <>
+    <Title
+      link={
+        editable && {
+          to: `/coach/players/${playerId}/edit`,
+          label: 'Edit player',
+          icon: <EditIcon fontSize="small" />,
+        }
+      }
+    >
       <PlayerName playerId={playerId} />
-      {editable && (
-        <TitleLink to={`/coach/players/${playerId}/edit`} label="Edit player">
-          <EditIcon fontSize="small" />
-        </TitleLink>
-      )}
-    </>
+    </Title>
   );
 });
 

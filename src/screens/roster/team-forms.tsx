@@ -5,13 +5,14 @@ import Snackbar from '@mui/material/Snackbar';
 import Switch from '@mui/material/Switch';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
+import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import { Org } from '../../model/roster/org.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
-import { account, subscribe } from '../../platform/server.client';
+import { account } from '../../platform/server.client';
 import { BusyForm } from '../../ui/busy-form';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import './form.css';
@@ -161,9 +162,10 @@ const Unit = ({ what, units, value, change }: UnitInputs) => (
 /** Opens when the team is there, so that its fields are never empty by accident. */
 export const EditTeam = observer(function EditTeam() {
   const { teamId = '' } = router.place.parameters;
-  useEffect(() => subscribe('getTeamsForCoach').stop, []);
   const team = Team.getOneTeamById({ teamId });
-  return team ? <EditTeamForm key={teamId} myTeam={team} /> : <LoadingIndicator />;
+  if (team) return <EditTeamForm key={teamId} myTeam={team} />;
+  // The coach's record is complete when the teams are there too.
+  return masterController.user ? <p className="app__message">This team doesn't exist.</p> : <LoadingIndicator />;
 });
 
 function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {

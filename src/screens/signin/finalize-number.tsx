@@ -1,5 +1,6 @@
 import Button from '@mui/material/Button';
 import { router } from '../../frame/navigation';
+import { PendingPlayer } from './pending-player';
 import { SignInPage } from './sign-in-page';
 
 /** The page behind the link of the text message: hands the code on to the app. */
@@ -14,10 +15,13 @@ export function FinalizeNumber() {
       </SignInPage>
     );
   }
+  const check = `/pc?${new URLSearchParams({ c: code, s: 'auto' })}`;
+  // Only the device that has asked for the code can use it: the app, or this browser.
+  const askedHere = PendingPlayer.details().cellPhone !== '';
   return (
     <SignInPage>
       <h1>Your account has been verified!</h1>
-      <Button variant="contained" size="large" href={`wearbrovik:///pc?${new URLSearchParams({ c: code, s: 'auto' })}`}>
+      <Button variant="contained" size="large" href={askedHere ? check : `wearbrovik://${check}`}>
         Finalize Setup
       </Button>
     </SignInPage>

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { SignInPage } from './sign-in-page';
+import { SignInPage, TextLink } from './sign-in-page';
 
 /** Sets the password of the account that a mailed link belongs to, and signs in to it. */
 export function ResetPassword({ token, mode }: { token?: string; mode?: string }) {
@@ -35,6 +35,7 @@ export function ResetPassword({ token, mode }: { token?: string; mode?: string }
       <Button type="submit" variant="contained" size="large">
         Continue
       </Button>
+      {problem && <TextLink onTouchTap={() => router.go('/')}>Home</TextLink>}
     </SignInPage>
   );
 }
