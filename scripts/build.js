@@ -24,7 +24,9 @@ export function buildClient() {
     console.log('Building the client …');
     const building = `${folder}.${process.pid}`;
     const vite = join(root, 'node_modules/vite/bin/vite.js');
-    const { status } = spawnSync(process.execPath, [vite, 'build', '--outDir', building, '--logLevel', 'warn'], {
+    // Several may build at once, such as the tests of a fresh clone: each has a folder of its own, so none needs a lock.
+    const options = ['--outDir', building, '--bypass-lock', '--logLevel', 'warn'];
+    const { status } = spawnSync(process.execPath, [vite, 'build', ...options], {
       cwd: root,
       stdio: 'inherit',
       env: { ...process.env, NODE_ENV: 'production' },
