@@ -230,16 +230,37 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
   await titleOf(page).getByText('My Players').waitFor();
 });
 
-/** The code of the text message that the number got last. */
-async function codeFor(phoneNumber: string): Promise<string> {
+/** What the pattern finds in the last message to a number or an address. */
+async function sentTo(receiver: string, pattern: RegExp): Promise<string> {
   for (let attempt = 0; attempt < 50; attempt++) {
-    const message = (await takeOutbox(settings().dataDir)).findLast(({ to }) => to.endsWith(phoneNumber));
-    const code = /code: (\d{6})/.exec(message?.body ?? '')?.[1];
-    if (code) return code;
+    const message = (await takeOutbox(settings().dataDir)).findLast(({ to }) => to.endsWith(receiver));
+    const found = pattern.exec(message?.body ?? '')?.[1];
+    if (found) return found;
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
-  throw new Error(`No code came for ${phoneNumber}`);
+  throw new Error(`Nothing came for ${receiver}`);
 }
+
+const codeFor = (phoneNumber: string) => sentTo(phoneNumber, /code: (\d{6})/);
+
+test('a coach who has forgotten the password gets a link, which works once', async () => {
+  const { email } = await coachOf('Lions');
+  const page = await program.open({ path: '/coach/login', size: phone });
+  await page.getByLabel('Email Address').fill(email);
+  await page.getByRole('button', { name: 'Forgot your password?' }).click();
+  const link = await sentTo(email, /(\/reset-password\/\S+)/);
+  const choosePassword = async () => {
+    await page.goto(link);
+    await page.getByLabel('New Password').fill('new password');
+    await page.getByRole('button', { name: 'Continue' }).dblclick();
+  };
+  await choosePassword();
+  await page.waitForURL('**/main/team-summary');
+  await choosePassword();
+  await page.getByText('Token expired').waitFor();
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.waitForURL('**/main/team-summary');
+});
 
 async function askForCode(page: Page, phoneNumber: string): Promise<void> {
   await page.getByLabel('Your Phone Number').fill(phoneNumber);

@@ -44,14 +44,15 @@ export function followCoach(): () => void {
   };
 }
 
-/** The device's team. Where it has none, or one that isn't the coach's any more, it becomes the coach's first. */
+/** The device's team. Where it has none, or one that isn't the coach's any more, it becomes the coach's first, if any. */
 function chooseTeam(coachId: string, complete: boolean): string | null {
   const current = Team.getCurrentTeamId();
   const teams = Team.getTeamsForCoach({ coachId });
+  if (current && (!complete || teams.some(({ _id }) => _id === current))) return current;
   const [first] = teams;
-  if (!first || (current && (!complete || teams.some(({ _id }) => _id === current)))) return current;
-  Team.setCurrentTeamId(first._id);
-  return first._id;
+  if (first) Team.setCurrentTeamId(first._id);
+  else if (current) Team.removeCurrentTeamId();
+  return first?._id ?? null;
 }
 
 /**

@@ -62,7 +62,8 @@ export class Router {
   /** Goes to a path of this app. */
   go = (url: string): void => this.enter(url, 'next');
 
-  back = (): void => window.history.back();
+  /** One step back, or home where a link has opened a tab of its own. */
+  back = (): void => (window.history.length > 1 ? window.history.back() : this.go('/'));
 
   /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
   returnTo(url: string, steps: number): void {

@@ -81,7 +81,7 @@ export const TeamDrawer = observer(function TeamDrawer({ paths, switchTeam }: Te
                   slotProps={{ input: { 'aria-hidden': true } }}
                 />
               </ListItemIcon>
-              <ListItemText primary={teamName} sx={{ overflowWrap: 'anywhere' }} />
+              <ListItemText primary={teamName || '(no name)'} sx={{ overflowWrap: 'anywhere' }} />
             </ListItemButton>
           </ListItem>
         ))}
