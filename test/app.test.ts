@@ -364,8 +364,10 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
   await page.waitForURL(`**/kiosk-mode/${teamIds[0]}`);
   await page.reload();
   await page.getByRole('button', { name: 'Back' }).waitFor();
-  await visit(page, '/main/players');
-  await titleOf(page).getByText('Surveys (Kiosk Mode)').waitFor();
+  for (const path of ['/main/players', '/coach/players/add']) {
+    await visit(page, path);
+    await page.waitForURL(`**/kiosk-mode/${teamIds[0]}`);
+  }
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByLabel('Password').fill('wrong');
   await page.getByRole('button', { name: 'Unlock' }).click();

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { Kiosk } from '../../frame/kiosk';
 import { type LayoutName, page } from '../../frame/page';
 import type { Place, Route } from '../../frame/router';
 import { type Inputs, Screen } from '../../frame/screens';
@@ -48,3 +49,7 @@ export const layoutRoute = ({
     return undefined;
   },
 });
+
+/** The same for a coach, who has to leave the kiosk for it. */
+export const coachRoute = (screen: LayoutScreen): Route =>
+  layoutRoute({ ...screen, enter: () => Kiosk.leave() ?? screen.enter?.() });

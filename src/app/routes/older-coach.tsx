@@ -2,7 +2,7 @@ import { reportStatus } from '../../frame/report-status';
 import type { Route } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
-import { type LayoutScreen, layoutRoute } from './layout-screens';
+import { coachRoute, type LayoutScreen } from './layout-screens';
 import { editedCoach } from './main-steps';
 import { heartMenu, muscleMenu, playerTitle, withAddLink } from './older-coach-bars';
 
@@ -200,5 +200,5 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
 /** The coach's older screens, with bars of their own. */
 export const olderCoachRoutes: readonly Route[] = [
   { path: '/coach/players', enter: () => (account.userId ? ROUTES.TEAM_SUMMARY : '/coach/login') },
-  ...olderCoachScreens.map(layoutRoute),
+  ...olderCoachScreens.map(coachRoute),
 ];

@@ -5,7 +5,7 @@ import type { Place, Route } from '../../frame/router';
 import { HeaderButton } from '../../frame/slot';
 import { Team } from '../../model/roster/team.client';
 import { server } from '../../platform/server.client';
-import { type LayoutScreen, layoutRoute } from './layout-screens';
+import { coachRoute, type LayoutScreen } from './layout-screens';
 
 const toStart = () => router.load('/');
 
@@ -65,4 +65,4 @@ export const sensorScreens: readonly LayoutScreen[] = [
 ];
 
 /** Sensors, gateways and what operators look at. */
-export const sensorRoutes: readonly Route[] = sensorScreens.map(layoutRoute);
+export const sensorRoutes: readonly Route[] = sensorScreens.map(coachRoute);
