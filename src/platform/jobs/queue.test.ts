@@ -65,7 +65,10 @@ test('a job waits for its time; until then it is listed, replaced by its key and
   await letters.add({ text: 'second thought' }, { at, key: 'a' });
   await letters.add({ text: 'regretted' }, { at: new Date(), key: 'b' }).then(() => arrived('regretted'));
   await parcels.add({ text: 'of another kind' }, { at, key: 'a' });
-  expect(await letters.list()).toEqual([{ key: 'a', details: { text: 'second thought' }, at }]);
+  // The end of a job is stored a moment after its work is done.
+  await vi.waitFor(async () =>
+    expect(await letters.list()).toEqual([{ key: 'a', details: { text: 'second thought' }, at }]),
+  );
 
   await letters.remove('a');
   expect(await letters.list()).toEqual([]);
