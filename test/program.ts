@@ -18,7 +18,7 @@ export interface Visit {
   size?: typeof phone;
   userId?: string;
   /** Sees the page before anything is loaded. */
-  onOpen?: (page: Page) => void;
+  onOpen?: (page: Page) => unknown;
 }
 
 /** Starts the whole program, as built, on a free port and a new database. `stop` leaves nothing behind. */
@@ -56,7 +56,7 @@ export async function openPage(browser: Browser, url: string, { path, size, user
     await context.addInitScript((kept) => localStorage.setItem('signedIn', kept), JSON.stringify({ userId, token }));
   }
   const page = await context.newPage();
-  onOpen?.(page);
+  await onOpen?.(page);
   await page.goto(path);
   return page;
 }
