@@ -4,6 +4,7 @@ import { sendMail } from '../../platform/outgoing/mail.server';
 import { sendText } from '../../platform/outgoing/text.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
+import { hoursAgo } from '../../platform/time/spans';
 import { notifyPlayer } from '../messages/notices.server';
 import { Coach } from '../roster/coach.server';
 import { players, teams, users } from '../roster/records.server';
@@ -43,17 +44,15 @@ export const sendPlayerSurveyInstance = (surveyId: string): Promise<void> =>
   });
 
 const todaysInstances = (surveyId: string): Promise<SurveyInstanceDoc[]> =>
-  surveyInstances.find(
-    { surveyId, created: { $gt: new Date(Date.now() - hoursOfDelivery * 60 * 60 * 1000) } },
-    newestFirst,
-  );
+  surveyInstances.find({ surveyId, created: { $gt: hoursAgo(hoursOfDelivery) } }, newestFirst);
 
 const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined): Promise<void> =>
   transaction(async () => {
     const instanceId = open ?? (await Instances.createSurveyInstanceForUser(survey._id, player._id));
     if (player.push?.token) return notifyPlayer(player, surveyNotice(survey._id, instanceId));
     const to = textNumberOf(player);
-    if (!survey.enableSMS || !to) return;
+    // The survey's form shows texts as on until they are turned off.
+    if (survey.enableSMS === false || !to) return;
     const greeting = survey.smsGreeting || `New ${survey.title} Survey`;
     await texts.add({ to, body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}` });
   });

@@ -136,6 +136,8 @@ test('however often it is sent, a player gets one survey a day, and reminders un
   await players.insert({ ...player, _id: 'tim', cellPhone: '(202) 555-0199', surveysEnabled: true });
   await players.insert({ ...player, _id: 'off', cellPhone: '2025550198', surveysEnabled: false });
 
+  // Texts are on until they are turned off.
+  await surveys.updateOne({ _id: surveyId }, { $set: { enableSMS: null } });
   await Promise.all([sendPlayerSurveyInstance(surveyId), sendPlayerSurveyInstance(surveyId)]);
   const instances = await surveyInstances.find({ surveyId });
   const instanceOf = (playerId: string) => instances.find((instance) => instance.playerId === playerId)?._id ?? '';

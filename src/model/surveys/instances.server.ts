@@ -1,4 +1,5 @@
 import { settings } from '../../platform/settings.server';
+import { hoursAgo } from '../../platform/time/spans';
 import { headCoachOf, isAssistant } from '../roster/access';
 import { Player } from '../roster/player.server';
 import { players, users } from '../roster/records.server';
@@ -69,10 +70,9 @@ export const Instances = {
   async getPlayerIdsWithIncompleteSurveys(coachId: string, teamId: string) {
     const coach = await users.get(coachId);
     const own = await surveys.find({ coach: coach ? headCoachOf(coach, teamId) : coachId }, { fields: { _id: 1 } });
-    const since = new Date(Date.now() - hoursOfInterest * 60 * 60 * 1000);
     const recent = await surveyInstances.find({
       surveyId: { $in: own.map(({ _id }) => _id) },
-      created: { $gt: since },
+      created: { $gt: hoursAgo(hoursOfInterest) },
     });
     const playerIncompleteIds = distinct(recent.filter(({ complete }) => !complete).map(({ playerId }) => playerId));
     const playersIdsAllSurveys = recent.map(({ playerId }) => playerId);

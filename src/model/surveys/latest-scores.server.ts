@@ -5,8 +5,8 @@ import type { AveragesByLabel, PlayerDoc } from '../roster/roster';
 import { historyOf, type PlayerHistory } from '../wellness/player-history.server';
 import { scoredWithin } from '../wellness/player-scores';
 import { questions, responses, surveyInstances, surveys } from './records.server';
-import { averagesOf, calcPercentChangeForGroupedQuestions, latestScoresOf } from './scoring';
-import { completeInstances, meanScore } from './survey';
+import { averagesOf, calcPercentChangeForGroupedQuestions, latestScore, latestScoresOf, meanScore } from './scoring';
+import { completeInstances } from './survey';
 import { surveysOf } from './surveys-of.server';
 
 /** The player's averages for each of its surveys, as fields of its record. */
@@ -65,9 +65,7 @@ export const SurveyScores = {
   /** Over the newest completed instance of each of the coach's surveys. */
   async getLatestScoreForPlayer(playerId: string): Promise<number | false> {
     const own = await surveys.find({ coach: callerId() }, { fields: { _id: 1 } });
-    const completed = await surveyInstances.find(...completeInstances(playerId));
-    const newest = own.flatMap(({ _id }) => completed.find(({ surveyId }) => surveyId === _id) ?? []);
-    return meanScore(newest, own.length);
+    return latestScore(own, await surveyInstances.find(...completeInstances(playerId)));
   },
 };
 

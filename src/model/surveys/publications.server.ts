@@ -2,6 +2,7 @@ import { id, ids, optional } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { publications } from '../../platform/ddp/contract.server';
 import type { LiveQuery } from '../../platform/store/live.server';
+import { daysAgo } from '../../platform/time/spans';
 import { maySeePlayer } from '../roster/access';
 import { anyone, callingUser, coachOfPlayer, signedIn } from '../roster/access.server';
 import { players } from '../roster/records.server';
@@ -10,8 +11,6 @@ import { questions, questionTypes, responses, surveyInstances, surveys } from '.
 import { newestFirst, oldestFirst } from './survey';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 import { surveysOf, whichSurveys } from './surveys-of.server';
-
-const daysAgo = (days: number) => new Date(Date.now() - days * 24 * 60 * 60 * 1000);
 
 /** What a player's phone needs of a survey. The rest is the coach's. */
 const forPlayers = { fields: { title: 1, questions: 1, surveyType: 1 } } as const;
@@ -26,9 +25,10 @@ const withQuestions = (found: readonly SurveyDoc[]): LiveQuery[] => [
 const openSurveys = async (surveyIds: readonly string[]) =>
   withQuestions(await openToCaller(await surveys.find({ _id: { $in: surveyIds } })));
 
-/** The newest seven, and all that can still be answered. */
+/** The newest seven, and all that can still be answered. The last month usually holds them; years take longer to read. */
 async function recentInstances(playerId: string): Promise<SurveyInstanceDoc[]> {
-  const recent = await surveyInstances.find({ playerId, created: { $gt: daysAgo(30) } }, newestFirst);
+  const month = await surveyInstances.find({ playerId, created: { $gt: daysAgo(30) } }, newestFirst);
+  const recent = month.length < 7 ? await surveyInstances.find({ playerId }, newestFirst) : month;
   return recent.filter(({ complete, created }, index) => index < 7 || (!complete && created > daysAgo(1)));
 }
 

@@ -72,8 +72,8 @@ export const questionFields = {
   label: optional(text),
   questionGroup: optional(text),
   type: optional(text),
-  /** An emptied field of the form sends no number. */
-  weight: optional(z.union([z.number(), z.nan()])),
+  /** A question that the form has just begun has an empty text here, and an emptied field gives no number. */
+  weight: optional(z.union([z.number(), z.nan(), z.literal('').transform(() => 0)])),
   reportLabel: optional(text),
 };
 

@@ -5,13 +5,14 @@ import type { QuestionDoc, QuestionTypeDoc } from './surveys';
 export type QuestionFields = Partial<Pick<QuestionDoc, 'label' | 'questionGroup' | 'type' | 'weight' | 'reportLabel'>>;
 
 export const newQuestion = (
-  { label = '', type = 'likert', weight = 0, questionGroup, reportLabel }: QuestionFields,
+  { label = '', type = 'likert', weight, questionGroup, reportLabel }: QuestionFields,
   createdBy: string | undefined,
 ): Omit<QuestionDoc, '_id'> => ({
   label,
   questionGroup,
   type,
-  weight,
+  // An emptied field of the form gives no number.
+  weight: weight || 0,
   reportLabel,
   created: new Date(),
   createdBy,

@@ -2,7 +2,7 @@ import { own } from '../../platform/own';
 import type { AveragesByLabel, LatestScoresRecord } from '../roster/roster';
 import { scoredWithin } from '../wellness/player-scores';
 import { rounded } from '../wellness/statistics';
-import type { QuestionDoc, ResponseDoc, SurveyInstanceDoc } from './surveys';
+import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
 
 /** How answers become scores. Pure. Sums lose the dust that decimal weights leave in them: four is 4, not 3.9999999. */
 
@@ -93,4 +93,22 @@ export function latestScoresOf(
       twentyOneDayChange: change(totals.twentyOneDay),
     },
   };
+}
+
+/** The mean of the scores in per cent, without those that are 0, or `false` when nothing is left. */
+export function meanScore(
+  instances: readonly Pick<SurveyInstanceDoc, 'score'>[],
+  among = instances.filter(({ score }) => score).length,
+): number | false {
+  const sum = instances.reduce((total, { score }) => total + 100 * (score || 0), 0);
+  return sum !== 0 && Math.round(sum / among);
+}
+
+/** The same over the newest of the completed instances of each survey. A survey without one counts as 0. */
+export function latestScore(
+  surveys: readonly Pick<SurveyDoc, '_id'>[],
+  completed: readonly SurveyInstanceDoc[],
+): number | false {
+  const newest = surveys.flatMap(({ _id }) => completed.find(({ surveyId }) => surveyId === _id) ?? []);
+  return meanScore(newest, surveys.length);
 }

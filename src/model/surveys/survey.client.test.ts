@@ -4,7 +4,7 @@ import { WebSocket } from 'ws';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
-import { useEndpoint } from '../../../test/wire';
+import { useEndpoint, WireClient } from '../../../test/wire';
 import { userPublications } from '../roster/user.server';
 import { createInitialSurveys } from './initial-surveys.server';
 import { surveyPublications } from './publications.server';
@@ -99,5 +99,10 @@ test('a page writes no survey or question of another club, and no survey that ta
   for (const [method, ...params] of writes) {
     expect(await bob.call(method, ...params), method).toMatchObject({ error: { error: 403 } });
   }
+  expect(await bob.call('/surveys/insert', { ...survey, _id: '__proto__' })).toMatchObject({ error: { error: 400 } });
+  const anybody = await WireClient.connect(served.url());
+  expect(await anybody.call('/questions/insert', { ...stolen, createdBy: null })).toMatchObject({
+    error: { error: 403 },
+  });
   expect([await surveys.find(), await questions.find()]).toEqual(before);
 });

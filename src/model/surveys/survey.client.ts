@@ -4,19 +4,15 @@ import { account, remote } from '../../platform/server.client';
 import { users } from '../roster/records.client';
 import { Question } from './question.client';
 import { responses, surveyInstances, surveys } from './records.client';
-import { calcPercentChangeForGroupedQuestions } from './scoring';
+import { calcPercentChangeForGroupedQuestions, latestScore } from './scoring';
+import { type NewSurvey, newSurvey, type SurveyBasics, surveyBasics } from './settings';
 import {
   byQuestion,
   completeInstances,
   completeOrExpiredInstances,
-  meanScore,
-  type NewSurvey,
   newestFirst,
-  newSurvey,
   oldestFirst,
   openInstances,
-  type SurveyBasics,
-  surveyBasics,
   surveyOwner,
   surveyPath,
 } from './survey';
@@ -59,8 +55,9 @@ export const Survey = {
   removeQuestionFromSurvey: (surveyId: string, questionId: string) =>
     surveys().update(surveyId, { $pull: { questions: questionId } }),
 
-  getSurveysForUser(coachId: string | null = account.userId, teamId?: string | null): SurveyDoc[] {
-    const coach = coachId && surveyOwner(coachId, users().get(coachId), teamId ?? undefined);
+  getSurveysForUser(coachId?: string | null, teamId?: string | null): SurveyDoc[] {
+    const userId = coachId ?? account.userId;
+    const coach = userId && surveyOwner(userId, users().get(userId), teamId ?? undefined);
     return coach ? surveys().find({ coach, teamId: teamId ?? null }, oldestFirst) : [];
   },
   getActiveTeamSurveys: server.getActiveTeamSurveys,
@@ -107,10 +104,6 @@ export const Survey = {
   get30DayResponsesForPlayer: server.get30DayResponsesForPlayer,
 
   /** Over the newest completed instance of each of the coach's surveys. */
-  getLatestScoreForPlayer(playerId: string): number | false {
-    const own = surveys().find({ coach: account.userId });
-    const completed = surveyInstances().find(...completeInstances(playerId));
-    const newest = own.flatMap(({ _id }) => completed.find(({ surveyId }) => surveyId === _id) ?? []);
-    return meanScore(newest, own.length);
-  },
+  getLatestScoreForPlayer: (playerId: string): number | false =>
+    latestScore(surveys().find({ coach: account.userId }), Survey.getCompleteSurveysForUser(playerId)),
 };

@@ -5,6 +5,7 @@ import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
+import { daysAgo } from '../../platform/time/spans';
 import { administrator, anyone, callingUser, coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
 import { players, teams } from '../roster/records.server';
 import { coachOfSurvey, mayList } from './access.server';
@@ -14,9 +15,10 @@ import { Instances } from './instances.server';
 import { SurveyScores } from './latest-scores.server';
 import { Question } from './question.server';
 import { responses, surveys } from './records.server';
+import { type NewSurvey, newSurvey, type SurveyBasics, surveyBasics } from './settings';
 import { allSettings, deliverySettings } from './settings.server';
 import { Submission } from './submission.server';
-import { type NewSurvey, newSurvey, oldestFirst, type SurveyBasics, surveyBasics } from './survey';
+import { oldestFirst } from './survey';
 import type { ResponseDoc, SurveyDoc } from './surveys';
 import { surveysOf } from './surveys-of.server';
 
@@ -93,7 +95,7 @@ export const Survey = {
   loadFixture,
 
   get30DayResponsesForPlayer: (playerId: string): Promise<ResponseDoc[]> =>
-    responses.find({ playerId, created: { $gt: new Date(Date.now() - 30 * 24 * 60 * 60 * 1000) } }, oldestFirst),
+    responses.find({ playerId, created: { $gt: daysAgo(30) } }, oldestFirst),
 };
 
 async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<void> {

@@ -2,7 +2,7 @@ import type { FindOptions, Selector } from '../../platform/store/documents';
 import { accessFor, isAssistant } from '../roster/access';
 import type { UserDoc } from '../roster/roster';
 import { ZoneTimes } from '../roster/time-utils';
-import type { ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
+import type { ResponseDoc, SurveyInstanceDoc } from './surveys';
 
 /** What server and client both know of surveys: whose they are, and which of a player's are open, done or missed. */
 
@@ -44,59 +44,3 @@ export function inOrder<T extends { _id: string }>(ids: readonly string[], items
 
 export const byQuestion = (answers: readonly ResponseDoc[]): Record<string, ResponseDoc> =>
   Object.fromEntries(answers.map((answer) => [answer.questionId, answer]));
-
-/** The mean of the scores in per cent, without those that are 0, or `false` when nothing is left. */
-export function meanScore(
-  instances: readonly Pick<SurveyInstanceDoc, 'score'>[],
-  among = instances.filter(({ score }) => score).length,
-): number | false {
-  const sum = instances.reduce((total, { score }) => total + 100 * (score || 0), 0);
-  return sum !== 0 && Math.round(sum / among);
-}
-
-/** The older operations take a survey's settings by position. */
-const basics = [
-  'title',
-  'surveyDeliveryTime',
-  'surveyReminderTime',
-  'surveySecondReminderTime',
-  'enableAutoSend',
-  'smsGreeting',
-  'surveyCoachUpdateTime',
-  'localTimeZone',
-] as const;
-
-const all = [
-  'title',
-  'questions',
-  'surveyDeliveryTime',
-  'surveyReminderTime',
-  'surveySecondReminderTime',
-  'enableAutoSend',
-  'smsGreeting',
-  'surveyCoachUpdateTime',
-  'localTimeZone',
-  'localSurveyDeliveryTime',
-  'localSurveyReminderTime',
-  'localSurveySecondReminderTime',
-  'localSurveyCoachUpdateTime',
-  'enableSMS',
-  'teamId',
-] as const;
-
-type ValuesOf<F extends readonly (keyof SurveyDoc)[]> = { -readonly [I in keyof F]: SurveyDoc[F[I]] };
-export type SurveyBasics = ValuesOf<typeof basics>;
-export type NewSurvey = ValuesOf<typeof all>;
-
-const named = (fields: readonly string[], values: readonly unknown[]) =>
-  Object.fromEntries(fields.map((field, index) => [field, values[index]]));
-
-export const surveyBasics = (values: SurveyBasics): Partial<SurveyDoc> => named(basics, values);
-
-/** What an assistant makes belongs to the head coach; without access to the team it makes nothing. */
-export function newSurvey(user: UserDoc, values: NewSurvey): Omit<SurveyDoc, '_id'> | undefined {
-  const [title, questions] = values;
-  const settings: Partial<SurveyDoc> = named(all, values);
-  const coach = surveyOwner(user._id, user, settings.teamId);
-  return coach ? { ...settings, title, questions, coach, created: new Date(), createdBy: user._id } : undefined;
-}

@@ -189,6 +189,12 @@ test('an instance is open for a day', async () => {
   const ids = (found: readonly { _id: string }[]) => found.map(({ _id }) => _id);
   expect(ids(await Survey.getIncompleteSurveysForUser('rex'))).toEqual([open]);
   expect(ids(await Survey.getCompleteOrExpiredSurveysForUser('rex'))).toEqual([missed]);
+
+  const old = await at(ago(24 * 100));
+  const phone = await WireClient.connect(served.url());
+  await phone.subscribe('s', 'getSurveys', 'rex');
+  const sent = phone.documents().flatMap((message) => ('id' in message ? message.id : []));
+  expect(sent.sort()).toEqual([missed, open, old, rpe].sort());
 });
 
 test('who has not answered lately', async () => {
@@ -275,11 +281,11 @@ test('a survey lists no question of another club', async () => {
   await bob.call('updateSurveyWithQuestionIds', { surveyId, surveyTitle: 'Theirs', questionIds: [foreign] });
   expect(await questionsOf(surveyId)).toEqual(before);
 
-  const added = await bob.call('questionInsertOrUpdate', { label: 'Own', weight: Number.NaN });
+  const added = await bob.call('questionInsertOrUpdate', { label: 'Own', weight: '' });
   await bob.call('surveyAddNewQuestionToSurvey', surveyId, added.result);
   expect(await questionsOf(surveyId)).toEqual([...before, added.result]);
-  await bob.call('questionInsertOrUpdate', { _id: added.result, label: '', weight: 0, questionGroup: 'Body' });
-  expect(await questions.get(String(added.result))).toMatchObject({ label: 'Own', questionGroup: 'Body' });
+  await bob.call('questionInsertOrUpdate', { _id: added.result, label: '', weight: Number.NaN, questionGroup: 'Body' });
+  expect(await questions.get(String(added.result))).toMatchObject({ label: 'Own', weight: 0, questionGroup: 'Body' });
 });
 
 test('settings that a survey is saved without are emptied, and unusable times refused', async () => {

@@ -4,7 +4,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { directWrites } from '../../platform/ddp/direct-writes.server';
 import { Failure } from '../../platform/failure';
-import { anyone, callingUser } from '../roster/access.server';
+import { anyone, callingUser, signedIn } from '../roster/access.server';
 import { teams } from '../roster/records.server';
 import { mayChangeQuestion, mayList, openToCaller } from './access.server';
 import { questionFields } from './question.server';
@@ -15,8 +15,8 @@ import type { SurveyDoc } from './surveys';
 
 /** What the survey editor stores by itself, and what has to hold for it. */
 
-/** Fields of the player's record are named after surveys, so an id has no dots. */
-const surveyId = id.regex(/^\w+$/);
+/** Fields of the player's record are named after surveys, so an id has no dots, nor is it `__proto__`. */
+const surveyId = id.regex(/^[a-zA-Z0-9]+$/);
 const survey = z.looseObject({ title: text, questions: ids, coach: id, teamId: optional(id), ...allSettings });
 
 /** The caller coaches the team, and the survey is the head coach's. */
@@ -55,6 +55,7 @@ const question = z.looseObject(questionFields);
 
 export const questionWrites = directWrites(questions, {
   insert: async (doc) =>
+    signedIn() &&
     question.safeParse(doc).success &&
     doc.createdBy === callerId() &&
     (await surveys.count({ questions: doc._id })) === 0,

@@ -6,5 +6,7 @@ export const daysAfter = (instant: Date | number, days: number): Date => new Dat
 
 export const daysAgo = (days: number): Date => daysAfter(Date.now(), -days);
 
+export const hoursAgo = (hours: number): Date => new Date(Date.now() - hours * 60 * 60 * 1000);
+
 /** In milliseconds since 1970. */
 export const startOfUtcDay = (instant: Date | number): number => Math.floor(Number(instant) / dayLength) * dayLength;
