@@ -86,6 +86,18 @@ test('a survey has its jobs while delivery is on, in place of those that it had 
   expect(times(second)).toEqual(none);
 });
 
+test('of settings that are sent right after one another, the last ones count', async () => {
+  for (let round = 0; round < 20; round++) {
+    const wanted = round % 2 === 0;
+    const calls = [!wanted, wanted].map((enableAutoSend) =>
+      ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend }),
+    );
+    await Promise.all(calls);
+    expect((await surveys.get(surveyId))?.enableAutoSend).toBe(wanted);
+    expect((await jobNames()).every(Boolean)).toBe(wanted);
+  }
+});
+
 test.each([
   ['deleted by the server', () => Survey.deleteSurvey(surveyId)],
   ['removed from the page', () => ann.call('/surveys/remove', { _id: surveyId })],

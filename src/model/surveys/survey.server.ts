@@ -10,6 +10,7 @@ import { administrator, anyone, callingUser, coachOfPlayer, coachOfTeam, isCalle
 import { players, teams } from '../roster/records.server';
 import { coachOfSurvey, mayList } from './access.server';
 import { resetJobsAfterUpdate, SurveyDelivery } from './delivery.server';
+import { inTurn } from './in-turn.server';
 import { createInitialSurveys, type InitialSurveysFor, loadFixture } from './initial-surveys.server';
 import { Instances } from './instances.server';
 import { SurveyScores } from './latest-scores.server';
@@ -100,9 +101,17 @@ export const Survey = {
 
 async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<void> {
   const updated = { updated: new Date(), updatedBy: callerId() ?? undefined };
-  await surveys.updateOne({ _id: surveyId }, { $set: { ...settings, ...updated } });
+  await inTurn(settingsOf(surveyId), () => surveys.updateOne({ _id: surveyId }, { $set: { ...settings, ...updated } }));
   await resetJobsAfterUpdate(surveyId);
 }
+
+const settingsOf = (surveyId: string) => `settings of ${surveyId}`;
+
+/** No change of settings holds up its client's next call, so the rules see to it that the last one asked for counts. */
+const inOrder =
+  <A extends OfSurvey>(rule: (args: A) => Promise<boolean>) =>
+  (args: A): Promise<boolean> =>
+    inTurn(settingsOf(args.surveyId), () => rule(args));
 
 /** Each of the settings as given, or emptied. */
 function allOf(fields: object, given: Partial<SurveyDoc>): Partial<SurveyDoc> {
@@ -175,21 +184,21 @@ export const surveyMethods = methods({
   },
   updateSurveyAutoSend: {
     args: { surveyId: id, enableAutoSend: flag },
-    may: coachOfSurvey,
+    may: inOrder(coachOfSurvey),
     run: Survey.updateSurveyAutoSend,
     unblock: true,
     again: true,
   },
   updateSurveyWithQuestionIds: {
     args: { surveyId: id, surveyTitle: text, questionIds: ids, ...allSettings },
-    may: async ({ surveyId, questionIds }) => (await coachOfSurvey({ surveyId })) && mayList(questionIds),
+    may: inOrder(async ({ surveyId, questionIds }) => (await coachOfSurvey({ surveyId })) && mayList(questionIds)),
     run: Survey.updateSurveyWithQuestionIds,
     unblock: true,
     again: true,
   },
   updateSurveyDeliveryTimes: {
     args: { surveyId: id, ...deliverySettings },
-    may: coachOfSurvey,
+    may: inOrder(coachOfSurvey),
     run: Survey.updateSurveyDeliveryTimes,
     unblock: true,
     again: true,
