@@ -51,7 +51,7 @@ export const Survey = {
   },
 
   addNewQuestionToSurvey: server.surveyAddNewQuestionToSurvey,
-  /** The question itself stays. */
+  /** The question itself stays. One that is to go as well goes first: once no survey lists it, only its maker may. */
   removeQuestionFromSurvey: (surveyId: string, questionId: string) =>
     surveys().update(surveyId, { $pull: { questions: questionId } }),
 

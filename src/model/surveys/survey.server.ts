@@ -107,7 +107,7 @@ async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<v
 
 const settingsOf = (surveyId: string) => `settings of ${surveyId}`;
 
-/** No change of settings holds up its client's next call, so the rules see to it that the last one asked for counts. */
+/** A client's next call doesn't wait for these. Judged in turn, changes are also made in the order in which they came. */
 const inOrder =
   <A extends OfSurvey>(rule: (args: A) => Promise<boolean>) =>
   (args: A): Promise<boolean> =>
