@@ -3,6 +3,7 @@ import pg from 'pg';
 import { log } from '../log.server';
 import { type Change, publish } from './changes.server';
 import { openEmbedded } from './embedded.server';
+import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
 
 /**
@@ -21,6 +22,8 @@ export interface DatabaseOptions {
 
 interface Database {
   pool: pg.Pool;
+  /** Ends what is done in the background. */
+  rest?: () => Promise<void>;
   /** Lets others have the database. */
   release: () => Promise<void>;
 }
@@ -48,11 +51,14 @@ export async function openDatabase({ url, lost = endProcess, ...folder }: Databa
   if (database) throw new Error('The database is open already');
   if (url) {
     const release = await becomeTheServer(url, lost);
-    database = { pool: poolOf({ connectionString: url, max: 10, keepAlive: true }), release };
+    database = {
+      pool: poolOf({ connectionString: url, max: 10, keepAlive: true, keepAliveInitialDelayMillis: 10_000 }),
+      release,
+    };
   } else {
     const { connect, close } = await openEmbedded({ ...folder, lost });
     const pool = poolOf({ stream: connect as () => never, user: 'postgres', database: 'postgres', max: 4 });
-    database = { pool, release: close };
+    database = { pool, release: close, rest: keepHouse(pool) };
   }
 }
 
@@ -72,6 +78,7 @@ function endProcess(reason: string): never {
 export async function closeDatabase(): Promise<void> {
   const closing = database;
   database = undefined;
+  await closing?.rest?.();
   await closing?.pool.end();
   await closing?.release();
 }

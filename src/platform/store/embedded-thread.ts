@@ -1,5 +1,7 @@
+import { fdatasyncSync } from 'node:fs';
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
 import { PGlite } from '@electric-sql/pglite';
+import { NodeFS } from '@electric-sql/pglite/nodefs';
 
 /**
  * The embedded PostgreSQL, in a thread of its own so that no query holds up the event loop. Each connection is a
@@ -56,9 +58,25 @@ class Connection {
   }
 }
 
+/** A folder in which what was stored is on the disk, and not only on its way there when the power fails. */
+class DurableFolder extends NodeFS {
+  override async init(...[database, options]: Parameters<NodeFS['init']>): ReturnType<NodeFS['init']> {
+    const { emscriptenOpts } = await super.init(database, options);
+    const fsync = ({ nfd }: { nfd?: number }) => {
+      if (nfd !== undefined) fdatasyncSync(nfd);
+      return 0;
+    };
+    const preRun = [emscriptenOpts.preRun ?? []].flat();
+    preRun.push(({ NODEFS }: PGlite['Module']) => Object.assign(NODEFS.stream_ops, { fsync }));
+    return { emscriptenOpts: { ...emscriptenOpts, preRun } };
+  }
+}
+
 const { folder, dump } = workerData as EmbeddedStart;
 const database = await PGlite.create({
-  dataDir: folder,
+  fs: new DurableFolder(folder),
+  // By itself it never waits for the disk, which is what -F says.
+  startParams: [...PGlite.defaultStartParams.filter((param) => param !== '-F'), '-c', 'wal_sync_method=fsync'],
   ...(dump && { loadDataDir: new Blob([Buffer.from(dump)]) }),
 });
 

@@ -10,11 +10,11 @@ const lock = 7_204_511_938;
  * process may take over.
  */
 export async function becomeTheServer(url: string, lost: (reason: string) => void): Promise<() => Promise<void>> {
-  const client = new pg.Client({ connectionString: url, keepAlive: true });
+  // When the network fails, this process knows after 20 seconds, and the server lets another one take over after 25.
+  const client = new pg.Client({ connectionString: url, keepAlive: true, keepAliveInitialDelayMillis: 10_000 });
   let ending = false;
   client.on('error', () => {});
   await client.connect();
-  // A machine that vanishes without a word holds the lock no longer than this.
   await client.query('set tcp_keepalives_idle = 10; set tcp_keepalives_interval = 5; set tcp_keepalives_count = 3');
   const free = await client.query('select pg_try_advisory_lock($1) as taken', [lock]);
   if (!free.rows[0]?.taken) {

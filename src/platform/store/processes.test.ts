@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
+import pg from 'pg';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { emptyDatabase } from '../../../test/empty-database';
 import { newDatabase } from '../../../test/store';
@@ -18,11 +19,12 @@ class Writer {
 
   constructor(dataDir: string, url = '') {
     this.process = spawn(process.execPath, ['--import', 'tsx', program, dataDir, url, emptyDatabase]);
-    const lines = createInterface(this.process.stdout);
-    lines.on('line', (line) => {
-      this.lines.push(line);
-      this.process.emit('line');
-    });
+    for (const input of [this.process.stdout, this.process.stderr]) {
+      createInterface(input).on('line', (line) => {
+        this.lines.push(line);
+        this.process.emit('line');
+      });
+    }
   }
 
   /** The first line that begins so, once it is there. */
@@ -96,6 +98,25 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     await first.kill();
     expect((await second.kept()).length).toBeGreaterThan(5);
     await second.kill('SIGTERM');
+    await remove();
+  },
+  60_000,
+);
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'a process that may no longer be the only one stops writing',
+  async () => {
+    const { url, remove } = await newDatabase();
+    const writer = start(url);
+    await writer.line('stored 5');
+    const other = new pg.Client({ connectionString: url });
+    await other.connect();
+    await other.query(
+      `select pg_terminate_backend(pid) from pg_locks
+       where locktype = 'advisory' and database = (select oid from pg_database where datname = current_database())`,
+    );
+    await writer.line('this process ends');
+    await other.end();
     await remove();
   },
   60_000,
