@@ -10,8 +10,17 @@ test.each([
   ['dates', { day, deep: [{ day }] }],
   ['numbers that JSON lacks', { values: [Number.NaN, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] }],
   ['bytes', { bytes: new Uint8Array([1, 2, 255]) }],
+  ['patterns', { pattern: /^a"\\d/i }],
+  [
+    'what stands beside a key with a dollar sign',
+    { fake: { $date: 1 }, $key: { day }, list: [{ $a: day, b: { day } }] },
+  ],
   ['what only looks like a date', { text: '"$date"', fake: { $date: 1 }, other: { $set: { a: 1 } } }],
 ])('%s values come back as they were, written as the wire wants them', (_, value) => {
   expect(toText(value)).toBe(EJSON.stringify(value));
-  expect(EJSON.stringify(fromText(toText(value)))).toBe(toText(value));
+  expect(fromText(toText(value))).toStrictEqual(EJSON.parse(EJSON.stringify(value)));
+});
+
+test('a date that is none stays none', () => {
+  expect(fromText(toText({ day: new Date('none') }))).toEqual({ day: new Date(Number.NaN) });
 });

@@ -2,23 +2,50 @@ import EJSON from 'ejson';
 
 /**
  * Values as text, on the wire as in the database: JSON in which dates, not-a-number, infinity and binary data
- * keep their kind, so that absent, `null` and not-a-number stay three different things.
+ * keep their kind, so that absent, `null` and not-a-number stay three different things. What documents are mostly made of
+ * is written and read here, in half the library's time; the library does the rest.
  */
-export const toText = (value: unknown): string => (isJson(value) ? JSON.stringify(value) : EJSON.stringify(value));
+export const toText = (value: unknown): string => JSON.stringify(coded(value));
 
 export function fromText(text: string): unknown {
+  const value: unknown = JSON.parse(text);
   // Only values that JSON lacks are written with a `$` key.
-  return text.includes('"$') ? EJSON.parse(text) : JSON.parse(text);
+  return text.includes('"$') ? decoded(value) : value;
 }
 
 /** PostgreSQL takes neither the character NUL nor half a surrogate pair: a replacement character stands for them. */
 export const storableText = (text: string): string => text.replaceAll('\0', '\ufffd').toWellFormed();
 
-/** Whether JSON alone can write the value, which is several times quicker and what most messages are. */
-function isJson(value: unknown): boolean {
-  if (typeof value === 'number') return Number.isFinite(value);
-  if (typeof value !== 'object' || value === null) return typeof value !== 'bigint' && typeof value !== 'function';
-  if (Array.isArray(value)) return value.every(isJson);
-  if (Object.getPrototypeOf(value) !== Object.prototype) return false;
-  return Object.entries(value).every(([key, inner]) => !key.startsWith('$') && isJson(inner));
+/** Whether a stored document can hold the value as it is. */
+export const isStorable = (value: unknown): boolean => typeof value !== 'string' || value === storableText(value);
+
+function coded(value: unknown): unknown {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : EJSON.toJSONValue(value);
+  if (typeof value === 'function' || typeof value === 'bigint') return undefined;
+  if (typeof value !== 'object' || value === null) return value;
+  if (value instanceof Date) return { $date: value.getTime() };
+  if (Array.isArray(value)) return value.map(coded);
+  if (Object.getPrototypeOf(value) !== Object.prototype) return EJSON.toJSONValue(value);
+  const written: Record<string, unknown> = {};
+  for (const [key, inner] of Object.entries(value)) {
+    if (key.startsWith('$')) return EJSON.toJSONValue(value);
+    written[key] = coded(inner);
+  }
+  return written;
 }
+
+/** Puts the values that JSON lacks in the place of what stands for them. */
+function decoded(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(decoded);
+  if (!isObject(value)) return value;
+  const keys = Object.keys(value);
+  if (keys.length <= 2 && keys[0]?.startsWith('$')) {
+    // A date that is none is written as `null`, which the library reads as the first moment of 1970.
+    if (keys.length === 1 && '$date' in value) return new Date((value.$date as number | null) ?? Number.NaN);
+    return EJSON.fromJSONValue(value);
+  }
+  for (const key of keys) if (isObject(value[key])) value[key] = decoded(value[key]);
+  return value;
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

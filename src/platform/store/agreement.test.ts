@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { Query } from 'mingo';
 import { update } from 'mingo/updater';
 import { beforeAll, expect, test } from 'vitest';
@@ -13,7 +14,7 @@ import type { Doc, FindOptions, Modifier, Selector } from './documents';
 
 type Anything = Doc & Record<string, unknown>;
 
-const things = collection<Anything>('things', { index: ['one'], lists: ['many'] });
+const things = collection<Anything>('things', { index: ['one', 'day'], lists: ['many'] });
 const changedThings = collection<Anything>('changedthings');
 useStore();
 
@@ -56,9 +57,10 @@ const values: unknown[] = [...plain, ...nested, ...lists];
 /** Every value in every kind of field, and documents without some of the fields. */
 const documents: Anything[] = values.flatMap((value, index) => {
   const other = values[(index * 7 + 3) % values.length];
+  const day = [undefined, null, ...dates][index % 5];
   return [
-    { _id: `a${index}`, one: value, many: value, free: value },
-    { _id: `b${index}`, one: other, free: value },
+    { _id: `a${index}`, one: value, many: value, free: value, day },
+    { _id: `b${index}`, one: other, free: value, day },
     { _id: `c${index}`, many: other, free: value },
   ];
 });
@@ -67,9 +69,12 @@ const fields = ['one', 'many', 'free'];
 /** A key with a dollar sign can be stored, but reads as an operator in a question. */
 const askable = (value: unknown) => !JSON.stringify(value)?.includes('$');
 
-const selectors: Selector<Anything>[] = [
+const single: Selector<Anything>[] = [
   {},
   { _id: 'a3' },
+  { _id: undefined },
+  { _id: { $regex: '^a1' } },
+  ...[/^a1/, { $in: [/^a1/, 'b2'] }].map((_id) => ({ _id }) as Selector<Doc>),
   { _id: { $in: ['a1', 'b2', 'nobody'] } },
   { _id: { $ne: 'a1' } },
   ...fields.flatMap((field): Selector<Anything>[] => [
@@ -77,7 +82,7 @@ const selectors: Selector<Anything>[] = [
     ...['$gt', '$gte', '$lt', '$lte'].flatMap((operator) =>
       [0, 1.5, 'a', 'B', ...dates, Infinity, Number.NaN, null].map((value) => ({ [field]: { [operator]: value } })),
     ),
-    ...[['a', 'b'], ['a', null], [1, dates[0]], [], [null]].flatMap((list) => [
+    ...[['a', 'b'], ['a', null], [1, true], [1, dates[0]], [], [null], [/^A/i, 1], ['\0', '\ud800']].flatMap((list) => [
       { [field]: { $in: list } },
       { [field]: { $nin: list } },
     ]),
@@ -91,6 +96,8 @@ const selectors: Selector<Anything>[] = [
     { [field]: { $elemMatch: { $gte: 2, $lt: 11 } } },
     { [field]: { $regex: '^A', $options: 'i' } },
     { [`${field}.a`]: 1 },
+    { [`${field}.a`]: { $in: ['a', 'x'] } },
+    { [`${field}.b`]: { $nin: ['a', 'x'] } },
     { [`${field}.0`]: 'a' },
     { [`${field}.a.b`]: 'a' },
   ]),
@@ -104,6 +111,13 @@ const selectors: Selector<Anything>[] = [
   { $nor: [{ one: 'a' }, { many: 'b' }] },
 ];
 
+/** Any two of them together, in an order that is the same each time. */
+const combined = single.flatMap((first, index): Selector<Anything>[] => {
+  const second = single[(index * 101 + 17) % single.length] ?? {};
+  return [{ $and: [first, second] }, { $or: [first, second] }, { $or: [{ $and: [second, { free: 'a' }] }, first] }];
+});
+const selectors = [...single, ...combined];
+
 const order = <T extends Doc>(docs: T[]) => docs.map(({ _id }) => _id);
 
 beforeAll(() => things.insertMany(documents));
@@ -114,11 +128,16 @@ test('every selector finds the same documents in the same order', async () => {
   for (const selector of selectors) {
     const query = new Query(selector);
     const expected = order(stored.filter((doc) => query.test(doc)));
-    const found = order(await things.find(selector));
-    if (found.join() !== expected.join()) differing.push({ selector, found, expected });
-    if ((await things.count(selector)) !== expected.length) differing.push({ selector, counts: 'otherwise' });
+    const [found, few, count] = await Promise.all([
+      things.find(selector),
+      things.find(selector, { skip: 1, limit: 2 }),
+      things.count(selector),
+    ]);
+    const answer = { found: order(found), few: order(few), count };
+    const right = { found: expected, few: expected.slice(1, 3), count: expected.length };
+    if (!isDeepStrictEqual(answer, right)) differing.push({ selector, answer, right });
   }
-  expect(selectors.length).toBeGreaterThan(250);
+  expect(selectors.length).toBeGreaterThan(1000);
   expect(differing).toEqual([]);
 });
 
@@ -128,21 +147,27 @@ const arrangements: FindOptions<Anything>[] = [
   { sort: { free: 1, one: -1 } },
   { sort: { many: 1 }, limit: 7 },
   { sort: { one: -1 }, skip: 5, limit: 4 },
+  { sort: { day: 1 } },
+  { sort: { day: -1 }, limit: 5 },
+  { sort: { day: 1 }, skip: 15, limit: 30 },
+  { sort: { day: -1, one: 1 }, limit: 5 },
   { skip: 3, limit: 2 },
   { limit: 1 },
   { fields: { one: 1 } },
   { fields: { one: 0, free: 0 } },
   { fields: { 'free.a': 1 } },
+  { fields: { 'free.a': 0 } },
 ];
 
 test.each(arrangements)('arranged by %j it is the same list', async (options) => {
-  const stored = documents.map((doc) => fromText(toText(doc)) as Anything);
-  const selector = { free: { $ne: 'b' } };
   const { fields: shown, sort, skip = 0, limit } = options;
-  const cursor = new Query(selector).find<Anything>(stored, shown as object | undefined);
-  if (sort) cursor.sort(sort as Record<string, 1 | -1>);
-  const expected = cursor.all().slice(skip, limit && skip + limit);
-  expect(await things.find(selector, options)).toEqual(expected);
+  for (const selector of [{}, { one: { $in: ['a', 1, true] } }, { free: { $ne: 'b' } }]) {
+    const stored = documents.map((doc) => fromText(toText(doc)) as Anything);
+    const cursor = new Query(selector).find<Anything>(stored, shown as object | undefined);
+    if (sort) cursor.sort(sort as Record<string, 1 | -1>);
+    const expected = cursor.all().slice(skip, limit && skip + limit);
+    expect(await things.find(selector, options)).toEqual(expected);
+  }
 });
 
 const modifiers: Modifier<Anything>[] = [

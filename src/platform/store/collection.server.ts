@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { Failure } from '../failure';
 import { newId } from '../ids';
-import { fromText, storableText, toText } from '../values';
+import { fromText, isStorable, storableText, toText } from '../values';
 import type { Change } from './changes.server';
 import { changed, isDuplicate, query, transaction } from './database.server';
 import {
@@ -12,6 +12,7 @@ import {
   type Modifier,
   matcher,
   modify,
+  namedValues,
   type Selector,
 } from './documents';
 import type { LiveQuery } from './live.server';
@@ -35,6 +36,12 @@ interface Row {
   doc: string;
 }
 
+interface Reading {
+  /** Keeps others from changing the documents until the current transaction ends. */
+  lock?: boolean;
+  limit?: number | undefined;
+}
+
 /**
  * The documents of one kind, in the order in which they were stored. Reads and writes join the current transaction.
  * What a method answers or takes is a copy: changing it changes nothing in the store.
@@ -53,18 +60,19 @@ export class Collection<T extends Doc> {
 
   async get(id: string, options: Pick<FindOptions<T>, 'fields'> = {}): Promise<T | undefined> {
     noteRead({ collection: this, selector: { _id: id } as Selector<T> });
+    if (!isStorable(id)) return undefined;
     const [row] = await query<Row>(`select doc from "${this.name}" where _id = $1`, [id]);
     return row && arrange([fromText(row.doc) as T], options)[0];
   }
 
   /** The document, which nobody else changes until the current transaction ends. */
   async getLocked(id: string): Promise<T | undefined> {
-    return (await this.matching({ _id: id } as Selector<T>, true))[0];
+    return (await this.matching({ _id: id } as Selector<T>, { lock: true }))[0];
   }
 
   async find(selector: Selector<T> = {}, options: FindOptions<T> = {}): Promise<T[]> {
     noteRead({ collection: this, selector });
-    return arrange(await this.matching(selector), options);
+    return arrange((await this.first(selector, options)) ?? (await this.matching(selector)), options);
   }
 
   async findOne(selector: Selector<T> = {}, options: Omit<FindOptions<T>, 'limit'> = {}): Promise<T | undefined> {
@@ -77,7 +85,14 @@ export class Collection<T extends Doc> {
   }
 
   async count(selector: Selector<T> = {}): Promise<number> {
-    return (await this.find(selector)).length;
+    noteRead({ collection: this, selector });
+    const { where, values, exact } = new Narrowing(this.indexes, selector);
+    if (!exact) return (await this.matching(selector)).length;
+    const [row] = await query<{ count: number }>(
+      `select count(*)::int as count from "${this.name}" where ${where}`,
+      values,
+    );
+    return row?.count ?? 0;
   }
 
   /** Stores a new document and answers its id. */
@@ -123,16 +138,16 @@ export class Collection<T extends Doc> {
   upsert(selector: Selector<T>, modifier: Modifier<T>): Promise<{ id: string; inserted: boolean }> {
     return transaction(async () => {
       await query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [this.name + toText(selector)]);
-      const [found] = await this.matching(selector, true);
+      const [found] = await this.matching(selector, { lock: true, limit: 1 });
       if (found) {
         await this.write([found], modifier);
         return { id: found._id, inserted: false };
       }
-      const doc = Object.fromEntries(Object.entries(selector).filter(([, value]) => !isPlain(value))) as NewDoc<T>;
-      doc._id ??= newId();
+      const { _id = newId(), ...named } = Object.fromEntries(namedValues(selector));
+      const doc = { _id } as T;
       const { $setOnInsert, ...changes } = modifier;
-      if ($setOnInsert) modify(doc as T, { $set: $setOnInsert });
-      modify(doc as T, changes);
+      for (const $set of [named, $setOnInsert]) if ($set) modify(doc, { $set });
+      modify(doc, changes);
       return { id: await this.insert(doc), inserted: true };
     });
   }
@@ -140,7 +155,7 @@ export class Collection<T extends Doc> {
   /** Removes every matching document and tells how many there were. */
   remove(selector: Selector<T>): Promise<number> {
     return transaction(async () => {
-      const docs = await this.matching(selector, true);
+      const docs = await this.matching(selector, { lock: true });
       if (docs.length > 0) {
         await query(`delete from "${this.name}" where _id = any($1::text[])`, [docs.map(({ _id }) => _id)]);
         changed(docs.map((before) => ({ collection: this.name, id: before._id, before })));
@@ -151,7 +166,7 @@ export class Collection<T extends Doc> {
 
   private update(selector: Selector<T>, modifier: Modifier<T>, limit?: number): Promise<number> {
     return transaction(async () => {
-      const found = (await this.matching(selector, true)).slice(0, limit);
+      const found = (await this.matching(selector, { lock: true, limit })).slice(0, limit);
       await this.write(found, modifier);
       return found.length;
     });
@@ -178,15 +193,32 @@ export class Collection<T extends Doc> {
     changed(changes);
   }
 
-  private async matching(selector: Selector<T>, lock = false): Promise<T[]> {
+  /** All that match, in stored order. With a limit there may still be more than that. */
+  private async matching(selector: Selector<T>, { lock = false, limit }: Reading = {}): Promise<T[]> {
     const matches = matcher(selector);
-    const narrowing = new Narrowing(this.indexes);
-    const where = narrowing.where(selector);
+    const narrowing = new Narrowing(this.indexes, selector);
+    const cut = limit && narrowing.exact ? ` limit ${narrowing.parameter(limit)}` : '';
     const rows = await query<Row>(
-      `select doc from "${this.name}" where ${where} order by place${lock ? ' for update' : ''}`,
+      `select doc from "${this.name}" where ${narrowing.where} order by place${cut}${lock ? ' for update' : ''}`,
       narrowing.values,
     );
     return rows.map(({ doc }) => fromText(doc) as T).filter(matches);
+  }
+
+  /** Those that a limit leaves, where SQL can tell: in stored order, or by an indexed field that holds nothing but dates. */
+  private async first(selector: Selector<T>, { sort, skip = 0, limit }: FindOptions<T>): Promise<T[] | undefined> {
+    if (!limit) return undefined;
+    const [[field, direction] = [], another] = Object.entries(sort ?? {});
+    if (!field) return this.matching(selector, { limit: skip + limit });
+    const narrowing = new Narrowing(this.indexes, selector);
+    if (!narrowing.exact || another || !this.indexes.index.includes(field)) return undefined;
+    const rows = await query<Row & { other: boolean }>(
+      `select doc, ${isOther(`"${field}"`)} as other from "${this.name}" where ${narrowing.where}
+       order by other desc, nullif("${field}", 'null') ${direction === 1 ? 'nulls first' : 'desc nulls last'}, place
+       limit ${narrowing.parameter(skip + limit)}`,
+      narrowing.values,
+    );
+    return rows[0]?.other ? undefined : rows.map(({ doc }) => fromText(doc) as T);
   }
 
   /** The table with its columns and indexes, made or brought up to date when the program starts. */
@@ -204,7 +236,7 @@ export class Collection<T extends Doc> {
       ),
       ...this.indexes.lists.map(
         (field) =>
-          `create index if not exists "${this.name}_${field}" on "${this.name}" using gin ("${field}" jsonb_path_ops)`,
+          `create index if not exists "${this.name}_${field}" on "${this.name}" using gin ("${field}" jsonb_path_ops) with (fastupdate = off)`,
       ),
       ...this.together.map(
         (fields) =>
@@ -228,8 +260,13 @@ export async function prepareCollections(): Promise<void> {
   for (const declared of collections.values()) await query(declared.schema());
 }
 
+/** Whether a column holds something that is neither a date nor nothing. */
+const isOther = (column: string) =>
+  `coalesce(${column} <> 'null' and not (${column} > '{"$date":null}' and ${column} < '{"$date":false}'), false)`;
+
 function toStored(doc: object): string {
   const text = toText(doc);
+  if (text.includes('{"$date":null}')) throw new Failure(400, 'The store takes no date that is none');
   return /\\u(0000|d[89a-f])/i.test(text) ? toText(withoutBrokenText(doc)) : text;
 }
 

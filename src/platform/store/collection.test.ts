@@ -1,10 +1,11 @@
 import type { Duplex } from 'node:stream';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { useStore } from '../../../test/store';
 import { newId } from '../ids';
 import { collection } from './collection.server';
 import { openedDatabase, query, transaction } from './database.server';
 import type { Doc } from './documents';
+import { tidyUp } from './housekeeping.server';
 
 interface Counter extends Doc {
   name: string;
@@ -25,6 +26,22 @@ test('two writers of one document never lose a change', async () => {
 test('insert-or-update of one key by many at once leaves one document', async () => {
   await Promise.all(Array.from({ length: 20 }, () => counters.upsert({ name: 'key' }, { $inc: { count: 1 } })));
   expect(await counters.find({ name: 'key' })).toMatchObject([{ count: 20 }]);
+});
+
+test('of many who take a free one at once, each gets another', async () => {
+  await counters.insertMany(Array.from({ length: 12 }, () => ({ name: 'free' })));
+  const taken = await Promise.all(
+    Array.from({ length: 15 }, () => counters.updateOne({ name: 'free' }, { $set: { name: 'taken' } })),
+  );
+  expect(taken.reduce((sum, count) => sum + count)).toBe(12);
+  expect(await counters.count({ name: 'taken' })).toBe(12);
+});
+
+test('what an insert-or-update stores is found by the same question', async () => {
+  const selector = { $and: [{ name: 'named' }], 'place.row': 3, teams: { $ne: 'a' }, count: { $eq: 1 } };
+  const { id } = await counters.upsert(selector, { $setOnInsert: { 'place.seat': 4 }, $set: { teams: [] } });
+  expect(await counters.get(id)).toEqual({ _id: id, name: 'named', place: { row: 3, seat: 4 }, count: 1, teams: [] });
+  expect(await counters.upsert(selector, { $inc: { count: 1 } })).toEqual({ id, inserted: false });
 });
 
 test('a transaction that fails stores nothing', async () => {
@@ -74,4 +91,25 @@ test('a slow query keeps neither the process busy nor, on a PostgreSQL server, o
 test('text that the database can’t hold is kept as far as it can', async () => {
   const _id = await counters.insert({ name: 'a\0b\ud800c' });
   expect((await counters.get(_id))?.name).toBe('a\ufffdb\ufffdc');
+  expect(await counters.get('a\0')).toBeUndefined();
+});
+
+test('a date that is none is refused, not stored as another', async () => {
+  const created = new Date('none');
+  await expect(counters.insert({ name: 'dated', created })).rejects.toThrow('date');
+  expect(await counters.count({ name: 'dated' })).toBe(0);
+});
+
+test.skipIf(process.env.TEST_DATABASE_URL)('the embedded database frees the room of changed documents', async () => {
+  const wasted = async () =>
+    (
+      await query<{ rows: number }>(
+        "select n_dead_tup::int as rows from pg_stat_user_tables where relname = 'counters'",
+      )
+    )[0]?.rows;
+  await counters.insertMany(Array.from({ length: 1000 }, () => ({ name: 'many' })));
+  await counters.updateMany({ name: 'many' }, { $inc: { count: 1 } });
+  await vi.waitFor(async () => expect(await wasted()).toBeGreaterThan(900), { timeout: 10_000 });
+  await tidyUp(openedDatabase().pool);
+  expect(await wasted()).toBe(0);
 });

@@ -1,5 +1,9 @@
 import { Query } from 'mingo';
+import { Context } from 'mingo/core';
+import * as library from 'mingo/operators/query';
+import { Query as Condition } from 'mingo/query';
 import { update } from 'mingo/updater';
+import { resolve } from 'mingo/util';
 import { Failure } from '../failure';
 
 /** Every stored document has a text id that never changes. */
@@ -70,29 +74,78 @@ export interface FindOptions<T> {
   limit?: number;
 }
 
-const conditions = new Set(
-  '$eq $ne $gt $gte $lt $lte $in $nin $exists $not $all $size $elemMatch $regex $options $and $or $nor'.split(' '),
-);
+/** As the library's own, except that a thousand wanted texts aren't gone through again for each document. */
+const $in: typeof library.$in = (path, wanted, options) => {
+  if (!Array.isArray(wanted) || !wanted.every((value) => typeof value === 'string')) {
+    return library.$in(path, wanted, options);
+  }
+  const texts = new Set<unknown>(wanted);
+  return (doc) => [resolve(doc, path, { unwrapArray: true })].flat().some((value) => texts.has(value));
+};
+
+const $nin: typeof library.$nin = (path, unwanted, options) => {
+  const isOneOf = $in(path, unwanted, options);
+  return (doc) => !isOneOf(doc);
+};
+
+const { $eq, $ne, $gt, $gte, $lt, $lte, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor } = library;
+const comparisons = { $eq, $ne, $gt, $gte, $lt, $lte, $in, $nin };
+const conditions = { ...comparisons, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor };
+const context = Context.init({ query: conditions });
 const modifiers = new Set('$set $unset $inc $min $max $push $addToSet $pull $pullAll $setOnInsert'.split(' '));
 
 /** A test of documents against the selector. An operator that the store doesn't take is refused with its name. */
 export function matcher<T extends object>(selector: Selector<T>): (doc: T) => boolean {
-  refuseUnknown(selector, conditions);
-  const query = new Query(record(selector));
-  return (doc) => query.test(record(doc));
+  refuseUnknown(selector);
+  const condition = new Condition(record(selector), { context });
+  return (doc) => condition.test(record(doc));
 }
 
 /** Sorts, cuts and projects documents that already match. Equal ones keep their order. */
-export function arrange<T extends Doc>(docs: T[], { sort, skip, limit, fields }: FindOptions<T>): T[] {
-  if (!sort && !fields) return skip || limit ? docs.slice(skip ?? 0, limit ? (skip ?? 0) + limit : undefined) : docs;
-  const cursor = everything.find<T>(docs, fields as object | undefined);
-  if (sort && Object.keys(sort).length > 0) cursor.sort({ ...sort } as Record<string, 1 | -1>);
-  if (skip) cursor.skip(skip);
-  if (limit) cursor.limit(limit);
-  return cursor.all();
+export function arrange<T extends Doc>(docs: T[], { sort, skip = 0, limit, fields }: FindOptions<T>): T[] {
+  const sorted = sort && Object.keys(sort).length > 0 ? inOrder(docs, sort) : docs;
+  const few = skip || limit ? sorted.slice(skip, limit ? skip + limit : undefined) : sorted;
+  if (!fields) return few;
+  // To leave out a part of a value, the library takes it out of the document itself, which others may share.
+  const cutsInside = Object.entries(fields).some(([path, shown]) => !shown && path.includes('.'));
+  return everything.find<T>(cutsInside ? structuredClone(few) : few, fields as object).all();
 }
 
 const everything = new Query({});
+
+function inOrder<T extends Doc>(docs: T[], sort: Sort<T>): T[] {
+  return (
+    byDate(docs, sort) ??
+    everything
+      .find<T>(docs)
+      .sort({ ...sort })
+      .all()
+  );
+}
+
+/** Most is sorted by one date, which takes a tenth of the library's time here. Nothing if there are other values. */
+function byDate<T extends Doc>(docs: T[], sort: Sort<T>): T[] | undefined {
+  const [[field = '', direction = 1] = [], another] = Object.entries(sort);
+  if (another || field.includes('.')) return undefined;
+  const dated = docs.map((doc) => ({ doc, time: timeOf(record(doc)[field]) }));
+  if (dated.some(({ time }) => Number.isNaN(time))) return undefined;
+  return dated.sort((a, b) => direction * (a.time - b.time) || 0).map(({ doc }) => doc);
+}
+
+function timeOf(value: unknown): number {
+  if (value instanceof Date) return value.getTime();
+  return value === undefined || value === null ? Number.NEGATIVE_INFINITY : Number.NaN;
+}
+
+/** The values that a selector names outright: what a document has to hold from the start to be found by it. */
+export function namedValues(selector: object): [path: string, value: unknown][] {
+  return Object.entries(selector).flatMap(([path, condition]): [string, unknown][] => {
+    if (path === '$and' && Array.isArray(condition)) return condition.flatMap(namedValues);
+    if (path.startsWith('$') || condition instanceof RegExp) return [];
+    if (!isPlain(condition) || !Object.keys(condition).some((key) => key.startsWith('$'))) return [[path, condition]];
+    return '$eq' in condition ? [[path, condition.$eq]] : [];
+  });
+}
 
 /** Applies the modifier to the document in place and tells whether anything changed. */
 export function modify<T extends Doc>(doc: T, modifier: Modifier<T>): boolean {
@@ -103,6 +156,7 @@ export function modify<T extends Doc>(doc: T, modifier: Modifier<T>): boolean {
       if (path.split('.').includes('__proto__')) throw new Failure(400, `The store takes no field ${path}`);
     }
   }
+  refuseUnknown(modifier.$pull);
   const { $setOnInsert, ...changes } = modifier;
   if (Object.keys(changes).length === 0) return false;
   const changed = update(record(doc), changes as Changes);
@@ -126,12 +180,14 @@ type Changes = Parameters<typeof update>[1];
 /** The library reads any object by its keys, which an interface type doesn't promise. */
 const record = (value: object) => value as Record<string, unknown>;
 
-function refuseUnknown(selector: unknown, known: Set<string>): void {
-  if (Array.isArray(selector)) for (const part of selector) refuseUnknown(part, known);
+function refuseUnknown(selector: unknown): void {
+  if (Array.isArray(selector)) for (const part of selector) refuseUnknown(part);
   else if (isPlain(selector)) {
     for (const [key, value] of Object.entries(selector)) {
-      if (key.startsWith('$') && !known.has(key)) throw new Failure(400, `The store takes no ${key}`);
-      refuseUnknown(value, known);
+      if (key.startsWith('$') && key !== '$options' && !Object.hasOwn(conditions, key)) {
+        throw new Failure(400, `The store takes no ${key}`);
+      }
+      refuseUnknown(value);
     }
   }
 }

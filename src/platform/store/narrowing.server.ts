@@ -1,4 +1,4 @@
-import { toText } from '../values';
+import { isStorable, toText } from '../values';
 import { isPlain } from './documents';
 
 /** The indexed fields of a collection. Those that hold lists are indexed by each element. */
@@ -8,33 +8,42 @@ export interface Indexes {
 }
 
 /**
- * What SQL can say of a selector with the indexed columns: conditions that every matching document fulfils, and perhaps
- * others too, since the selector itself decides on what comes back. In the order of `jsonb`, the one that
- * these columns are sorted by, texts come before numbers, then booleans, lists and objects (which dates are).
+ * What SQL can say of a selector: conditions that every matching document fulfils, and perhaps others too, since the
+ * selector itself decides on what comes back. In the order of `jsonb`, the one that indexed columns are sorted by, texts
+ * come before numbers, then booleans, lists and objects (which dates are).
  */
 export class Narrowing {
   readonly values: unknown[] = [];
-
-  constructor(private readonly indexes: Indexes) {}
-
   /** The conditions as SQL that follows `where`. */
-  where(selector: Record<string, unknown>): string {
-    return this.conditions(selector).join(' and ') || 'true';
+  readonly where: string;
+  /** Whether the matching documents are the only ones that fulfil them, so that SQL can count and cut. */
+  exact = true;
+
+  constructor(
+    private readonly indexes: Indexes,
+    selector: object,
+  ) {
+    this.where = this.conditions(selector).join(' and ') || 'true';
   }
 
-  private conditions(selector: Record<string, unknown>): string[] {
+  /** A value that travels beside the SQL. */
+  parameter(value: unknown): string {
+    return `$${this.values.push(value)}`;
+  }
+
+  private conditions(selector: object): string[] {
     return Object.entries(selector).flatMap(([field, condition]) => {
       if (field === '$and' && Array.isArray(condition)) return condition.flatMap((part) => this.conditions(part));
       if (field === '$or' && Array.isArray(condition)) return this.either(condition);
-      if (field === '_id') return this.idConditions(condition);
-      const column = `"${field}"`;
-      if (this.indexes.lists.includes(field)) return this.listConditions(column, condition);
-      return this.indexes.index.includes(field) ? this.fieldConditions(column, condition) : [];
+      if (/[.$]/.test(field)) return this.unsaid();
+      const isQuestion = isPlain(condition) && Object.keys(condition).some((key) => key.startsWith('$'));
+      const questions = isQuestion ? Object.entries(condition) : [['$eq', condition] as const];
+      return questions.flatMap(([operator, value]) => this.question(field, operator, value));
     });
   }
 
   /** Narrows only if each of the alternatives does. */
-  private either(parts: Record<string, unknown>[]): string[] {
+  private either(parts: object[]): string[] {
     if (parts.length === 0) return ['false'];
     const before = this.values.length;
     const alternatives = parts.map((part) => this.conditions(part));
@@ -42,52 +51,61 @@ export class Narrowing {
       return [`(${alternatives.map((conditions) => `(${conditions.join(' and ')})`).join(' or ')})`];
     }
     this.values.length = before;
+    return this.unsaid();
+  }
+
+  /** Leaves it to the selector. */
+  private unsaid(): string[] {
+    this.exact = false;
     return [];
   }
 
-  private idConditions(condition: unknown): string[] {
-    if (typeof condition === 'string') return [`_id = ${this.parameter(condition)}`];
-    const list = isPlain(condition) ? condition.$in : undefined;
-    if (!Array.isArray(list)) return [];
-    return [`_id = any(${this.parameter(list.filter((id) => typeof id === 'string'))}::text[])`];
+  private question(field: string, operator: string, value: unknown): string[] {
+    const wanted = operator === '$eq' ? [value] : operator === '$in' && Array.isArray(value) ? value : undefined;
+    if (wanted?.every(field === '_id' ? isNoPattern : isSimple)) return this.oneOf(field, wanted.filter(isStorable));
+    const sign = ranges[operator];
+    return sign && this.indexes.index.includes(field) ? this.range(`"${field}"`, sign, value) : this.unsaid();
   }
 
-  private listConditions(column: string, condition: unknown): string[] {
-    const wanted = isPlain(condition) ? condition.$in : [condition];
-    if (!Array.isArray(wanted) || wanted.length > 100 || !wanted.every(isText)) return [];
-    const any = wanted.map((value) => `${column} @> ${this.parameter(toText(value))}::jsonb`);
-    return [any.length > 0 ? `(${any.join(' or ')})` : 'false'];
+  /** The field holds one of the values, on its own or in a list. */
+  private oneOf(field: string, wanted: unknown[]): string[] {
+    if (field === '_id') return [`_id = any(${this.parameter(wanted.filter(isText))}::text[])`];
+    const column = `"${field}"`;
+    if (this.indexes.lists.includes(field)) return [`${column} @> any(${this.texts(wanted)})`];
+    if (this.indexes.index.includes(field)) {
+      const any = `any(${this.texts(wanted)})`;
+      return [`(${column} = ${any} or ${isList(column)} and ${column} @> ${any})`];
+    }
+    // Without an index each value costs another look at the document.
+    if (wanted.length > 10) return this.unsaid();
+    return [`doc @> any(${this.texts(wanted.flatMap((value) => [{ [field]: value }, { [field]: [value] }]))})`];
   }
 
-  private fieldConditions(column: string, condition: unknown): string[] {
-    if (isText(condition)) return [this.oneOf(column, [condition])];
-    if (!isPlain(condition)) return [];
-    return Object.entries(condition).flatMap(([operator, value]) => {
-      if (operator === '$in' && Array.isArray(value) && value.every(isText)) return [this.oneOf(column, value)];
-      const sign = ranges[operator];
-      if (!sign) return [];
-      // A list matches by any of its elements, and infinity is stored as an object.
-      if (value instanceof Date && Number.isFinite(value.getTime())) {
-        return [`(${column} ${sign} ${this.parameter(toText(value))}::jsonb or ${isList(column)})`];
-      }
-      if (typeof value === 'number' && Number.isFinite(value)) {
-        return [`(${column} ${sign} ${this.parameter(toText(value))}::jsonb or ${column} > 'true'::jsonb)`];
-      }
-      return [];
-    });
+  private texts(values: unknown[]): string {
+    return `${this.parameter(values.map(toText))}::jsonb[]`;
   }
 
-  private oneOf(column: string, values: string[]): string {
-    return `(${column} = any(${this.parameter(values.map(toText))}::jsonb[]) or ${isList(column)})`;
-  }
-
-  private parameter(value: unknown): string {
-    return `$${this.values.push(value)}`;
+  private range(column: string, sign: string, limit: unknown): string[] {
+    this.exact = false;
+    // A list matches by any of its elements, and infinity is stored as an object.
+    if (limit instanceof Date && Number.isFinite(limit.getTime())) {
+      return [`(${column} ${sign} ${this.parameter(toText(limit))}::jsonb or ${isList(column)})`];
+    }
+    if (typeof limit === 'number' && Number.isFinite(limit)) {
+      return [`(${column} ${sign} ${this.parameter(toText(limit))}::jsonb or ${column} > 'true'::jsonb)`];
+    }
+    return [];
   }
 }
 
 const ranges: Record<string, string | undefined> = { $gt: '>', $gte: '>=', $lt: '<', $lte: '<=' };
 
 const isText = (value: unknown): value is string => typeof value === 'string';
+
+/** Values that are equal in SQL exactly when they are equal here. */
+const isSimple = (value: unknown) => isText(value) || typeof value === 'boolean' || Number.isFinite(value);
+
+/** An id is always a text, so nothing else finds one, except a pattern. */
+const isNoPattern = (value: unknown) => !(value instanceof RegExp);
 
 const isList = (column: string) => `(${column} > 'true'::jsonb and ${column} < '{}'::jsonb)`;
