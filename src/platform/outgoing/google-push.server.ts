@@ -14,7 +14,13 @@ const scope = 'https://www.googleapis.com/auth/firebase.messaging';
 const passAnswer = z.object({ access_token: z.string(), expires_in: z.number() });
 
 /** What all notices show to be let in, fetched once for as long as it holds. */
-let pass: { text: Promise<string>; expires: number } | undefined;
+let pass: Pass | undefined;
+
+interface Pass {
+  text: Promise<string>;
+  /** In seconds, as the claims count it. */
+  expires: number;
+}
 
 export async function pushThroughGoogle(google: GooglePush, push: OutgoingPush): Promise<void> {
   const { token, title, text, badge, sound, payload } = push;
@@ -29,22 +35,35 @@ export async function pushThroughGoogle(google: GooglePush, push: OutgoingPush):
       body: JSON.stringify({ message }),
     });
   } catch (error) {
-    const passIsGood = error instanceof Refused && error.status !== 401;
-    if (!passIsGood && pass === shown) pass = undefined;
+    if (error instanceof Refused && error.status === 401) forget(shown);
     throw error;
   }
 }
 
-function validPass(google: GooglePush) {
+function validPass(google: GooglePush): Pass {
   if (pass && pass.expires > nowInSeconds()) return pass;
-  const fetched = { expires: Number.POSITIVE_INFINITY, text: Promise.resolve('') };
-  fetched.text = fetchPass(google).then(({ access_token, expires_in }) => {
-    // A notice may be on its way for a while.
-    fetched.expires = nowInSeconds() + expires_in - 60;
-    return access_token;
-  });
+  const fetched: Pass = {
+    expires: Number.POSITIVE_INFINITY,
+    text: fetchPass(google).then(
+      ({ access_token, expires_in }) => {
+        // A notice may be on its way for a while.
+        fetched.expires = nowInSeconds() + expires_in - 60;
+        return access_token;
+      },
+      (error) => {
+        forget(fetched);
+        // Nothing was refused to the phone, so this isn't a `Refused`.
+        throw new Error(`No pass for the notice: ${error instanceof Error ? error.message : error}`);
+      },
+    ),
+  };
   pass = fetched;
   return fetched;
+}
+
+/** The next notice fetches another one. */
+function forget(refused: Pass): void {
+  if (pass === refused) pass = undefined;
 }
 
 async function fetchPass({ account, key, tokenUrl }: GooglePush) {

@@ -11,6 +11,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { readSettings, useSettings } from '../settings.server';
 import { sendMail } from './mail.server';
+import { Refused } from './post.server';
 import { sendPush } from './push.server';
 import { sendText } from './text.server';
 
@@ -236,11 +237,13 @@ describe("Google's push service", () => {
   const arrived: unknown[] = [];
   let environment: NodeJS.ProcessEnv;
   let answer = 200;
+  let passAnswer = 200;
 
   beforeAll(async () => {
     const server = createServer(async (request, response) => {
       const body = await text(request);
       if (request.url === '/token') {
+        response.statusCode = passAnswer;
         passes.push(checked(new URLSearchParams(body).get('assertion') ?? '', keys.publicKey));
         response.end(JSON.stringify({ access_token: `pass ${passes.length}`, expires_in: 3600 }));
       } else {
@@ -272,10 +275,14 @@ describe("Google's push service", () => {
     });
 
     answer = 401;
-    await expect(sendPush(push)).rejects.toThrow('401');
+    await expect(sendPush(push)).rejects.toThrow(Refused);
     answer = 200;
+    // That there is no pass says nothing against the phone.
+    passAnswer = 400;
+    await expect(sendPush(push)).rejects.not.toThrow(Refused);
+    passAnswer = 200;
     await sendPush(push);
-    expect(arrived.at(-1)).toMatchObject({ pass: 'Bearer pass 2' });
+    expect(arrived.at(-1)).toMatchObject({ pass: 'Bearer pass 3' });
   });
 
   test('gets nothing from a server that is not in production', async () => {
