@@ -37,6 +37,14 @@ const variables = z.object({
   TEXT_URL: address(['http:', 'https:']),
   MAIL_FROM: text,
   TEXT_FROM: text,
+  TEST_NUMBER: text
+    .refine((value) => value === undefined || /^\d{10}:[1-9]\d{5}$/.test(value), {
+      error: 'must be ten digits, a colon and a code of six digits',
+    })
+    .transform((value) => {
+      const [phoneNumber, code] = value?.split(':') ?? [];
+      return phoneNumber && code ? { phoneNumber, code: Number(code) } : undefined;
+    }),
   SUPPORT_EMAIL: text,
   GOOGLE_PUSH_CREDENTIALS: googleCredentials,
   GOOGLE_PUSH_URL: address(['http:', 'https:']),
@@ -75,6 +83,7 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
     textUrl: set.TEXT_URL,
     mailFrom: set.MAIL_FROM,
     textFrom: set.TEXT_FROM,
+    testNumber: set.TEST_NUMBER,
     supportEmail: set.SUPPORT_EMAIL,
     googlePush: set.GOOGLE_PUSH_CREDENTIALS && {
       ...set.GOOGLE_PUSH_CREDENTIALS,

@@ -10,7 +10,7 @@ import { players, teams } from './records.server';
 
 const served = useEndpoint({ methods: [playerMethods, playerVerificationMethods], publications: [] });
 useStore();
-const takeOutbox = useOutbox({ ROOT_URL: 'https://club.example' });
+const takeOutbox = useOutbox({ ROOT_URL: 'https://club.example', TEST_NUMBER: '2025550000:123456' });
 useClubs();
 
 let phone: WireClient;
@@ -65,6 +65,15 @@ test('a number is found however the coach has written it', async () => {
   });
   await ask('device', { passcode: 'roar', teamId: 'lions' });
   expect(await answer('device', Number(await code()))).toBe('leo');
+});
+
+test('the test number signs in with its own code and gets no text', async () => {
+  phoneNumber = '2025550000';
+  await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: phoneNumber } });
+  await ask('device');
+  expect(await answer('device', wrong)).toBe(false);
+  expect(await answer('device', '123456')).toBe('leo');
+  expect(await takeOutbox()).toEqual([]);
 });
 
 test('five wrong codes end those of the device, and nobody else is locked out', async () => {
