@@ -9,8 +9,9 @@ import { settings } from '../../platform/settings.server';
 import { addDays, dayOf, instantOf, isZone } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { notifyPlayer } from '../messages/notices.server';
+import { maySeeTeam } from '../roster/access';
 import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
-import { players, users } from '../roster/records.server';
+import { players, teams, users } from '../roster/records.server';
 import { hoursToComplete, type ReactionTimeTestDoc } from './reaction';
 import { ReactionTime } from './reaction-time.server';
 import { reactionTimeTests } from './records.server';
@@ -111,6 +112,10 @@ async function issueTests(scheduleId: string): Promise<void> {
     return log.info('schedule reaction time job ran, but we disabled by user. Preventing run.');
   }
   const { teamId, coachId } = schedule;
+  const [coach, team] = await Promise.all([users.get(coachId), teams.get(teamId)]);
+  if (!coach || !team || !maySeeTeam(coach, team)) {
+    return log.info(`The coach ${coachId} no longer has the team ${teamId}, so it gets no reaction time tests`);
+  }
   const completeByDate = new Date(Date.now() + hoursToComplete * 60 * 60 * 1000);
   for (const player of await players.find({ teams: teamId })) {
     const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });

@@ -83,6 +83,9 @@ test('after a restart every player of the team gets a test on the day, and a not
   vi.spyOn(log, 'info').mockImplementation(() => {});
   await players.updateOne({ _id: 'leo' }, { $set: { push: { token: 'leos', service: 'APN' } } });
   const id = await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7 });
+  // This coach's access to the team was withdrawn.
+  await users.updateMany({ _id: { $in: ['ann', 'none'] } }, { $set: { 'profile.timezone': 'America/New_York' } });
+  await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7, coachId: 'none' });
   await stopJobs();
   const production = settings();
   const startAndWait = async (set: Settings) => {

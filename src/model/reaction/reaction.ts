@@ -1,4 +1,5 @@
 import type { Doc, FindOptions, Selector } from '../../platform/store/documents';
+import { daysAgo, hoursAgo } from '../../platform/time/spans';
 
 /** One reaction-time test issued to one player. */
 export interface ReactionTimeDoc extends Doc {
@@ -25,8 +26,6 @@ export interface ReactionTimeTestDoc extends Doc {
   deliveryJob: string;
 }
 
-const hour = 60 * 60 * 1000;
-const hoursAgo = (hours: number) => new Date(Date.now() - hours * hour);
 const newest = { sort: { created: -1 }, limit: 11 } as const;
 
 export const hoursToComplete = 3;
@@ -34,7 +33,7 @@ export const hoursToComplete = 3;
 /** The player's tests of the last three weeks. */
 export const recentTests = (playerId: string): Selector<ReactionTimeDoc> => ({
   playerId,
-  created: { $gt: hoursAgo(3 * 7 * 24) },
+  created: { $gt: daysAgo(21) },
 });
 
 /** The lists of tests, asked of the server's store or of the client's cache, the newest first. */
