@@ -7,13 +7,14 @@ import { jobKind } from '../../platform/jobs/queue.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Common, Selector } from '../../platform/store/documents';
 import type { LiveQuery } from '../../platform/store/live.server';
+import { daysAgo } from '../../platform/time/spans';
 import { unreachable } from '../../platform/unreachable';
 import { anyone, coachOfTeam, isCaller, signedIn } from '../roster/access.server';
 import { Group } from '../roster/group.server';
 import { Player } from '../roster/player.server';
 import { groups, players, users } from '../roster/records.server';
 import { openablePlayers, openingGroups } from '../roster/visible';
-import { type AnnouncementDoc, aDayAgo, announcementLists } from './messages';
+import { type AnnouncementDoc, announcementLists } from './messages';
 import { notifyPlayer } from './notices.server';
 import { announcements } from './records.server';
 
@@ -102,7 +103,7 @@ async function openTo(coach: string, teamId: string, playerIds: string[]): Promi
  */
 export const sendAnnouncement = (announcementId: string): Promise<void> =>
   transaction(async () => {
-    const announcement = await announcements.get(announcementId);
+    const announcement = await announcements.getLocked(announcementId);
     if (!announcement || announcement.status === 'sent') return;
     await Announcement.markAsSent(announcementId);
     const told = await players.find({ _id: { $in: announcement.playerArray }, announcementsEnabled: { $ne: false } });
@@ -172,6 +173,6 @@ export const announcementPublications = publications({
   getRecentUnreadAnnouncementsForPlayer: {
     args: [id],
     may: anyone,
-    run: (playerId) => toPlayer(playerId, { created: { $gt: aDayAgo() } }),
+    run: (playerId) => toPlayer(playerId, { created: { $gt: daysAgo(1) } }),
   },
 });

@@ -1,4 +1,5 @@
 import type { Doc, FindOptions, Selector } from '../../platform/store/documents';
+import { daysAgo } from '../../platform/time/spans';
 
 /** A coach's short message to players, who each confirm it as read. */
 export interface AnnouncementDoc extends Doc {
@@ -30,7 +31,7 @@ export const announcementLists = <Found>(
   getPlayerReadAnnouncements: (playerId: string) => find({ playersConfirmed: playerId, status: 'sent' }, newestFirst),
   getPlayerUnreadAnnouncements: (playerId: string) => find(unreadBy(playerId), newestFirst),
   getRecentUnreadPlayerAnnouncements: (playerId: string) =>
-    find({ ...unreadBy(playerId), created: { $gt: aDayAgo() } }, newestFirst),
+    find({ ...unreadBy(playerId), created: { $gt: daysAgo(1) } }, newestFirst),
 });
 
 const unreadBy = (playerId: string): Selector<AnnouncementDoc> => ({
@@ -38,5 +39,3 @@ const unreadBy = (playerId: string): Selector<AnnouncementDoc> => ({
   playersConfirmed: { $ne: playerId },
   status: 'sent',
 });
-
-export const aDayAgo = (): Date => new Date(Date.now() - 24 * 60 * 60 * 1000);

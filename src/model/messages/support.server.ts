@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { countMailFrom, networkOf } from '../../platform/accounts/guesses.server';
-import { id, optional, text } from '../../platform/ddp/arguments.server';
+import { optional, text } from '../../platform/ddp/arguments.server';
 import { type Caller, caller } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
@@ -58,14 +58,16 @@ function logserver(report: unknown): void {
 
 export const supportMethods = methods({
   sendFeedbackEmail: {
-    args: { playerId: optional(id.or(z.literal(''))), coachId: optional(id.or(z.literal(''))), message: text },
+    args: { playerId: optional(text), coachId: optional(text), message: text },
     may: ({ coachId }) => isCaller(coachId),
     run: sendFeedbackEmail,
+    unblock: true,
   },
   sendDidNotReceiveTextEmail: {
     args: [z.string().regex(/^[\d\s()+.-]{5,30}$/)],
     may: anyone,
     run: sendDidNotReceiveTextEmail,
+    unblock: true,
   },
   logserver: { args: [z.unknown()], may: anyone, run: logserver, unblock: true, again: true },
 });

@@ -33,7 +33,8 @@ const tolerance = 60_000;
 async function scheduleManualSurveySend({ date: at, ...survey }: SurveyOfTeam & { date: Date }): Promise<void> {
   // The form shows the failure's code.
   if (at.getTime() < Date.now() - tolerance) throw new Failure('Please specify a date and time to come');
-  await surveySends.add(survey, { at });
+  // A second tap on the button plans no second send.
+  await surveySends.add(survey, { at, key: `${survey.surveyId}-${at.getTime()}` });
 }
 
 async function deleteManuallyScheduledSurvey({ jobId, teamId }: { jobId: string; teamId: string }): Promise<void> {
@@ -51,7 +52,12 @@ export const surveySendMethods = methods({
     run: getManuallyScheduledJobs,
     again: true,
   },
-  scheduleManualSurveySend: { args: { surveyId: id, date, teamId: id }, may: ofTeam, run: scheduleManualSurveySend },
+  scheduleManualSurveySend: {
+    args: { surveyId: id, date, teamId: id },
+    may: ofTeam,
+    run: scheduleManualSurveySend,
+    again: true,
+  },
   deleteManuallyScheduledSurvey: {
     args: { jobId: id, teamId: id },
     may: coachOfTeam,

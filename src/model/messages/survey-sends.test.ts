@@ -28,6 +28,7 @@ test('a coach plans sends of a survey, takes one back, and the other goes out', 
 
   await ann.call('scheduleManualSurveySend', { ...survey, date: later });
   await ann.call('scheduleManualSurveySend', { ...survey, date: soon });
+  await ann.call('scheduleManualSurveySend', { ...survey, date: soon });
   expect(await ann.call('scheduleManualSurveySend', { ...survey, date: new Date(Date.now() - hour) })).toMatchObject({
     error: { error: 'Please specify a date and time to come' },
   });

@@ -66,5 +66,10 @@ export const coachMethods = methods({
     again: true,
   },
   /** Mails the signed-in user a link for a new password. */
-  sendResetPasswordEmail: { args: [], may: signedIn, run: () => Accounts.sendReset(callerId() ?? '') },
+  sendResetPasswordEmail: {
+    args: [],
+    may: signedIn,
+    run: () => Accounts.sendReset(callerId() ?? ''),
+    unblock: true,
+  },
 });
