@@ -4,6 +4,7 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
+import { daysAgo } from '../../platform/time/spans';
 import { administrator, coachOfPlayer, signedIn } from '../roster/access.server';
 import { mean, rounded } from '../wellness/statistics';
 import { playerWeights } from './records.server';
@@ -140,7 +141,7 @@ async function dummyDatesNWeights(playerId: string): Promise<void> {
         ...weighed,
         dailyWeight: weighed.postWeight,
         difference: differenceOf(weighed),
-        date: new Date(Date.now() - back * 24 * 60 * 60 * 1000),
+        date: daysAgo(back),
       };
     }),
   );

@@ -1,4 +1,5 @@
 import type { Doc, Selector } from '../../platform/store/documents';
+import { daysAgo } from '../../platform/time/spans';
 
 /** One weigh-in record of a player, before and after practice or once a day. Pounds. */
 export interface PlayerWeightDoc extends Doc {
@@ -25,12 +26,10 @@ export interface DatesOfPlayer {
 
 export const newestFirst = { sort: { date: -1 } } as const;
 
-const day = 24 * 60 * 60 * 1000;
-
 /** The player's records of the last days. */
 export const ofLastDays = (playerId: string, days: number): Selector<PlayerWeightDoc> => ({
   playerId,
-  date: { $gte: new Date(Date.now() - days * day) },
+  date: { $gte: daysAgo(days) },
 });
 
 /** The player's records of a range, both ends included. */
