@@ -95,8 +95,10 @@ test.each([
 test("a coach's zone, an absent one, and nobody's are three answers", async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Asia/Tokyo' } });
   await users.insert({ _id: 'zoneless', created: new Date(), profile: {} });
-  expect(await Promise.all(['ann', 'zoneless', 'nobody'].map(Coach.getTimezoneForCoach))).toEqual([
+  await users.insert({ _id: 'lost', created: new Date(), profile: { timezone: 'Etc/Unknown' } });
+  expect(await Promise.all(['ann', 'zoneless', 'lost', 'nobody'].map(Coach.getTimezoneForCoach))).toEqual([
     'Asia/Tokyo',
+    undefined,
     undefined,
     null,
   ]);

@@ -1,8 +1,9 @@
 import { account } from '../../platform/server.client';
 import { teams, users } from './records.client';
 import { ZoneTimes } from './time-utils';
+import { zoneOfCoach } from './zones';
 
-const myZone = () => users().get(account.userId)?.profile?.timezone;
+const myZone = () => zoneOfCoach(users().get(account.userId));
 
 /** Days and times as screens show and pick them. */
 export const TimeUtils = {
@@ -12,7 +13,7 @@ export const TimeUtils = {
   getTimezone({ coachId, teamId }: { coachId?: string | null; teamId?: string | null }): string | null | undefined {
     const team = teamId ? teams().get(teamId) : undefined;
     if (teamId && !team) return undefined;
-    return users().get(team?.coachId ?? coachId)?.profile?.timezone || null;
+    return zoneOfCoach(users().get(team?.coachId ?? coachId)) ?? null;
   },
 
   /** A stored instant as the device's pickers hold it: on the day of `date`, at the time that the user's zone shows. */

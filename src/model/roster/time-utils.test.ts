@@ -94,12 +94,14 @@ test.each([
   [{ seconds: 90_061 }, '1:01:01:01'],
   [{ seconds: 65, padZeros: true }, '00:01:05'],
   [{ seconds: 65, hideSeconds: true }, '1'],
+  [{ seconds: -3 }, '0:00'],
 ])('%j is %s on a clock', (of, text) => expect(ZoneTimes.displaySecondsAsClock(of)).toBe(text));
 
 test('moving the dates of a record', () => {
-  const obj = { startedAt: at('2020-01-01T00:00'), name: 'Drill' };
-  const moved = ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime: 1000, fields: ['startedAt', 'completedAt'], obj });
-  expect(moved).toEqual({ startedAt: at('2020-01-01T00:00:01'), name: 'Drill' });
+  const obj = { startedAt: at('2020-01-01T00:00'), completedAt: null, name: 'Drill' };
+  const fields = ['startedAt', 'completedAt', 'date'];
+  const moved = ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime: 1000, fields, obj });
+  expect(moved).toEqual({ startedAt: at('2020-01-01T00:00:01'), completedAt: null, name: 'Drill' });
   expect(obj.startedAt).toEqual(at('2020-01-01T00:00'));
   const wrong = { fields: 42 as unknown as string, obj };
   expect(ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime: 0, ...wrong })).toEqual(obj);

@@ -121,8 +121,12 @@ export const ZoneTimes = {
   displayDiffAsClock: ({ start, end, ...style }: { start: Date; end: Date } & ClockStyle): string =>
     ZoneTimes.displaySecondsAsClock({ seconds: Math.trunc((end.getTime() - start.getTime()) / 1000), ...style }),
 
-  /** Such as 1:05, 1:01:01 or, padded, 00:01:05. */
-  displaySecondsAsClock({ seconds, hideSeconds, padZeros }: { seconds: number } & ClockStyle): string {
+  /**
+   * Such as 1:05, 1:01:01 or, padded, 00:01:05. A clock that is behind the one of the start shows 0:00 until it has
+   * reached it.
+   */
+  displaySecondsAsClock({ seconds: sinceStart, hideSeconds, padZeros }: { seconds: number } & ClockStyle): string {
+    const seconds = Math.max(0, sinceStart);
     const days = Math.floor(seconds / 86_400);
     const hours = Math.floor((seconds % 86_400) / 3600);
     const minutes = Math.floor((seconds % 3600) / 60);
@@ -152,7 +156,7 @@ export const ZoneTimes = {
   getDeltaTimeBetweenDates: ({ firstTime, secondTime }: { firstTime: Date; secondTime: Date }): number =>
     secondTime.getTime() - firstTime.getTime(),
 
-  /** Moves the named dates of a record, in a copy unless `inPlace`. Names that the record doesn't have are skipped. */
+  /** Moves the named dates of a record, in a copy unless `inPlace`. Those that the record doesn't have are skipped. */
   adjustTimesForFieldsOfObject<T extends object>({ deltaTime, fields, obj, inPlace }: MovedFields<T>): T {
     if (typeof deltaTime !== 'number') {
       throw new Error('adjustTimesForFieldsOfObject deltaTime parameter must be a number');
@@ -164,7 +168,7 @@ export const ZoneTimes = {
       throw new Error('adjustTimesForFieldsOfObject fields parameter must be string or array of strings');
     }
     for (const [name, time] of Object.entries(moved)) {
-      if (names.includes(name)) Object.assign(moved, { [name]: ZoneTimes.adjustTime({ time, deltaTime }) });
+      if (time && names.includes(name)) Object.assign(moved, { [name]: ZoneTimes.adjustTime({ time, deltaTime }) });
     }
     return moved;
   },

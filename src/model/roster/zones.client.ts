@@ -1,12 +1,12 @@
 import { Failure } from '../../platform/failure';
 import { teams, users } from './records.client';
+import { zoneOfCoach } from './zones';
 
 /** The same look-ups as on the server, in what it has sent. */
 
 export function getTimezoneForCoach(coachId: string | null | undefined): string | null | undefined {
   if (!coachId) throw new Failure('Coach.getTimezoneForCoach requires coachId parameter');
-  const profile = users().get(coachId)?.profile;
-  return profile ? profile.timezone : null;
+  return zoneOfCoach(users().get(coachId));
 }
 
 export function getTimezoneForTeam(teamId: string | null | undefined): string | null {

@@ -1,11 +1,11 @@
 import { Failure } from '../../platform/failure';
 import { teams, users } from './records.server';
+import { zoneOfCoach } from './zones';
 
-/** The time-zone name in the coach's profile: absent when it has none, `null` when there is no such profile. */
+/** The coach's own zone: absent when the profile has none, `null` when there is no such profile. */
 export async function getTimezoneForCoach(coachId: string | null | undefined): Promise<string | null | undefined> {
   if (!coachId) throw new Failure('Coach.getTimezoneForCoach requires coachId parameter');
-  const profile = (await users.get(coachId))?.profile;
-  return profile ? profile.timezone : null;
+  return zoneOfCoach(await users.get(coachId));
 }
 
 /** The zone of the team's head coach, or `null`. */

@@ -1,4 +1,5 @@
 import { IANAZone } from 'luxon';
+import { dayLength } from './spans';
 
 /**
  * Days and clocks of a time zone, such as "America/New_York". A day is written as "2026-03-08" and a time of the day as
@@ -8,7 +9,6 @@ export type Day = string;
 
 const minute = 60_000;
 const hour = 60 * minute;
-const fullDay = 24 * hour;
 
 export const isZone = (name: unknown): name is string => typeof name === 'string' && IANAZone.isValidZone(name);
 
@@ -16,11 +16,11 @@ export const isZone = (name: unknown): name is string => typeof name === 'string
 export function offsetAt(instant: Date | number, zone: string): number {
   const time = Number(instant);
   const { at, byDay } = offsetsOf(zone);
-  const utcDay = Math.floor(time / fullDay);
+  const utcDay = Math.floor(time / dayLength);
   let offset = byDay.get(utcDay);
   if (offset === undefined) {
-    const first = at(utcDay * fullDay);
-    offset = first === at((utcDay + 1) * fullDay) ? first : 'changes';
+    const first = at(utcDay * dayLength);
+    offset = first === at((utcDay + 1) * dayLength) ? first : 'changes';
     byDay.set(utcDay, offset);
   }
   return offset === 'changes' ? at(time) : offset;
@@ -41,7 +41,7 @@ export const endOfDay = (day: Day, zone: string): Date => new Date(startOfDay(ad
  */
 export const instantOf = (day: Day, time: string, zone: string): Date => firstInstant(read(`${day}T${time}Z`), zone);
 
-export const addDays = (day: Day, days: number): Day => written(read(day) + days * fullDay);
+export const addDays = (day: Day, days: number): Day => written(read(day) + days * dayLength);
 
 const written = (reading: number): Day => new Date(reading).toISOString().slice(0, 10);
 
