@@ -1,5 +1,5 @@
 import { callerId } from '../../platform/ddp/caller.server';
-import { maySeeGroup, maySeePlayer, maySeeTeam } from './access';
+import { headCoachOf, maySeeGroup, maySeePlayer, maySeeTeam } from './access';
 import { groups, orgs, players, teams, users } from './records.server';
 import type { UserDoc } from './roster';
 
@@ -15,9 +15,15 @@ export const signedIn = (): boolean => callerId() !== null;
 /** Whether an id that the caller sends as its own is. Absent ones pass: the operation then takes the caller. */
 export const isCaller = (userId: string | null | undefined): boolean => !userId || userId === callerId();
 
-export async function callingUser(): Promise<UserDoc | undefined> {
-  const userId = callerId();
-  return userId ? users.get(userId) : undefined;
+export const userIfAny = async (userId: string | null | undefined): Promise<UserDoc | undefined> =>
+  userId ? users.get(userId) : undefined;
+
+export const callingUser = (): Promise<UserDoc | undefined> => userIfAny(callerId());
+
+/** Whose a record becomes that the user adds to the team: the head coach's. Nobody's, if there is no such user. */
+export async function ownerFor(userId: string | null | undefined, teamId?: string): Promise<string | undefined> {
+  const user = await userIfAny(userId);
+  return user && headCoachOf(user, teamId);
 }
 
 export async function administrator(): Promise<boolean> {

@@ -1,5 +1,6 @@
 import type { Fields } from '../../platform/store/documents';
 import { accessFor, isAssistant } from './access';
+import { userIfAny } from './access.server';
 import { assistantsOf, byLastNameInProfile } from './assistants';
 import { groups, players, users } from './records.server';
 import type { TeamAccessRecord, UserDoc } from './roster';
@@ -8,8 +9,6 @@ import { openedPlayers, openingGroups } from './visible';
 /** Questions about assistant coaches and what is open to them. */
 
 type UserId = string | null | undefined;
-
-const userIfAny = async (userId: UserId): Promise<UserDoc | undefined> => (userId ? users.get(userId) : undefined);
 
 export interface AssistantsOfTeam {
   /** The coach who asks. */

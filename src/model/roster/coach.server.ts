@@ -7,6 +7,7 @@ import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { callingUser, ofOrganisation, signedIn } from './access.server';
 import { users } from './records.server';
+import { profileChanges } from './user.server';
 import { getTimezoneForCoach } from './zones.server';
 
 interface ContactDetails {
@@ -25,10 +26,8 @@ export const Coach = {
 
   /** Changes the signed-in user's own profile; what is absent stays. */
   async updateProfile({ firstName, lastName, phone, orgId }: ContactDetails & { orgId?: string }): Promise<void> {
-    const given = Object.entries({ phone, firstName, lastName, orgId: orgId || undefined })
-      .filter(([, value]) => value !== undefined)
-      .map(([name, value]) => [`profile.${name}`, value]);
-    await users.updateOne({ _id: callerId() }, { $set: Object.fromEntries(given) });
+    const given = profileChanges({ phone, firstName, lastName, orgId: orgId || undefined });
+    await users.updateOne({ _id: callerId() }, { $set: given });
   },
 
   /** Where the coach's mail goes. From a server that isn't in production none of it reaches a coach. */

@@ -6,8 +6,8 @@ import { log } from '../../platform/log.server';
 import type { Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { headCoachOf, maySeePlayer } from './access';
-import { callingUser, coachOfGroup, coachOfTeam, isCaller, signedIn } from './access.server';
-import { groups, players, users } from './records.server';
+import { callingUser, coachOfGroup, coachOfTeam, isCaller, ownerFor, signedIn, userIfAny } from './access.server';
+import { groups, players } from './records.server';
 import type { GroupDoc, HealthColor, PlayerDoc } from './roster';
 import { byGroupName, byLastName, groupsOf } from './visible';
 
@@ -34,9 +34,7 @@ const members = optional(ids).transform((listed) => listed ?? []);
 /** The named parts of a team: position groups, squads. They belong to the head coach. */
 export const Group = {
   async addGroup({ groupName, players: playerIds, coachId, teamId }: NewGroup): Promise<void> {
-    const userId = coachId ?? callerId();
-    const user = userId ? await users.get(userId) : undefined;
-    const owner = user && headCoachOf(user, teamId);
+    const owner = await ownerFor(coachId ?? callerId(), teamId);
     if (!owner) return;
     log.info(`addGroup server called ${toText({ groupName, players: playerIds, coachId: owner })}`);
     await groups.insert({ groupName, players: playerIds, coachId: owner, teams: [teamId] });
@@ -52,7 +50,7 @@ export const Group = {
 
   /** The groups that a coach works with; none for an assistant without access to the team. */
   async getMyGroups(coachId: UserId, teamId: string): Promise<GroupDoc[]> {
-    const user = coachId ? await users.get(coachId) : undefined;
+    const user = await userIfAny(coachId);
     const mine = user && groupsOf(user, teamId);
     return mine ? groups.find(...mine) : [];
   },
@@ -67,7 +65,7 @@ export const Group = {
 
   /** The group, if it belongs to the coach or to the assistant's head coach. */
   async getGroupById(groupId: string, coachId: UserId): Promise<GroupDoc | undefined> {
-    const [user, group] = await Promise.all([coachId ? users.get(coachId) : undefined, groups.get(groupId)]);
+    const [user, group] = await Promise.all([userIfAny(coachId), groups.get(groupId)]);
     return user && group && headCoachOf(user, group.teams[0]) === group.coachId ? group : undefined;
   },
 
@@ -126,9 +124,10 @@ const membersOf = (listed: readonly GroupDoc[]): Selector<PlayerDoc> => ({
   ],
 });
 
-/** Whether the caller may see the listed players. Those that are gone meanwhile don't matter. */
-async function mayList(playerIds: readonly string[]): Promise<boolean> {
-  const [user, listed] = await Promise.all([callingUser(), players.find({ _id: { $in: playerIds } })]);
+/** Whether the caller may see the players who are new on a list. Those that are gone meanwhile don't matter. */
+async function mayList(playerIds: readonly string[], before: readonly string[] = []): Promise<boolean> {
+  const added = playerIds.filter((playerId) => !before.includes(playerId));
+  const [user, listed] = await Promise.all([callingUser(), players.find({ _id: { $in: added } })]);
   return user !== undefined && listed.every((player) => maySeePlayer(user, player));
 }
 
@@ -140,7 +139,8 @@ export const groupMethods = methods({
   },
   updateGroup: {
     args: { groupId: id, groupName: text, players: members },
-    may: async (group) => (await coachOfGroup(group)) && mayList(group.players),
+    may: async (group) =>
+      (await coachOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,
     again: true,
   },

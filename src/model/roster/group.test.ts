@@ -47,6 +47,11 @@ test("an assistant's group belongs to the head coach, and lists nobody of anothe
     groupName: 'Tails',
     players: ['leo', 'removed meanwhile'],
   });
+  // Whoever is on a list already, as Rex is, keeps nobody from changing it.
+  for (const groupName of ['Kittens', 'Cubs']) {
+    await assistant.call('updateGroup', { groupId: 'cubs', groupName, players: ['lea', 'rex'] });
+    expect((await groups.get('cubs'))?.groupName).toBe(groupName);
+  }
   await assistant.call('removeGroup', { groupId });
   expect(await groups.get(String(groupId))).toBeUndefined();
 });

@@ -1,8 +1,8 @@
 import { optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
-import { administrator, anyone, callingUser, isCaller, signedIn } from './access.server';
-import { orgs, users } from './records.server';
+import { administrator, anyone, callingUser, isCaller, signedIn, userIfAny } from './access.server';
+import { orgs } from './records.server';
 import type { OrgDoc } from './roster';
 
 type UserId = string | null | undefined;
@@ -11,7 +11,7 @@ type UserId = string | null | undefined;
 export const Org = {
   /** The organisation in the user's profile, as a list of one; `null` when the profile names none. */
   async getMyOrg(userId: UserId): Promise<OrgDoc[] | null> {
-    const orgId = userId ? (await users.get(userId))?.profile?.orgId : undefined;
+    const orgId = (await userIfAny(userId))?.profile?.orgId;
     return orgId ? orgs.find({ _id: orgId }) : null;
   },
 

@@ -19,6 +19,7 @@ import {
 } from './assistants.server';
 import { teams, users } from './records.server';
 import type { PlayerAccess, TeamAccessRecord, UserDoc } from './roster';
+import { profileChanges } from './user.server';
 
 /** How much of one team an assistant is to see. */
 interface Access {
@@ -82,21 +83,20 @@ export const OtherCoaches = {
 
   /** Changes the access to one team and, when the assistant's own head coach asks, also name and address. */
   async updateCoach({ otherCoachId, updatingCoachId, ...changed }: ChangedAssistant): Promise<void> {
-    const { teamId, firstName, lastName, emailAddress, playerAccess, playerArray, groupArray } = changed;
+    const { teamId, firstName, lastName, emailAddress } = changed;
     const coach = await users.get(otherCoachId);
-    const place = coach?.access?.findIndex((entry) => entry.teamId === teamId) ?? -1;
-    if (!coach || !isAssistant(coach) || place < 0) return;
+    const before = accessFor(coach, teamId);
+    if (!coach?.access || !before || !isAssistant(coach)) return;
     note({ status: 'Updating coach for team.', updatedBy: updatingCoachId, teamId, coachChanged: otherCoachId });
     const isOwn = coach.adminCoachId === updatingCoachId;
     if (isOwn) await Accounts.setEmail(otherCoachId, emailAddress);
+    const place = coach.access.indexOf(before);
     await users.updateOne(
       { _id: otherCoachId, [`access.${place}.teamId`]: teamId },
       {
         $set: {
-          ...(isOwn && { 'profile.firstName': firstName, 'profile.lastName': lastName }),
-          [`access.${place}.playerAccess`]: playerAccess,
-          [`access.${place}.playerArray`]: playerArray,
-          [`access.${place}.groupArray`]: groupArray,
+          ...(isOwn && profileChanges({ firstName, lastName })),
+          [`access.${place}`]: entryOf(changed, before.adminCoachId),
         },
       },
     );
@@ -112,7 +112,7 @@ export const OtherCoaches = {
 };
 
 const entryOf = (
-  { teamId, playerAccess, groupArray, playerArray }: Access,
+  { teamId, playerAccess, groupArray = [], playerArray = [] }: Access,
   adminCoachId: string,
 ): TeamAccessRecord => ({
   teamId,

@@ -81,7 +81,7 @@ test('an invited assistant signs in, sees the team, and stops seeing it the mome
 test('adding somebody again adds what is new, unless it is oneself, and the first entry counts', async () => {
   const dan = await Accounts.create({ email: 'dan@club.example' });
   await users.updateOne({ _id: dan }, { $set: { role: 'other_coach', adminCoachId: 'ann', access: [] } });
-  const some = { emailAddress: 'dan@club.example', playerAccess: 'some_players', playerArray: ['leo'], groupArray: [] };
+  const some = { emailAddress: 'dan@club.example', playerAccess: 'some_players', playerArray: ['leo'] };
   for (const access of [some, some, { ...some, playerAccess: 'all_players' }]) await add('ann', access);
   await add(dan, { ...some, groupArray: ['cubs'] });
   expect((await accessOf(dan))?.map(({ playerAccess }) => playerAccess)).toEqual(['some_players', 'all_players']);
@@ -109,7 +109,7 @@ test('only the own head coach changes name and address, and to no address in use
   await update('all', gus, { ...some, emailAddress: 'mine@club.example', firstName: 'Mine' });
   expect(await users.get(gus)).toEqual({ ...before, access: [{ ...before?.access?.[0], ...some }] });
 
-  await update('ann', gus, { ...some, emailAddress: 'august@club.example', firstName: 'August' });
+  await update('ann', gus, { ...some, emailAddress: 'august@club.example', firstName: 'August', lastName: undefined });
   expect(await users.get(gus)).toMatchObject({
     username: 'august@club.example',
     emails: [{ address: 'august@club.example' }],
@@ -144,7 +144,9 @@ test.each([
 ])('%s gives another assistant %j: %s', async (user, access, allowed) => {
   const { result, error } = await update(user, target, access);
   expect([result, error]).toEqual([undefined, undefined]);
-  expect(await accessOf(target)).toEqual(allowed ? [{ ...before[0], ...access }] : before);
+  expect(await accessOf(target)).toEqual(
+    allowed ? [{ ...before[0], playerArray: [], groupArray: [], ...access }] : before,
+  );
 
   const emailAddress = `${user}-${JSON.stringify(access).replace(/\W/g, '')}@club.example`;
   await add(user, { emailAddress, ...access });

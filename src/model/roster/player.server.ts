@@ -20,10 +20,12 @@ import {
   coachOfPlayer,
   coachOfTeam,
   isCaller,
+  ownerFor,
   signedIn,
+  userIfAny,
 } from './access.server';
 import { takeProof } from './player-verification.server';
-import { groups, players, teams, users } from './records.server';
+import { groups, players, teams } from './records.server';
 import type { PlayerDoc } from './roster';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
@@ -51,7 +53,7 @@ export const Player = {
   getPlayerByPhone: (cellPhone: string) => players.findOne({ cellPhone }),
 
   async addPlayer({ coachId, teamId, ...player }: NewPlayer): Promise<string> {
-    return players.insert(newPlayer(player, await ownerOf(coachId ?? callerId(), teamId), teamId));
+    return players.insert(newPlayer(player, await coachFor(coachId ?? callerId(), teamId), teamId));
   },
 
   /** Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. */
@@ -61,7 +63,7 @@ export const Player = {
     if (rows.length > 0 && named.length === 0) {
       throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
     }
-    const coach = await ownerOf(callerId(), teamId);
+    const coach = await coachFor(callerId(), teamId);
     await players.insertMany(
       named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) =>
         newPlayer({ firstName, lastName, cellPhone, playerNumber: null }, coach, teamId),
@@ -91,7 +93,7 @@ export const Player = {
 
   /** The players of the teams that the user sees, and of all other teams of the user's organisation. */
   async getPlayersInOrg({ userId }: { userId?: string }): Promise<PlayerDoc[] | null> {
-    const user = userId ? await users.get(userId) : undefined;
+    const user = await userIfAny(userId);
     if (!user) return null;
     const orgId = user.profile?.orgId;
     const seen = await teams.find(orgId ? { $or: [teamsOf(user), { orgId }] } : teamsOf(user), { fields: { _id: 1 } });
@@ -178,16 +180,15 @@ const newPlayer = (
   created: new Date(),
 });
 
-async function ownerOf(userId: UserId, teamId: string | undefined): Promise<string> {
-  const user = userId ? await users.get(userId) : undefined;
-  const owner = user && headCoachOf(user, teamId);
+async function coachFor(userId: UserId, teamId: string | undefined): Promise<string> {
+  const owner = await ownerFor(userId, teamId);
   if (!owner) throw new Failure('unknown-coach', 'A player belongs to a coach');
   return owner;
 }
 
 /** One of the rules of what a coach sees, with the stored groups that it depends on. */
 async function playersOf(rule: PlayerRule, coachId: UserId, teamId: string | undefined): Promise<Selector<PlayerDoc>> {
-  const user = coachId ? await users.get(coachId) : undefined;
+  const user = await userIfAny(coachId);
   return user ? rule(user, teamId, await groups.find(openingGroups(user, teamId))) : { _id: { $in: [] } };
 }
 

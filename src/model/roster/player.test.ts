@@ -200,7 +200,7 @@ test('players by warning, by transmitter and by organisation', async () => {
 test('a new survey reaches Android phones as a notice and all others as a text message', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'player-'));
   useSettings(readSettings({ DATA_DIR: dataDir }));
-  await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '(555) 123-4567' } });
+  await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '+1 (555) 123-4567' } });
   const tell = () => Player.sendPlayerSurveyNotification('lea', 'A survey', null, 's1', 'i1');
   await tell();
   await Player.saveToken('lea', 'apple', 'APN');

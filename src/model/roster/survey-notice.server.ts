@@ -26,7 +26,7 @@ export async function sendPlayerSurveyNotification(
 
 /** Where the player gets text messages, however the coach has written the number. */
 export function textNumberOf({ cellPhone }: Pick<PlayerDoc, 'cellPhone'>): string | undefined {
-  const digits = cellPhone?.replace(/\D/g, '');
+  const digits = cellPhone?.replace(/\D/g, '').replace(/^1(?=\d{10}$)/, '');
   return digits && `+1${digits}`;
 }
 

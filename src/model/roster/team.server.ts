@@ -2,13 +2,14 @@ import { z } from 'zod';
 import { fieldList, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Fields } from '../../platform/store/documents';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { isAssistant, teamsOf } from './access';
-import { administrator, anyone, callingUser, coachOfTeam, ofOrganisation, signedIn } from './access.server';
-import { players, teams, users } from './records.server';
+import { administrator, anyone, callingUser, coachOfTeam, ofOrganisation, signedIn, userIfAny } from './access.server';
+import { players, teams } from './records.server';
 import type { PlayerDoc, TeamDoc } from './roster';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
 import { getTimezoneForCoach, getTimezoneForTeam } from './zones.server';
@@ -38,6 +39,7 @@ export const Team = {
   /** Stores the team with its two first surveys, or nothing. */
   addTeam({ teamName, coachId, playerIds = null, passcode, orgId, _timezone }: NewTeam) {
     return transaction(async () => {
+      await refuseForeign(passcode, coachId);
       const teamId = await teams.insert({
         teamName,
         coachId,
@@ -86,7 +88,7 @@ export const Team = {
   getOneTeamById: ({ teamId }: OfTeam): Promise<TeamDoc | undefined> => teams.get(teamId),
 
   async getTeamsForCoach({ coachId }: { coachId: string | null | undefined }): Promise<TeamDoc[]> {
-    const user = coachId ? await users.get(coachId) : undefined;
+    const user = await userIfAny(coachId);
     return user ? teams.find(teamsOf(user), byTeamOrder) : [];
   },
 
@@ -105,6 +107,8 @@ export const Team = {
 
   /** Without a passcode players can no longer join by themselves. */
   async updateTeamNameAndPasscode({ teamId, teamName, passcode, speedMetric, distanceMetric }: TeamSettings) {
+    const team = await teams.get(teamId);
+    if (team && passcode !== team.passcode) await refuseForeign(passcode, team.coachId);
     const names = { teamName, 'metrics.distance': distanceMetric, 'metrics.speed': speedMetric };
     await teams.updateOne(
       { _id: teamId },
@@ -112,8 +116,9 @@ export const Team = {
     );
   },
 
+  /** Whoever asks isn't on the team yet, so how its players feel stays out of the answer. */
   verifyPasscode: async ({ passcode }: { passcode?: string }): Promise<TeamDoc[]> =>
-    passcode ? teams.find({ passcode }) : [],
+    passcode ? teams.find({ passcode }, { fields: { stats: 0 } }) : [],
 
   async completeOnboardingForTeam({ teamId }: OfTeam): Promise<void> {
     await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });
@@ -138,6 +143,13 @@ export const Team = {
 
   getHighSpeedThreshold: (_teamId?: string): number => highSpeedThreshold,
 };
+
+/** Players find their team by the passcode alone: with that of another coach's team they would join that one. */
+async function refuseForeign(passcode: string | undefined, coachId: string): Promise<void> {
+  if (passcode && (await teams.count({ passcode, coachId: { $ne: coachId } })) > 0) {
+    throw new Failure('passcode-in-use', 'Another team has this passcode. Please choose another one.');
+  }
+}
 
 const teamIfAny = async (teamId: string | undefined) => (teamId ? teams.get(teamId) : undefined);
 

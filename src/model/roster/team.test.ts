@@ -45,6 +45,10 @@ test("a new team has two surveys in its coach's zone and appears where the coach
   const phone = await WireClient.connect(served.url());
   expect((await phone.call('verifyPasscode', { passcode: '482913' })).result).toMatchObject([{ _id: teamId }]);
   const settings = { teamId, teamName: 'Eagles', speedMetric: 'kph', distanceMetric: 'meters' };
+  const taken = { error: { error: 'passcode-in-use' } };
+  expect(await bob.call('addTeam', { teamName: 'Cats', coachId: 'bob', passcode: '482913' })).toMatchObject(taken);
+  const dogs = { ...settings, teamId: 'dogs', passcode: '482913' };
+  expect(await bob.call('updateTeamNameAndPasscode', dogs)).toMatchObject(taken);
   await ann.call('updateTeamNameAndPasscode', { ...settings, passcode: '' });
   expect((await phone.call('verifyPasscode', { passcode: '482913' })).result).toEqual([]);
   expect((await phone.call('verifyPasscode', {})).result).toEqual([]);

@@ -1,6 +1,6 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { publications } from '../../platform/ddp/contract.server';
-import { signedIn } from './access.server';
+import { signedIn, userIfAny } from './access.server';
 import { users } from './records.server';
 import type { UserDoc } from './roster';
 
@@ -8,12 +8,17 @@ type UserId = string | null | undefined;
 
 /** What sets administrators and assistant coaches apart from head coaches, who have no role. */
 export const User = {
-  async hasRole(userId: UserId, role: NonNullable<UserDoc['role']>): Promise<boolean> {
-    return Boolean(userId) && (await users.get(userId as string))?.role === role;
-  },
+  hasRole: async (userId: UserId, role: NonNullable<UserDoc['role']>): Promise<boolean> =>
+    (await userIfAny(userId))?.role === role,
 
   isBrovikAdmin: (userId: UserId): Promise<boolean> => User.hasRole(userId, 'brovik-admin'),
 };
+
+/** What sets a profile's given fields. Absent ones stay. */
+export const profileChanges = (given: NonNullable<UserDoc['profile']>): Record<`profile.${string}`, string> =>
+  Object.fromEntries(
+    Object.entries(given).flatMap(([name, value]) => (value === undefined ? [] : [[`profile.${name}`, value]])),
+  );
 
 export const userPublications = publications({
   userData: {

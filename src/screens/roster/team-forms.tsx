@@ -12,6 +12,7 @@ import { router } from '../../frame/navigation';
 import { Org } from '../../model/roster/org.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
+import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { BusyForm } from '../../ui/busy-form';
 import { LoadingIndicator } from '../../ui/loading-indicator';
@@ -68,11 +69,13 @@ interface FormInputs {
 /** Keeps the typed values when the server can't be reached or refuses. */
 function Form({ children, button, save }: FormInputs) {
   const [failed, setFailed] = useState(false);
+  const [reason, setReason] = useState<string>();
   const submit = async () => {
     try {
       await save();
     } catch (error) {
       console.error(error);
+      setReason(error instanceof Failure && error.error === 'passcode-in-use' ? error.reason : undefined);
       setFailed(true);
     }
   };
@@ -84,7 +87,7 @@ function Form({ children, button, save }: FormInputs) {
       </Button>
       <Snackbar
         open={failed}
-        message="The team could not be saved. Please try again."
+        message={reason ?? 'The team could not be saved. Please try again.'}
         autoHideDuration={5000}
         onClose={() => setFailed(false)}
       />
