@@ -20,7 +20,7 @@ export const userIfAny = async (userId: string | null | undefined): Promise<User
 
 export const callingUser = (): Promise<UserDoc | undefined> => userIfAny(callerId());
 
-/** Whose a record becomes that the user adds to the team: the head coach's. Nobody's, if there is no such user. */
+/** The head coach to whom everything belongs that the user adds to the team. */
 export async function ownerFor(userId: string | null | undefined, teamId?: string): Promise<string | undefined> {
   const user = await userIfAny(userId);
   return user && headCoachOf(user, teamId);
@@ -37,6 +37,13 @@ export async function ofOrganisation(user: UserDoc, orgId: string): Promise<bool
 }
 
 export const coachOfTeam = ({ teamId }: { teamId: string }): Promise<boolean> => allows(maySeeTeam, teams.get(teamId));
+
+/** Whether the teams exist and the caller may act on each of them. */
+export async function coachOfTeams(teamIds: readonly string[]): Promise<boolean> {
+  const wanted = new Set(teamIds);
+  const [user, known] = await Promise.all([callingUser(), teams.find({ _id: { $in: [...wanted] } })]);
+  return known.length === wanted.size && known.every((team) => user !== undefined && maySeeTeam(user, team));
+}
 
 export const coachOfPlayer = ({ playerId }: { playerId: string }): Promise<boolean> =>
   allows(maySeePlayer, players.get(playerId));

@@ -126,7 +126,8 @@ const membersOf = (listed: readonly GroupDoc[]): Selector<PlayerDoc> => ({
 
 /** Whether the caller may see the players who are new on a list. Those that are gone meanwhile don't matter. */
 async function mayList(playerIds: readonly string[], before: readonly string[] = []): Promise<boolean> {
-  const added = playerIds.filter((playerId) => !before.includes(playerId));
+  const kept = new Set(before);
+  const added = playerIds.filter((playerId) => !kept.has(playerId));
   const [user, listed] = await Promise.all([callingUser(), players.find({ _id: { $in: added } })]);
   return user !== undefined && listed.every((player) => maySeePlayer(user, player));
 }

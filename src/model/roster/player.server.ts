@@ -11,7 +11,7 @@ import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { headCoachOf, maySeePlayer, maySeeTeam, teamsOf } from './access';
+import { headCoachOf, maySeePlayer, teamsOf } from './access';
 import {
   administrator,
   anyone,
@@ -19,6 +19,7 @@ import {
   coachOfGroup,
   coachOfPlayer,
   coachOfTeam,
+  coachOfTeams,
   isCaller,
   ownerFor,
   signedIn,
@@ -217,9 +218,7 @@ async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.out
   if (!user || !player || !maySeePlayer(user, player)) return false;
   const owners = [player.coach, ...player.teams.map((teamId) => headCoachOf(user, teamId))];
   if (coach && !owners.includes(coach)) return false;
-  const added = [...new Set(teamIds)].filter((teamId) => !player.teams.includes(teamId));
-  const known = await teams.find({ _id: { $in: added } });
-  return known.length === added.length && known.every((team) => maySeeTeam(user, team));
+  return coachOfTeams(teamIds.filter((teamId) => !player.teams.includes(teamId)));
 }
 
 /** Whoever isn't signed in joins a team as its player, with a phone number that was proved for it. */

@@ -8,7 +8,16 @@ import { transaction } from '../../platform/store/database.server';
 import type { Fields } from '../../platform/store/documents';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { isAssistant, teamsOf } from './access';
-import { administrator, anyone, callingUser, coachOfTeam, ofOrganisation, signedIn, userIfAny } from './access.server';
+import {
+  administrator,
+  anyone,
+  callingUser,
+  coachOfTeam,
+  coachOfTeams,
+  ofOrganisation,
+  signedIn,
+  userIfAny,
+} from './access.server';
 import { players, teams } from './records.server';
 import type { PlayerDoc, TeamDoc } from './roster';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
@@ -159,10 +168,6 @@ async function mayAddTeam({ coachId, orgId }: NewTeam): Promise<boolean> {
   return user?._id === coachId && !isAssistant(user) && (!orgId || ofOrganisation(user, orgId));
 }
 
-async function coachOfTeams({ teamIds = [] }: { teamIds?: string[] }): Promise<boolean> {
-  return (await Promise.all(teamIds.map((teamId) => coachOfTeam({ teamId })))).every(Boolean);
-}
-
 /** Screens hold it as a number until somebody edits it. */
 const passcode = optional(z.union([text, number]).transform(String));
 
@@ -213,7 +218,7 @@ export const teamMethods = methods({
   },
   getPlayersInTeamWithDevices: {
     args: { teamIds: optional(ids) },
-    may: coachOfTeams,
+    may: ({ teamIds = [] }) => coachOfTeams(teamIds),
     run: Team.getPlayersInTeamWithDevices,
     again: true,
   },
