@@ -84,6 +84,9 @@ test('times as text', () => {
   expect(ZoneTimes.getDateStringForTimezone({ timezone: 'Asia/Tokyo', dateObj: at('2020-03-09T15:00') })).toBe(
     '03/10/2020',
   );
+  const time = { timezone: newYork, dateObj: at('2020-03-09T17:05') };
+  expect(ZoneTimes.getDateStringForTimezone({ ...time, dateFormatStr: 'hh:mm a' })).toBe('01:05 pm');
+  expect(ZoneTimes.getDateStringForTimezone({ ...time, dateFormatStr: 'h:mm a' })).toBe('1:05 pm');
 });
 
 test.each([

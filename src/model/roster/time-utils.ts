@@ -196,10 +196,12 @@ function boundsOf(first: Day, last: Day, zone: string): RangeBoundsRecord {
   };
 }
 
-/** What the zone's clocks and calendars show at the instant, in a format such as "MM/DD/YYYY hh:mm A". */
+/** What the zone's clocks and calendars show at the instant, in a format such as "MM/DD/YYYY hh:mm A" or "h:mm a". */
 function textOf(date: Date | number, timezone: Zone, format: string): string {
   const shown = new Date(Number(date) + offsetAt(date, timezone ?? zoneHere()));
   const hours = shown.getUTCHours();
+  const onDial = hours % 12 || 12;
+  const half = hours < 12 ? 'AM' : 'PM';
   const iso = shown.toISOString();
   const parts: Record<string, string> = {
     YYYY: iso.slice(0, 4),
@@ -207,11 +209,13 @@ function textOf(date: Date | number, timezone: Zone, format: string): string {
     MM: iso.slice(5, 7),
     DD: iso.slice(8, 10),
     HH: iso.slice(11, 13),
-    hh: padded(hours % 12 || 12),
+    hh: padded(onDial),
+    h: `${onDial}`,
     mm: iso.slice(14, 16),
     ss: iso.slice(17, 19),
     SSS: iso.slice(20, 23),
-    A: hours < 12 ? 'AM' : 'PM',
+    A: half,
+    a: half.toLowerCase(),
   };
-  return format.replace(/YYYY|YY|MM|DD|HH|hh|mm|ss|SSS|A/g, (name) => parts[name] ?? name);
+  return format.replace(/YYYY|YY|MM|DD|HH|hh?|mm|ss|SSS|A|a/g, (name) => parts[name] ?? name);
 }
