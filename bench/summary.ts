@@ -9,11 +9,11 @@ import { surveys } from '../src/model/surveys/records.server';
 import { TeamScores } from '../src/model/wellness/team-scores.server';
 import { query } from '../src/platform/store/database.server';
 import { closeStore, openStore } from '../src/platform/store/store.server';
+import { dayLength } from '../src/platform/time/spans';
 import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import type { Measurement } from './measurement';
 
 const size = { players: 30, shortSeason: 30, longSeason: 200 };
-const day = 24 * 60 * 60 * 1000;
 
 /** The coach's home screen for a team with a season of answers, beside the plain reads that it can't do without. */
 export async function measureSummary(): Promise<Measurement[]> {
@@ -62,7 +62,7 @@ async function addTeam(teamId: string, days: number): Promise<void> {
 /** Each record and sum that the screen shows, one query for each. */
 async function plainReads(teamId: string): Promise<void> {
   const [team, coach] = [JSON.stringify(teamId), JSON.stringify('coach')];
-  const since = (days: number) => JSON.stringify({ $date: Date.now() - days * day });
+  const since = (days: number) => JSON.stringify({ $date: Date.now() - days * dayLength });
   await query('select doc from users where _id = $1', ['coach']);
   await query('select doc from teams where _id = $1', [teamId]);
   await query('select doc from players where teams @> $1::jsonb', [team]);

@@ -15,6 +15,7 @@ import { serveClients } from '../src/platform/ddp/endpoint.server';
 import { newId } from '../src/platform/ids';
 import { query } from '../src/platform/store/database.server';
 import { closeStore, openStore } from '../src/platform/store/store.server';
+import { dayLength } from '../src/platform/time/spans';
 import { toText } from '../src/platform/values';
 import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import { WireClient } from '../test/wire';
@@ -23,7 +24,6 @@ import type { Measurement } from './measurement';
 const size = { teams: 40, playersInTeam: 25, days: 21 };
 /** Phones that send at the same moment. */
 const atOnce = 20;
-const day = 24 * 60 * 60 * 1000;
 const created = new Date();
 
 /** A survey that waits for one player's answers. */
@@ -103,7 +103,7 @@ async function storeHistory(surveyId: string, roster: string[], questionIds: str
       surveyId,
       playerId,
       complete: true,
-      created: new Date(created.getTime() - (index + 1) * day),
+      created: new Date(created.getTime() - (index + 1) * dayLength),
       score: 3 + (index % 3) / 2,
       groupScores: { body: 1.8, mind: 1.2 + (index % 3) / 2 },
     })),

@@ -3,9 +3,8 @@ import { scoreOf } from '../../model/surveys/scoring';
 import { Submission } from '../../model/surveys/submission.server';
 import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { NewDoc } from '../../platform/store/collection.server';
+import { dayLength, startOfUtcDay } from '../../platform/time/spans';
 import { Dice } from './random';
-
-const day = 24 * 60 * 60 * 1000;
 
 /** How hard a week's days are, from Sunday on. The day after a hard one is felt. */
 export const hardness = [0, 0.6, 0.9, 0.4, 0.9, 0.2, 1];
@@ -49,7 +48,7 @@ export async function addAnswers(teamId: string, playerIds: readonly string[], d
   const dice = new Dice(7);
   const asked = await surveys.find({ teamId }, { sort: { created: 1 } });
   const all = await questions.find({ _id: { $in: asked.flatMap((survey) => survey.questions) } });
-  const today = Math.floor(Date.now() / day) * day;
+  const today = startOfUtcDay(Date.now());
   for (const playerId of playerIds) {
     const habits: Habits = {
       level: 3.6 + dice.spread() * 0.6,
@@ -60,7 +59,7 @@ export async function addAnswers(teamId: string, playerIds: readonly string[], d
     const instances: NewDoc<SurveyInstanceDoc>[] = [];
     const answers: NewDoc<ResponseDoc>[] = [];
     for (let index = 0; index <= days; index++) {
-      const midnight = today - (days - index) * day;
+      const midnight = today - (days - index) * dayLength;
       for (const survey of asked) {
         const created = new Date(midnight + (survey.surveyType === 'rpe' ? 25 : 13) * 3_600_000);
         if (created.getTime() > Date.now()) continue;

@@ -4,8 +4,8 @@ import { methods } from '../../platform/ddp/contract.server';
 import { query } from '../../platform/store/database.server';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
-import { headCoachOf } from '../roster/access';
-import { teams, users } from '../roster/records.server';
+import { ownerFor } from '../roster/access.server';
+import { teams } from '../roster/records.server';
 import { askingCoachOfTeam } from '../wellness/access.server';
 
 interface CommentsOf {
@@ -39,8 +39,8 @@ export const SurveyComments = {
     startDate = new Date(),
     daysBackwards = 7,
   }: CommentsOf): Promise<RecentCommentRecord[] | null> {
-    const [user, team] = await Promise.all([coachId ? users.get(coachId) : undefined, teams.get(teamId)]);
-    if (!user || !team || headCoachOf(user, teamId) !== team.coachId) return null;
+    const [owner, team] = await Promise.all([ownerFor(coachId, teamId), teams.get(teamId)]);
+    if (!owner || owner !== team?.coachId) return null;
     const since = daysAfter(startOfUtcDay(startDate), -daysBackwards);
     const commented = await query<Comment>(
       `select player._id as "playerId", player.doc ->> 'firstName' as "firstName", player.doc ->> 'lastName' as "lastName",

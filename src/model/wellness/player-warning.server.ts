@@ -1,4 +1,4 @@
-import { startOfUtcDay } from '../../platform/time/spans';
+import { hoursAgo, startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../roster/records.server';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
 import type { QuestionDoc, ResponseDoc } from '../surveys/surveys';
@@ -24,7 +24,7 @@ export const PlayerWarning = {
 
   /** Removes the warning, or sets it again from the low answers of the last hours. */
   async clearWarningForPlayer(playerId: string): Promise<void> {
-    const since = new Date(Date.now() - hoursOfWarning * 60 * 60 * 1000);
+    const since = hoursAgo(hoursOfWarning);
     const recent = await surveyInstances.find({ playerId, complete: true, created: { $gt: since } });
     const answers = await responses.find({
       surveyInstanceId: { $in: recent.map(({ _id }) => _id) },

@@ -1,6 +1,7 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { headCoachOf } from '../roster/access';
-import { players, users } from '../roster/records.server';
+import { userIfAny } from '../roster/access.server';
+import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
@@ -48,7 +49,7 @@ export const askingCoach = (coachId: string | undefined): string | undefined => 
 /** The coach, or an assistant's head coach. */
 export async function headCoach(named: string | undefined, teamId: string): Promise<string | undefined> {
   const coachId = askingCoach(named);
-  const user = coachId ? await users.get(coachId) : undefined;
+  const user = await userIfAny(coachId);
   return user ? headCoachOf(user, teamId) : coachId;
 }
 

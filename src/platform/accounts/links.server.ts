@@ -4,6 +4,7 @@ import { sendMail } from '../outgoing/mail.server';
 import { settings } from '../settings.server';
 import { collection } from '../store/collection.server';
 import type { Doc } from '../store/documents';
+import { dayLength } from '../time/spans';
 import { sha256 } from './passwords.server';
 
 /** A mailed link with which its receiver sets a password, once. Its id is the hash of the token in it. */
@@ -18,12 +19,10 @@ type Purpose = keyof typeof letters;
 
 const links = collection<MailedLink>('mailedLinks', { index: ['userId'] });
 
-const day = 24 * 60 * 60_000;
-
 const letters = {
   reset: {
     path: 'reset-password',
-    lifetime: day,
+    lifetime: dayLength,
     subject: 'Choose a new password',
     text: (link: string) =>
       `Hello,\n\nto choose a new password for your account, open this link within a day:\n\n${link}\n\n` +
@@ -31,7 +30,7 @@ const letters = {
   },
   enrolment: {
     path: 'enroll-account',
-    lifetime: 30 * day,
+    lifetime: 30 * dayLength,
     subject: 'Your new account',
     text: (link: string) =>
       `Hello,\n\nan account has been made for you. To choose its password and start, open this link within 30 days:` +

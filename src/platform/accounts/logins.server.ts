@@ -5,6 +5,7 @@ import { newId } from '../ids';
 import { watch } from '../store/changes.server';
 import { collection } from '../store/collection.server';
 import type { Doc } from '../store/documents';
+import { dayLength } from '../time/spans';
 import { sha256 } from './passwords.server';
 
 /** A user's login on one device. Its id is the hash of the token that the device keeps. */
@@ -17,7 +18,7 @@ interface Login extends Doc {
 
 const logins = collection<Login>('logins', { index: ['userId'] });
 
-const lifetime = 90 * 24 * 60 * 60_000;
+const lifetime = 90 * dayLength;
 
 /** What a client gets that has signed in. */
 export interface SignedIn {
