@@ -7,7 +7,6 @@ import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import IconButton from '@mui/material/IconButton';
 import { type CSSProperties, type ReactNode, useState } from 'react';
-import { colors } from './colors';
 
 interface ConfirmDeleteDialogInputs {
   /** What is to be deleted, such as "Player". */
@@ -50,7 +49,7 @@ export function ConfirmDeleteDialog({
       </DialogContent>
       <DialogActions>
         <Button onClick={cancel}>Cancel</Button>
-        <Button onClick={remove} sx={{ color: colors.red }}>
+        <Button variant="contained" color="error" onClick={remove}>
           Delete
         </Button>
       </DialogActions>
@@ -71,7 +70,7 @@ export function DeleteIconWithConfirm({
   title,
   message,
   onConfirmDelete = () => {},
-  deleteIconColor = 'grey',
+  deleteIconColor = 'var(--soft)',
   outerStyle,
 }: DeleteIconInputs) {
   const [open, setOpen] = useState(false);

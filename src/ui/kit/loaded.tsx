@@ -1,0 +1,78 @@
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { LoadingIndicator } from '../loading-indicator';
+import { Failed } from './states';
+
+/** What a screen asked for. */
+export interface Loaded<T> {
+  /** The newest answer. It stays while a newer one is on its way, and when that fails. */
+  answer: T | undefined;
+  failed: boolean;
+  loading: boolean;
+  /** Asks again. What is on show stays until the new answer is here. */
+  reload: () => void;
+}
+
+interface Held<T> {
+  subject: string;
+  answer?: T | undefined;
+  failed: boolean;
+  loading: boolean;
+}
+
+/**
+ * Asks the server for what a screen shows. `subject` names what is asked for, such as the team's id: with another subject
+ * nothing of the old one stays, and its late answers are dropped. Without a subject nothing is asked yet. A refused call
+ * answers nothing, which counts as a failure.
+ */
+export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T | undefined>, start?: T): Loaded<T> {
+  const [held, setHeld] = useState<Held<T>>({ subject: '', failed: false, loading: false });
+  const newest = useRef(0);
+  const question = useRef(ask);
+  question.current = ask;
+
+  const load = useCallback(async () => {
+    const turn = ++newest.current;
+    if (subject === undefined) return;
+    const change = (news: Partial<Held<T>>) => {
+      if (turn !== newest.current) return;
+      setHeld((before) => ({
+        ...(before.subject === subject ? before : { subject, failed: false, loading: true }),
+        ...news,
+      }));
+    };
+    change({ loading: true });
+    try {
+      const answer = await question.current();
+      if (answer === undefined) change({ failed: true, loading: false });
+      else change({ answer, failed: false, loading: false });
+    } catch (error) {
+      console.error(error);
+      change({ failed: true, loading: false });
+    }
+  }, [subject]);
+
+  useEffect(() => {
+    load();
+    return () => {
+      newest.current++;
+    };
+  }, [load]);
+
+  const reload = useCallback(() => void load(), [load]);
+  // Between a change of subject and the first answer, `held` still belongs to the old one.
+  const own = subject !== undefined && held.subject === subject ? held : undefined;
+  return { answer: own?.answer ?? start, failed: own?.failed ?? false, loading: own?.loading ?? true, reload };
+}
+
+interface LoadedViewInputs<T> {
+  of: Loaded<T>;
+  /** Such as "The sessions could not be loaded." */
+  failure: ReactNode;
+  children: (answer: T) => ReactNode;
+}
+
+/** Shows an answer, or the state in which the screen waits for it. Old figures stay on show while new ones come. */
+export function LoadedView<T>({ of: { answer, failed, loading, reload }, failure, children }: LoadedViewInputs<T>) {
+  if (answer !== undefined) return children(answer);
+  return failed && !loading ? <Failed retry={reload}>{failure}</Failed> : <LoadingIndicator />;
+}

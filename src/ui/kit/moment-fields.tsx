@@ -1,0 +1,38 @@
+import ClearIcon from '@mui/icons-material/Clear';
+import IconButton from '@mui/material/IconButton';
+import InputAdornment from '@mui/material/InputAdornment';
+import TextField, { type TextFieldProps } from '@mui/material/TextField';
+
+interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'> {
+  /** A time as "HH:mm", a date as "YYYY-MM-DD", or nothing. */
+  value: string | undefined;
+  change: (value: string | undefined) => void;
+  /** Earliest and latest choice, in the same form. */
+  min?: string;
+  max?: string;
+  /** Shows the icon that empties the field. */
+  canClear?: boolean;
+}
+
+/** A time or a date, picked with what the device offers for it: phones have their own wheels and calendars. */
+function MomentField({ type, value, change, min, max, canClear, ...field }: MomentFieldInputs & { type: string }) {
+  const clear = canClear && value && (
+    <InputAdornment position="end">
+      <IconButton aria-label={`Clear ${field.label ?? ''}`.trim()} onClick={() => change(undefined)}>
+        <ClearIcon />
+      </IconButton>
+    </InputAdornment>
+  );
+  return (
+    <TextField
+      {...field}
+      type={type}
+      value={value ?? ''}
+      onChange={({ target }) => change(target.value || undefined)}
+      slotProps={{ inputLabel: { shrink: true }, input: { endAdornment: clear }, htmlInput: { min, max } }}
+    />
+  );
+}
+
+export const TimeField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="time" />;
+export const DateField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="date" />;
