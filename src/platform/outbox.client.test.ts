@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+import { Failure } from './failure';
+import { Outbox } from './outbox.client';
+
+function device() {
+  const kept = new Map<string, string>();
+  return {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+}
+
+test('what a restart cut off goes out afterwards, in its order, and is kept until the server has it', async () => {
+  const storage = device();
+  const before = new Outbox(storage, 'outbox');
+  before.handle('answer', { send: () => new Promise(() => {}), refused: () => {} });
+  for (const answer of [4, 2]) before.put('answer', { answer, at: new Date(1000) });
+
+  const after = new Outbox(storage, 'outbox');
+  expect(after.waiting('answer')).toHaveLength(2);
+  const arrived: unknown[] = [];
+  after.handle('answer', { send: async (content) => void arrived.push(content), refused: () => {} });
+  await vi.waitFor(() => expect(after.parcels).toEqual([]));
+  expect(arrived).toEqual([
+    { answer: 4, at: new Date(1000) },
+    { answer: 2, at: new Date(1000) },
+  ]);
+  expect(new Outbox(storage, 'outbox').parcels).toEqual([]);
+});
+
+test('a failure that may pass is tried again, a refusal is told and holds nothing up', async () => {
+  vi.useFakeTimers();
+  try {
+    const outbox = new Outbox(device(), 'outbox');
+    const ends = [new Failure('interrupted'), new Failure('not-allowed', 'No'), undefined, false];
+    const sent: string[] = [];
+    const refused: unknown[] = [];
+    outbox.handle<string>('tap', {
+      send: async (name) => {
+        sent.push(name);
+        const end = ends.shift();
+        if (end instanceof Failure) throw end;
+        return end;
+      },
+      refused: (name, reason) => refused.push([name, reason]),
+    });
+    for (const name of ['a', 'b', 'c']) outbox.put('tap', name);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent).toEqual(['a']);
+    expect(outbox.waiting('tap')).toHaveLength(3);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(sent).toEqual(['a', 'a', 'b', 'c']);
+    expect(refused).toEqual([
+      ['a', 'No'],
+      ['c', undefined],
+    ]);
+    expect(outbox.parcels).toEqual([]);
+  } finally {
+    vi.useRealTimers();
+  }
+});

@@ -1,0 +1,136 @@
+import { makeObservable, observableRef, runInAction } from 'mobx';
+import { deviceStorage } from './device.client';
+import { Failure } from './failure';
+import { newId } from './ids';
+import { fromText, toText } from './values';
+
+/** One thing that a person did, on its way to the server. */
+export interface Parcel<T = unknown> {
+  id: string;
+  kind: string;
+  content: T;
+  at: Date;
+}
+
+interface Sender<T> {
+  /** Fulfilled when the server has it; answers `false` when the server doesn't take it. May run more than once. */
+  send: (content: T, parcel: Parcel<T>) => Promise<unknown>;
+  /** Told when the server never will take it. The parcel is gone from the outbox then. */
+  refused: (content: T, reason?: string) => void;
+}
+
+type Kept = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+
+/** Milliseconds to the next try after a failure that may pass, doubled each time. */
+const firstPause = 2000;
+const longestPause = 300_000;
+
+/** Failures of the moment. Any other one is the server's answer. */
+const passing = new Set<string | number>(['interrupted', 500, 503]);
+
+/**
+ * Keeps what people did on this device until the server has it: over a broken link, a reload and a restart. Parcels go out
+ * one after the other, in the order in which they came.
+ */
+export class Outbox {
+  /** What the server doesn't have yet. Observable. */
+  parcels: readonly Parcel[];
+  private readonly senders = new Map<string, Sender<never>>();
+  private sending = false;
+  private pause = firstPause;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly storage: Kept,
+    private readonly key: string,
+  ) {
+    this.parcels = this.read();
+    makeObservable(this, { parcels: observableRef });
+  }
+
+  /** Tells how a kind of parcel is sent. Those that an earlier visit left go out now. */
+  handle<T>(kind: string, sender: Sender<T>): void {
+    this.senders.set(kind, sender);
+    void this.work();
+  }
+
+  put(kind: string, content: unknown): void {
+    const parcel: Parcel = { id: newId(), kind, content, at: new Date() };
+    this.write([...this.read(), parcel]);
+    void this.work();
+  }
+
+  /** Of one kind, in order. Observable. */
+  waiting<T>(kind: string): readonly Parcel<T>[] {
+    return this.parcels.filter((parcel): parcel is Parcel<T> => parcel.kind === kind);
+  }
+
+  /** Tries at once instead of waiting out the pause, such as when the device is online again. */
+  retryNow(): void {
+    this.pause = firstPause;
+    void this.work();
+  }
+
+  private async work(): Promise<void> {
+    if (this.sending) return;
+    clearTimeout(this.timer);
+    this.sending = true;
+    try {
+      for (let parcel = this.next(); parcel; parcel = this.next()) {
+        if (!(await this.deliver(parcel))) return;
+        this.pause = firstPause;
+        this.write(this.read().filter(({ id }) => id !== parcel?.id));
+      }
+    } finally {
+      this.sending = false;
+    }
+  }
+
+  /** The oldest one that somebody here knows how to send. */
+  private next(): Parcel | undefined {
+    return this.read().find(({ kind }) => this.senders.has(kind));
+  }
+
+  /** Whether the parcel's way has ended, with the server or without it. */
+  private async deliver({ kind, content, ...parcel }: Parcel): Promise<boolean> {
+    const sender = this.senders.get(kind) as Sender<unknown> | undefined;
+    if (!sender) return false;
+    try {
+      if ((await sender.send(content, { ...parcel, kind, content })) === false) sender.refused(content);
+      return true;
+    } catch (error) {
+      if (error instanceof Failure && !passing.has(error.error)) {
+        sender.refused(content, error.reason);
+        return true;
+      }
+      console.error(error);
+      this.timer = setTimeout(() => void this.work(), this.pause);
+      this.pause = Math.min(2 * this.pause, longestPause);
+      return false;
+    }
+  }
+
+  /** From the device each time: another tab of the same browser writes there too. */
+  private read(): readonly Parcel[] {
+    const text = this.storage.getItem(this.key);
+    if (!text) return [];
+    try {
+      return fromText(text) as Parcel[];
+    } catch {
+      // What can't be read can't be sent either.
+      return [];
+    }
+  }
+
+  private write(parcels: readonly Parcel[]): void {
+    if (parcels.length > 0) this.storage.setItem(this.key, toText(parcels));
+    else this.storage.removeItem(this.key);
+    runInAction(() => {
+      this.parcels = parcels;
+    });
+  }
+}
+
+/** The one outbox of this device. */
+export const outbox = new Outbox(deviceStorage, 'outbox');
+globalThis.addEventListener?.('online', () => outbox.retryNow());
