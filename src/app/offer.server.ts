@@ -4,6 +4,7 @@ import { surveyCommentsMethods } from '../model/messages/survey-comments.server'
 import { surveySendMethods } from '../model/messages/survey-sends.server';
 import { reactionTimeMethods, reactionTimePublications } from '../model/reaction/reaction-time.server';
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
+import { reportSendTimeMethods } from '../model/reports/send-times.server';
 import { coachMethods } from '../model/roster/coach.server';
 import { groupMethods, groupPublications } from '../model/roster/group.server';
 import { orgMethods, orgPublications } from '../model/roster/org.server';
@@ -47,6 +48,7 @@ export const offer: EndpointOptions = {
     questionWrites,
     reactionTimeMethods,
     reactionTimeTestMethods,
+    reportSendTimeMethods,
     sessionMethods,
     supportMethods,
     surveyCommentsMethods,

@@ -1,0 +1,43 @@
+import type { Doc } from '../../platform/store/documents';
+
+/** The kinds of report that a coach can have mailed. */
+export const reportKinds = [
+  'daily',
+  'weekly',
+  'biometric',
+  'CSVWeeklyDump',
+  'surveyCompliance',
+  'biometricWeekly',
+] as const;
+export type ReportKind = (typeof reportKinds)[number];
+
+/** The switch of each kind, in a record's field of that name. */
+export const switchOf = {
+  daily: 'enableDailyReportSending',
+  weekly: 'enableWeeklyReportSending',
+  biometric: 'enableBiometricReportSending',
+  CSVWeeklyDump: 'enableCSVWeeklySending',
+  surveyCompliance: 'enableSurveyComplianceSending',
+  biometricWeekly: 'enableBiometricWeeklyReportSending',
+} as const satisfies Readonly<Record<ReportKind, string>>;
+
+type ReportSwitch = (typeof switchOf)[ReportKind];
+
+/** What a coach sets: one record for each coach, team and kind. */
+export interface ReportSendTime extends Partial<Record<ReportSwitch, boolean>> {
+  coachId: string;
+  teamId: string;
+  typeOfReport: ReportKind;
+  /** Of the weekly kinds, Sunday is 0. */
+  dayOfWeek?: number;
+  /** The time as the screen's picker gave it, which shows it again. */
+  timeOfDay?: Date | null;
+  /** "HH:mm" on the coach's clock: the schedule goes by it. "Invalid date" stands for a cleared time. */
+  localTimeOfDay?: string;
+  typeOfBiometricReport?: number;
+}
+
+export interface ReportSendTimesDoc extends Doc, ReportSendTime {
+  /** The name of the recurring job that sends this report. */
+  deliveryJob?: string;
+}
