@@ -12,6 +12,7 @@ interface Counter extends Doc {
   count?: number;
   created?: Date;
   teams?: string[];
+  note?: string;
 }
 
 const counters = collection<Counter>('counters', { index: ['name', 'created'], lists: ['teams'] });
@@ -112,4 +113,15 @@ test.skipIf(process.env.TEST_DATABASE_URL)('the embedded database frees the room
   await vi.waitFor(async () => expect(await wasted()).toBeGreaterThan(900), { timeout: 10_000 });
   await tidyUp(openedDatabase().pool);
   expect(await wasted()).toBe(0);
+});
+
+test('what was read doesn’t stay in memory', async () => {
+  const _id = await counters.insert({ name: 'noted', note: 'long '.repeat(200_000) });
+  const memoryAfterReads = async (reads: number) => {
+    for (let read = 0; read < reads; read++) await counters.get(_id);
+    return process.memoryUsage().rss;
+  };
+  const before = await memoryAfterReads(50);
+  // 300 MB pass by.
+  expect((await memoryAfterReads(300)) - before).toBeLessThan(100_000_000);
 });

@@ -93,12 +93,26 @@ async function run(): Promise<void> {
       if (inTransaction === from) await database.exec('rollback');
       from.port.close();
     } else {
-      const answer = Uint8Array.from(await database.execProtocolRaw(bytes));
+      const answer = await answerTo(bytes);
       from.port.postMessage(answer, [answer.buffer]);
     }
     inTransaction = database.isInTransaction() ? from : undefined;
   }
   running = false;
+}
+
+/** The library's other ways to ask keep each row that they ever read in memory. */
+async function answerTo(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Uint8Array[] = [];
+  // A piece lies in the database's own memory, which the next one writes over.
+  await database.execProtocolRawStream(bytes, { onRawData: (piece) => pieces.push(Uint8Array.from(piece)) });
+  const answer = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    answer.set(piece, at);
+    at += piece.length;
+  }
+  return answer;
 }
 
 function takeNext(): Request | undefined {
