@@ -1,0 +1,59 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import './charts.css';
+
+/** What a chart has to draw in, in px. */
+export interface Room {
+  width: number;
+  height: number;
+  /** The size of its letters, which follows the reader's own. */
+  em: number;
+}
+
+export interface FrameInputs {
+  /** What the chart says, for those who don't see it. */
+  summary: string;
+  height: number;
+  /** What it takes where there is room: px or a CSS length. Without it all there is. */
+  width?: number | string | undefined;
+  id?: string | undefined;
+  className?: string | undefined;
+  /** It holds what can be tapped. */
+  isActive?: boolean;
+  children: (room: Room) => ReactNode;
+}
+
+/**
+ * Gives a chart the room that it really has, and draws it anew when that changes. On paper, which nobody can measure in
+ * time, the drawing shrinks as a whole.
+ */
+export function ChartFrame({ summary, height, width, id, className = '', isActive, children }: FrameInputs) {
+  const box = useRef<SVGSVGElement>(null);
+  const [room, setRoom] = useState({ width: 0, em: 12 });
+  useLayoutEffect(() => {
+    const svg = box.current;
+    if (!svg) return undefined;
+    const measure = () => {
+      const found = { width: svg.getBoundingClientRect().width, em: Number.parseFloat(getComputedStyle(svg).fontSize) };
+      setRoom((known) => (known.width === found.width && known.em === found.em ? known : found));
+    };
+    const observer = new ResizeObserver(measure);
+    observer.observe(svg);
+    measure();
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <svg
+      ref={box}
+      id={id}
+      className={`chart ${className}`.trim()}
+      height={height}
+      viewBox={room.width > 0 ? `0 0 ${room.width} ${height}` : undefined}
+      preserveAspectRatio="xMinYMin meet"
+      style={{ maxWidth: width }}
+      role={isActive ? 'group' : 'img'}
+      aria-label={summary}
+    >
+      {room.width > 0 && children({ ...room, height })}
+    </svg>
+  );
+}

@@ -1,0 +1,43 @@
+/** A text that belongs to a position of a chart. */
+export interface Label {
+  at: number;
+  text: string;
+}
+
+/** A label where it is drawn: `x` is its middle. */
+export interface PlacedLabel extends Label {
+  x: number;
+}
+
+let pen: CanvasRenderingContext2D | null | undefined;
+
+/** How much room a text takes, in px. Measured bold, so that it fits either way. */
+export function widthOf(text: string, em: number): number {
+  pen ??= document.createElement('canvas').getContext('2d');
+  if (!pen) return 0.6 * em * text.length;
+  pen.font = '700 100px NunitoSans-Regular, sans-serif';
+  return (pen.measureText(text).width * em) / 100;
+}
+
+export const widestOf = (texts: readonly string[], em: number): number =>
+  Math.max(0, ...texts.map((text) => widthOf(text, em)));
+
+/** The labels of a row that have room: whoever would touch the one before gives way. None reaches over the edges. */
+export function fitting(labels: readonly PlacedLabel[], width: number, em: number): PlacedLabel[] {
+  let end = Number.NEGATIVE_INFINITY;
+  return labels.flatMap((label) => {
+    const half = widthOf(label.text, em) / 2;
+    const x = Math.min(Math.max(label.x, half), width - half);
+    if (!label.text || x - half < end + em / 4) return [];
+    end = x + half;
+    return [{ ...label, x }];
+  });
+}
+
+/** Cuts a name that is longer than there is room for. */
+export function shortened(text: string, room: number, em: number): string {
+  if (widthOf(text, em) <= room) return text;
+  let length = text.length - 1;
+  while (length > 1 && widthOf(`${text.slice(0, length)}…`, em) > room) length--;
+  return `${text.slice(0, length).trimEnd()}…`;
+}

@@ -1,0 +1,46 @@
+import { colors } from '../../colors';
+
+/** One bar or one point of a line. Callers may add fields of their own. */
+export interface ChartPointRecord {
+  label?: string;
+  /** The height of a bar. */
+  value?: number | null;
+  color?: string | undefined;
+  /** The position: without it the point's index. */
+  x?: number;
+  /** The height of a line's point. */
+  y?: number | null;
+}
+
+export interface ChartSeriesRecord<Point extends ChartPointRecord = ChartPointRecord> {
+  /** Names the series in legends. */
+  key: string;
+  color?: string | undefined;
+  type?: 'bar' | 'line';
+  /** 1 is the left value axis, 2 the right one. */
+  yAxis?: 1 | 2;
+  values: readonly Point[];
+}
+
+/** A colour as it is drawn: what is simply called red is the palette's red. */
+export const toneOf = (color: string | undefined): string | undefined => (color === 'red' ? colors.red : color);
+
+/** A day's load above this is too much. */
+export const highLoad = 3000;
+
+export const loadColor = (value: number, color: string = colors.blue): string =>
+  value > highLoad ? colors.red : color;
+
+/** How many points a summary tells one by one. */
+const fewPoints = 31;
+
+/** What a run of values says, in words: each of them, or where they go. */
+export function summaryOf(name: string, points: readonly { label: string; value: number }[]): string {
+  const texts = points.map(({ label, value }) => (label ? `${label}: ${readable(value)}` : readable(value)));
+  if (points.length <= fewPoints) return `${name}: ${texts.join(', ') || 'no data'}`;
+  const values = points.map(({ value }) => value);
+  const highest = values.indexOf(Math.max(...values));
+  return `${name}: ${points.length} values from ${readable(Math.min(...values))} to ${texts[highest]}, last ${texts.at(-1)}`;
+}
+
+const readable = (value: number) => String(Number(value.toFixed(2)));
