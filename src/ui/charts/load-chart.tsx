@@ -49,7 +49,7 @@ export const ReportAcuteChronicLoadGraph = memo(function ReportAcuteChronicLoadG
             days.flatMap(({ label = '', value }) => [label, loadText(value)]),
             room.em,
           );
-          const first = Math.max(0, days.length - Math.floor((room.width - 3.5 * room.em) / (column + room.em / 3)));
+          const first = Math.max(0, days.length - Math.floor((room.width - 3.5 * room.em) / (column + room.em / 2)));
           const bars = days.slice(first).map((day, index) => ({ ...day, at: first + index, value: day.value ?? 0 }));
           // All loads 0 still have a scale.
           const most = Math.ceil(Math.max(...days.map(({ value }) => value ?? 0))) || 1;

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { whenLettersAreHere } from './labels';
 import './charts.css';
 
 /** What a chart has to draw in, in px. */
@@ -39,6 +40,7 @@ export function ChartFrame({ summary, height, width, id, className = '', isActiv
     const observer = new ResizeObserver(measure);
     observer.observe(svg);
     measure();
+    whenLettersAreHere(() => setRoom((known) => ({ ...known })));
     return () => observer.disconnect();
   }, []);
   return (

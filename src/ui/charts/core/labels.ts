@@ -9,14 +9,20 @@ export interface PlacedLabel extends Label {
   x: number;
 }
 
+const font = '700 100px NunitoSans-Regular';
 let pen: CanvasRenderingContext2D | null | undefined;
 
 /** How much room a text takes, in px. Measured bold, so that it fits either way. */
 export function widthOf(text: string, em: number): number {
   pen ??= document.createElement('canvas').getContext('2d');
   if (!pen) return 0.6 * em * text.length;
-  pen.font = '700 100px NunitoSans-Regular, sans-serif';
+  pen.font = `${font}, sans-serif`;
   return (pen.measureText(text).width * em) / 100;
+}
+
+/** Until the app's own letters have loaded, texts are measured in others. */
+export function whenLettersAreHere(measureAgain: () => void): void {
+  if (!document.fonts.check(font)) document.fonts.load(font).then(measureAgain, () => undefined);
 }
 
 export const widestOf = (texts: readonly string[], em: number): number =>
