@@ -6,6 +6,7 @@ import { followPhone } from '../frame/phone';
 import { DevicePlayer } from '../frame/player-session';
 import { loadAhead, registerScreens } from '../frame/screens';
 import { account } from '../platform/server.client';
+import { Notice } from '../ui/notice';
 import { AppTheme } from '../ui/theme';
 import '../ui/fonts.css';
 import '../ui/radial-progress.css';
@@ -33,6 +34,7 @@ if (place) {
   createRoot(place).render(
     <AppTheme>
       <PageView />
+      <Notice />
     </AppTheme>,
   );
 }

@@ -1,0 +1,61 @@
+import CloseIcon from '@mui/icons-material/Close';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import Snackbar from '@mui/material/Snackbar';
+import { observable, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+
+interface NoticeRecord {
+  message: string;
+  /** One thing that can be done about it, such as "undo". */
+  action?: { label: string; run: () => void };
+  /** Milliseconds that it stays. */
+  duration?: number;
+}
+
+const shown = observable.box<(NoticeRecord & { turn: number }) | undefined>(undefined, { deep: false });
+let turns = 0;
+
+/** Tells something at the bottom of the page, whichever screen is on it. A newer notice takes the place of the last one. */
+export function notify(message: string, more: Omit<NoticeRecord, 'message'> = {}): void {
+  runInAction(() => shown.set({ ...more, message, turn: ++turns }));
+}
+
+export const closeNotice = (): void => runInAction(() => shown.set(undefined));
+
+/** The one notice of the page. It goes by time or by its own button, not by taps elsewhere. */
+export const Notice = observer(function Notice() {
+  const notice = shown.get();
+  if (!notice) return null;
+  const { message, action, duration = 5000, turn } = notice;
+  return (
+    <Snackbar
+      key={turn}
+      open
+      message={message}
+      autoHideDuration={duration}
+      onClose={(_, reason) => reason === 'timeout' && closeNotice()}
+      anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}
+      // Above the tabs and the action bar.
+      sx={{ bottom: 'calc(88px + env(safe-area-inset-bottom))' }}
+      action={
+        <>
+          {action && (
+            <Button
+              sx={{ color: 'var(--yellow)' }}
+              onClick={() => {
+                closeNotice();
+                action.run();
+              }}
+            >
+              {action.label}
+            </Button>
+          )}
+          <IconButton color="inherit" aria-label="Close" onClick={closeNotice}>
+            <CloseIcon fontSize="small" />
+          </IconButton>
+        </>
+      }
+    />
+  );
+});
