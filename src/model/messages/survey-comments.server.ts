@@ -6,6 +6,7 @@ import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { ownerFor } from '../roster/access.server';
 import { teams } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
 import { askingCoachOfTeam } from '../wellness/access.server';
 
 interface CommentsOf {
@@ -32,14 +33,21 @@ interface Comment {
 }
 
 export const SurveyComments = {
-  /** The team's comments since the start of the day so many days before, newest first; `null` unless the coach owns the team. */
+  /**
+   * The comments of the players whom the coach sees, since the start of the day so many days before, newest first;
+   * `null` unless the coach owns the team.
+   */
   async getRecentTeamComments({
     teamId,
     coachId = callerId() ?? undefined,
     startDate = new Date(),
     daysBackwards = 7,
   }: CommentsOf): Promise<RecentCommentRecord[] | null> {
-    const [owner, team] = await Promise.all([ownerFor(coachId, teamId), teams.get(teamId)]);
+    const [owner, team, seen] = await Promise.all([
+      ownerFor(coachId, teamId),
+      teams.get(teamId),
+      seenPlayers({ teamId, coachId }),
+    ]);
     if (!owner || owner !== team?.coachId) return null;
     const since = daysAfter(startOfUtcDay(startDate), -daysBackwards);
     const commented = await query<Comment>(
@@ -47,9 +55,9 @@ export const SurveyComments = {
               instance.doc ->> 'playerComments' as comment, (instance."completedOn" ->> '$date')::float8 as completed
        from surveyinstance as instance join players as player on instance."playerId" = to_jsonb(player._id)
        where player.teams @> $1::jsonb and instance."completedOn" >= $2::jsonb
-         and coalesce(instance.doc ->> 'playerComments', '') <> ''
+         and coalesce(instance.doc ->> 'playerComments', '') <> '' and ($3::text[] is null or player._id = any($3))
        order by instance."completedOn" desc, instance.place`,
-      [toText(teamId), toText(since)],
+      [toText(teamId), toText(since), seen.ids],
     );
     return commented.map(({ playerId, firstName, lastName, comment, completed }) => ({
       playerId,

@@ -12,6 +12,7 @@ import { notifyPlayer } from '../messages/notices.server';
 import { maySeeTeam } from '../roster/access';
 import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
 import { players, teams, users } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
 import { hoursToComplete, type ReactionTimeTestDoc } from './reaction';
 import { ReactionTime } from './reaction-time.server';
 import { reactionTimeTests } from './records.server';
@@ -102,7 +103,7 @@ async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfD
   return { at: localTimeOfDay, timezone: isZone(profile.timezone) ? profile.timezone : 'UTC' };
 }
 
-/** Gives every player of the team a test, and tells those whose phones take notices. */
+/** Gives every player whom the coach sees on the team a test, and tells those whose phones take notices. */
 async function issueTests(scheduleId: string): Promise<void> {
   if (!settings().sendExternalEmail) {
     return log.info('[scheduleReactionTimeJob] prevent sending on a non-production box');
@@ -117,7 +118,9 @@ async function issueTests(scheduleId: string): Promise<void> {
     return log.info(`The coach ${coachId} no longer has the team ${teamId}, so it gets no reaction time tests`);
   }
   const completeByDate = new Date(Date.now() + hoursToComplete * 60 * 60 * 1000);
+  const seen = await seenPlayers({ teamId, coachId });
   for (const player of await players.find({ teams: teamId })) {
+    if (!seen.has(player._id)) continue;
     const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
     const payload = { reactionTimeId, action: 'loadReactionTime' };
     await notifyPlayer(player, { title, badge: 1, payload, ...(player.push?.service === 'APN' ? onApple : onAndroid) });

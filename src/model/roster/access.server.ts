@@ -1,7 +1,9 @@
 import { callerId } from '../../platform/ddp/caller.server';
-import { headCoachOf, maySeeGroup, maySeePlayer, maySeeTeam } from './access';
+import { matcher, type Selector } from '../../platform/store/documents';
+import { headCoachOf, mayChangeGroup, maySeeGroup, maySeeTeam } from './access';
 import { groups, orgs, players, teams, users } from './records.server';
-import type { UserDoc } from './roster';
+import type { PlayerDoc, UserDoc } from './roster';
+import { allOpenPlayers, openingGroupIds } from './visible';
 
 /**
  * The access rules that the tables of methods and publications name in their rows. Each answers for the signed-in
@@ -45,11 +47,29 @@ export async function coachOfTeams(teamIds: readonly string[]): Promise<boolean>
   return known.length === wanted.size && known.every((team) => user !== undefined && maySeeTeam(user, team));
 }
 
-export const coachOfPlayer = ({ playerId }: { playerId: string }): Promise<boolean> =>
-  allows(maySeePlayer, players.get(playerId));
+/** All players whom the user sees one by one, as a condition for questions about players. */
+export async function openPlayers(user: UserDoc | undefined): Promise<Selector<PlayerDoc>> {
+  if (!user) return { _id: { $in: [] } };
+  const groupIds = openingGroupIds(user);
+  return allOpenPlayers(user, groupIds.length > 0 ? await groups.find({ _id: { $in: groupIds } }) : []);
+}
+
+export async function coachOfPlayer({ playerId }: { playerId: string }): Promise<boolean> {
+  const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
+  return player !== undefined && matcher(await openPlayers(user))(player);
+}
+
+/** Whether the caller sees each of the players. Those that are gone meanwhile don't matter. */
+export async function coachOfPlayers(playerIds: readonly string[]): Promise<boolean> {
+  const open = await openPlayers(await callingUser());
+  return (await players.count({ _id: { $in: playerIds }, $nor: [open] })) === 0;
+}
 
 export const coachOfGroup = ({ groupId }: { groupId: string }): Promise<boolean> =>
   allows(maySeeGroup, groups.get(groupId));
+
+export const changerOfGroup = ({ groupId }: { groupId: string }): Promise<boolean> =>
+  allows(mayChangeGroup, groups.get(groupId));
 
 async function allows<T>(
   rule: (user: UserDoc, record: T) => boolean,

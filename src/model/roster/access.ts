@@ -1,5 +1,5 @@
 import type { Selector } from '../../platform/store/documents';
-import type { GroupDoc, PlayerDoc, TeamAccessRecord, TeamDoc, UserDoc } from './roster';
+import type { GroupDoc, TeamAccessRecord, TeamDoc, UserDoc } from './roster';
 
 /**
  * Who may see what, for server and client alike. A head coach owns teams, players and groups. An assistant coach owns
@@ -29,12 +29,19 @@ export function teamsOf(user: UserDoc): Selector<TeamDoc> {
 export const maySeeTeam = (user: UserDoc, team: TeamDoc): boolean =>
   team.coachId === user._id || hasEntry(user, [team._id]);
 
-export const maySeePlayer = (user: UserDoc, player: PlayerDoc): boolean =>
-  player.coach === user._id || hasEntry(user, player.teams);
-
+/** Its name and its figures. Which of its players somebody sees is another question (`seen.server.ts`). */
 export const maySeeGroup = (user: UserDoc, group: GroupDoc): boolean =>
   group.coachId === user._id || hasEntry(user, group.teams);
 
+/** An assistant with a choice of groups changes these, one with a choice of players none. */
+export const mayChangeGroup = (user: UserDoc, group: GroupDoc): boolean =>
+  group.coachId === user._id ||
+  group.teams.some((teamId) => {
+    const entry = isAssistant(user) ? accessFor(user, teamId) : undefined;
+    const isChosen = entry?.playerAccess === 'player_groups' && entry.groupArray?.includes(group._id);
+    return entry?.playerAccess === 'all_players' || isChosen === true;
+  });
+
 /** Whether the user, an assistant, has an entry that opens one of the teams. */
-export const hasEntry = (user: UserDoc, teamIds: readonly string[] = []): boolean =>
+const hasEntry = (user: UserDoc, teamIds: readonly string[] = []): boolean =>
   isAssistant(user) && teamIds.some((teamId) => Boolean(accessFor(user, teamId)?.playerAccess));

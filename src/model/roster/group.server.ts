@@ -3,12 +3,25 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { newId } from '../../platform/ids';
 import { log } from '../../platform/log.server';
+import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { headCoachOf, maySeePlayer } from './access';
-import { callingUser, coachOfGroup, coachOfTeam, isCaller, ownerFor, signedIn, userIfAny } from './access.server';
+import { headCoachOf } from './access';
+import {
+  callingUser,
+  changerOfGroup,
+  coachOfGroup,
+  coachOfPlayers,
+  coachOfTeam,
+  isCaller,
+  ownerFor,
+  signedIn,
+  userIfAny,
+} from './access.server';
+import { keepGroupInSight } from './own-additions.server';
 import { groups, players } from './records.server';
 import type { GroupDoc, HealthColor, PlayerDoc } from './roster';
+import { seenPlayers, shownTo } from './seen.server';
 import { byGroupName, byLastName, groupsOf } from './visible';
 
 type UserId = string | null | undefined;
@@ -33,11 +46,15 @@ const members = optional(ids).transform((listed) => listed ?? []);
 
 /** The named parts of a team: position groups, squads. They belong to the head coach. */
 export const Group = {
-  async addGroup({ groupName, players: playerIds, coachId, teamId }: NewGroup): Promise<void> {
-    const owner = await ownerFor(coachId ?? callerId(), teamId);
+  /** An assistant with a choice of groups gets the new one too: it would lose sight of what it has just made. */
+  async addGroup({ groupName, players: playerIds, coachId = callerId() ?? '', teamId }: NewGroup): Promise<void> {
+    const owner = await ownerFor(coachId, teamId);
     if (!owner) return;
     log.info(`addGroup server called ${toText({ groupName, players: playerIds, coachId: owner })}`);
-    await groups.insert({ groupName, players: playerIds, coachId: owner, teams: [teamId] });
+    await transaction(async () => {
+      const groupId = await groups.insert({ groupName, players: playerIds, coachId: owner, teams: [teamId] });
+      await keepGroupInSight({ coachId, teamId }, groupId);
+    });
   },
 
   async removeGroup({ groupId }: { groupId: string }): Promise<void> {
@@ -70,12 +87,16 @@ export const Group = {
   },
 
   async getGroupsListData(coachId: UserId, teamId: string) {
-    const [teamGroups, myGroups] = await Promise.all([Group.getTeamGroups(teamId), Group.getMyGroups(coachId, teamId)]);
-    return { teamGroups, myGroups };
+    const [teamGroups, myGroups, seen] = await Promise.all([
+      Group.getTeamGroups(teamId),
+      Group.getMyGroups(coachId, teamId),
+      seenPlayers({ teamId, coachId }),
+    ]);
+    return { teamGroups: teamGroups.map((group) => shownTo(seen, group)), myGroups };
   },
 
   async getPlayerDocsForGroup({ groupId }: { groupId: string }) {
-    const groupDoc = await groups.get(groupId);
+    const groupDoc = await shownGroup(await groups.get(groupId));
     if (!groupDoc) return undefined;
     const fields = { firstName: 1, lastName: 1, playerHealth: 1, playerColor: 1 } as const;
     return { groupDoc, playerDocs: await players.find(membersOf([groupDoc]), { fields }) };
@@ -83,10 +104,10 @@ export const Group = {
 
   /** The group's players on the team, all and by colour. Those without a colour are only among all. */
   async getGroupFilteredPlayers(groupId: string, coachId: UserId, teamId: string) {
-    const group = await Group.getGroupById(groupId, coachId);
+    const [group, seen] = await Promise.all([Group.getGroupById(groupId, coachId), seenPlayers({ teamId, coachId })]);
     if (!group) return undefined;
     const allPlayerDocs = await players.find(
-      { _id: { $in: group.players }, coach: group.coachId, teams: teamId },
+      { _id: { $in: group.players.filter(seen.has) }, coach: group.coachId, teams: teamId },
       byLastName,
     );
     const having = (color: HealthColor) => allPlayerDocs.filter(({ playerColor }) => playerColor === color);
@@ -100,16 +121,19 @@ export const Group = {
 
   /** The team's groups with their players, and last the players whom no group has. */
   async getPlayerDocsByGroupForTeam({ teamId }: { teamId: string }): Promise<GroupWithPlayers[]> {
-    const teamGroups = await Group.getTeamGroups(teamId);
+    const [teamGroups, seen] = await Promise.all([Group.getTeamGroups(teamId), seenPlayers({ teamId })]);
     if (teamGroups.length === 0) return [];
     const grouped = new Set(teamGroups.flatMap((group) => group.players));
     const [inGroups, roster] = await Promise.all([
       players.find(membersOf(teamGroups), { fields: { playerHealth: 1, lastName: 1, firstName: 1, scoreDetail: 1 } }),
       players.find({ teams: teamId }),
     ]);
-    const others = roster.filter(({ _id }) => !grouped.has(_id));
+    const others = roster.filter(({ _id }) => seen.has(_id) && !grouped.has(_id));
     return [
-      ...teamGroups.map((group) => ({ ...group, players: inGroups.filter(({ _id }) => group.players.includes(_id)) })),
+      ...teamGroups.map((group) => ({
+        ...group,
+        players: inGroups.filter(({ _id }) => seen.has(_id) && group.players.includes(_id)),
+      })),
       ...(others.length > 0 ? [{ _id: newId(), groupName: 'Other Players', players: others, teams: [teamId] }] : []),
     ];
   },
@@ -124,13 +148,12 @@ const membersOf = (listed: readonly GroupDoc[]): Selector<PlayerDoc> => ({
   ],
 });
 
-/** Whether the caller may see the players who are new on a list. Those that are gone meanwhile don't matter. */
-async function mayList(playerIds: readonly string[], before: readonly string[] = []): Promise<boolean> {
-  const kept = new Set(before);
-  const added = playerIds.filter((playerId) => !kept.has(playerId));
-  const [user, listed] = await Promise.all([callingUser(), players.find({ _id: { $in: added } })]);
-  return user !== undefined && listed.every((player) => maySeePlayer(user, player));
-}
+const shownGroup = async (group: GroupDoc | undefined): Promise<GroupDoc | undefined> =>
+  group && shownTo(await seenPlayers({ teamId: group.teams[0] ?? '' }), group);
+
+/** Whether the caller may see the players who are new on a list. */
+const mayList = (playerIds: readonly string[], before: readonly string[] = []): Promise<boolean> =>
+  coachOfPlayers(playerIds.filter((playerId) => !before.includes(playerId)));
 
 export const groupMethods = methods({
   addGroup: {
@@ -141,15 +164,15 @@ export const groupMethods = methods({
   updateGroup: {
     args: { groupId: id, groupName: text, players: members },
     may: async (group) =>
-      (await coachOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
+      (await changerOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,
     again: true,
   },
-  removeGroup: { args: { groupId: id }, may: coachOfGroup, run: Group.removeGroup, again: true },
+  removeGroup: { args: { groupId: id }, may: changerOfGroup, run: Group.removeGroup, again: true },
   getGroupById: {
     args: [id, optional(id)],
     may: async (groupId, coachId) => isCaller(coachId) && coachOfGroup({ groupId }),
-    run: (groupId, coachId) => Group.getGroupById(groupId, coachId ?? callerId()),
+    run: async (groupId, coachId) => shownGroup(await Group.getGroupById(groupId, coachId ?? callerId())),
     again: true,
   },
   getPlayerDocsForGroup: { args: { groupId: id }, may: coachOfGroup, run: Group.getPlayerDocsForGroup, again: true },

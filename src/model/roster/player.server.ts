@@ -11,20 +11,22 @@ import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { headCoachOf, maySeePlayer, teamsOf } from './access';
+import { headCoachOf, isAssistant, teamsOf } from './access';
 import {
   administrator,
   anyone,
   callingUser,
-  coachOfGroup,
+  changerOfGroup,
   coachOfPlayer,
   coachOfTeam,
   coachOfTeams,
   isCaller,
+  openPlayers,
   ownerFor,
   signedIn,
   userIfAny,
 } from './access.server';
+import { keepPlayersInSight } from './own-additions.server';
 import { takeProof } from './player-verification.server';
 import { groups, players, teams } from './records.server';
 import type { PlayerDoc } from './roster';
@@ -54,7 +56,8 @@ export const Player = {
   getPlayerByPhone: (cellPhone: string) => players.findOne({ cellPhone }),
 
   async addPlayer({ coachId, teamId, ...player }: NewPlayer): Promise<string> {
-    return players.insert(newPlayer(player, await coachFor(coachId ?? callerId(), teamId), teamId));
+    const [playerId = ''] = await addPlayers([player], { coachId: coachId ?? callerId(), teamId });
+    return playerId;
   },
 
   /** Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. */
@@ -64,12 +67,13 @@ export const Player = {
     if (rows.length > 0 && named.length === 0) {
       throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
     }
-    const coach = await coachFor(callerId(), teamId);
-    await players.insertMany(
-      named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) =>
-        newPlayer({ firstName, lastName, cellPhone, playerNumber: null }, coach, teamId),
-      ),
-    );
+    const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
+      firstName,
+      lastName,
+      cellPhone,
+      playerNumber: null,
+    }));
+    await addPlayers(listed, { coachId: callerId(), teamId });
   },
 
   async getMyPlayers(coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc[]> {
@@ -92,10 +96,11 @@ export const Player = {
     return players.findOne({ _id: playerId, $and: [await playersOf(openablePlayers, coachId, teamId)] });
   },
 
-  /** The players of the teams that the user sees, and of all other teams of the user's organisation. */
+  /** The players of the teams that the user sees, and of all other teams of the user's organisation. Assistants see theirs. */
   async getPlayersInOrg({ userId }: { userId?: string }): Promise<PlayerDoc[] | null> {
     const user = await userIfAny(userId);
     if (!user) return null;
+    if (isAssistant(user)) return players.find(await openPlayers(user));
     const orgId = user.profile?.orgId;
     const seen = await teams.find(orgId ? { $or: [teamsOf(user), { orgId }] } : teamsOf(user), { fields: { _id: 1 } });
     return players.find({ teams: { $in: seen.map(({ _id }) => _id) } });
@@ -181,6 +186,17 @@ const newPlayer = (
   created: new Date(),
 });
 
+const addPlayers = (
+  added: readonly Omit<NewPlayer, 'coachId' | 'teamId'>[],
+  { coachId, teamId }: { coachId: UserId; teamId: string | undefined },
+): Promise<string[]> =>
+  transaction(async () => {
+    const coach = await coachFor(coachId, teamId);
+    const playerIds = await players.insertMany(added.map((player) => newPlayer(player, coach, teamId)));
+    await keepPlayersInSight({ coachId, teamId }, playerIds);
+    return playerIds;
+  });
+
 async function coachFor(userId: UserId, teamId: string | undefined): Promise<string> {
   const owner = await ownerFor(userId, teamId);
   if (!owner) throw new Failure('unknown-coach', 'A player belongs to a coach');
@@ -215,7 +231,7 @@ const changes = z
 /** Whoever may see a player may change it, but hands it only to teams and coaches that it acts for itself. */
 async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.output<typeof changes>): Promise<boolean> {
   const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
-  if (!user || !player || !maySeePlayer(user, player)) return false;
+  if (!user || !player || !(await coachOfPlayer({ playerId }))) return false;
   const owners = [player.coach, ...player.teams.map((teamId) => headCoachOf(user, teamId))];
   if (coach && !owners.includes(coach)) return false;
   return coachOfTeams(teamIds.filter((teamId) => !player.teams.includes(teamId)));
@@ -231,7 +247,7 @@ const join = ({ clientToken, ...player }: NewPlayer & { teamId: string; clientTo
   });
 
 const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
-  (await coachOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
+  (await changerOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
 
 /** Players have no sign-in: their phones send the id that they hold. */
 export const playerMethods = methods({

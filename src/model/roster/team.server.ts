@@ -15,11 +15,13 @@ import {
   coachOfTeam,
   coachOfTeams,
   ofOrganisation,
+  openPlayers,
   signedIn,
   userIfAny,
 } from './access.server';
 import { players, teams } from './records.server';
 import type { PlayerDoc, TeamDoc } from './roster';
+import { seenPlayers } from './seen.server';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
 import { getTimezoneForCoach, getTimezoneForTeam } from './zones.server';
 
@@ -78,16 +80,23 @@ export const Team = {
     await teams.updateOne({ _id: teamId, playerIds: { $ne: null } }, { $pullAll: { playerIds } });
   },
 
-  getPlayersInTeam: ({ teamId, fields }: OfTeam & { fields?: Fields<PlayerDoc> }): Promise<PlayerDoc[]> =>
-    players.find({ teams: teamId }, { fields }),
+  async getPlayersInTeam({ teamId, fields }: OfTeam & { fields?: Fields<PlayerDoc> }): Promise<PlayerDoc[]> {
+    const [roster, seen] = await Promise.all([players.find({ teams: teamId }, { fields }), seenPlayers({ teamId })]);
+    return roster.filter(({ _id }) => seen.has(_id));
+  },
 
-  getPlayersDistributionInTeam: async ({ teamId }: OfTeam) => playersAgainstTeam(await players.find({ teams: teamId })),
+  async getPlayersDistributionInTeam({ teamId }: OfTeam) {
+    const [roster, seen] = await Promise.all([players.find({ teams: teamId }), seenPlayers({ teamId })]);
+    return playersAgainstTeam(roster, seen);
+  },
 
   /** Players of any of the teams who wear a transmitter; "n/a" stands for none. */
   async getPlayersInTeamWithDevices({ teamIds = [] }: { teamIds?: string[] }): Promise<PlayerDoc[]> {
     if (teamIds.length === 0) return [];
+    const user = await callingUser();
+    const open = user && isAssistant(user) ? [await openPlayers(user)] : [];
     return players.find(
-      { teams: { $in: teamIds }, transmitterId: { $exists: true, $ne: 'n/a' } },
+      { $and: [{ teams: { $in: teamIds } }, ...open], transmitterId: { $exists: true, $ne: 'n/a' } },
       { fields: { firstName: 1, lastName: 1, playerNumber: 1, transmitterId: 1 } },
     );
   },
@@ -125,9 +134,13 @@ export const Team = {
     );
   },
 
-  /** Whoever asks isn't on the team yet, so how its players feel stays out of the answer. */
-  verifyPasscode: async ({ passcode }: { passcode?: string }): Promise<TeamDoc[]> =>
-    passcode ? teams.find({ passcode }, { fields: { stats: 0 } }) : [],
+  /** Whoever asks isn't on the team yet, and gets what it takes to join. */
+  verifyPasscode: async ({
+    passcode,
+  }: {
+    passcode?: string;
+  }): Promise<Pick<TeamDoc, '_id' | 'coachId' | 'teamName'>[]> =>
+    passcode ? teams.find({ passcode }, { fields: { coachId: 1, teamName: 1 } }) : [],
 
   async completeOnboardingForTeam({ teamId }: OfTeam): Promise<void> {
     await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });

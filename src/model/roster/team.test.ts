@@ -183,7 +183,9 @@ test('players stand around the level of their team', () => {
       },
     };
   };
-  const shown = (...team: PlayerDoc[]) => playersAgainstTeam(team)[0]?.values.map(({ x, y, label }) => [x, y, label]);
+  const everybody = { has: () => true };
+  const shown = (...team: PlayerDoc[]) =>
+    playersAgainstTeam(team, everybody)[0]?.values.map(({ x, y, label }) => [x, y, label]);
   // The team's level is 0.67.
   expect(
     shown(

@@ -20,11 +20,15 @@ export interface PlayersVsTeamSeriesRecord {
   values: { x: number; y: number; label: string; size: number; shape: 'circle' }[];
 }
 
-/** How far each player's last seven days (x) and three days (y) are from the team's last three weeks. */
-export function playersAgainstTeam(players: readonly PlayerDoc[]): PlayersVsTeamSeriesRecord[] {
+/** How far each shown player's last seven days (x) and three days (y) are from the team's last three weeks. */
+export function playersAgainstTeam(
+  players: readonly PlayerDoc[],
+  shown: { has(playerId: string): boolean },
+): PlayersVsTeamSeriesRecord[] {
   const usual = players.flatMap(({ scoreDetail }) => scoreDetail?.twentyOneDayAverage?.scorePercent ?? []);
   const level = inHundredths(usual.reduce((sum, percent) => sum + percent, 0) / usual.length);
-  const values = players.flatMap(({ scoreDetail, playerNumber }) => {
+  const seen = players.filter(({ _id }) => shown.has(_id));
+  const values = seen.flatMap(({ scoreDetail, playerNumber }) => {
     const week = scoreDetail?.sevenDayAverage?.scorePercent;
     const days = scoreDetail?.threeDayAverage?.scorePercent;
     if (!week || !days) return [];

@@ -30,7 +30,11 @@ export function openedPlayers(
   opening: readonly GroupDoc[],
 ): Selector<PlayerDoc> | undefined {
   const entry = entryOf(user, teamId);
-  switch (entry?.playerAccess) {
+  return entry && openedBy(entry, opening);
+}
+
+function openedBy(entry: TeamAccessRecord, opening: readonly GroupDoc[]): Selector<PlayerDoc> | undefined {
+  switch (entry.playerAccess) {
     case 'all_players':
       return { teams: entry.teamId };
     case 'some_players':
@@ -38,12 +42,21 @@ export function openedPlayers(
     case 'player_groups':
       return listed(
         entry,
-        opening.flatMap(({ players }) => players),
+        opening.filter(({ _id }) => entry.groupArray?.includes(_id)).flatMap(({ players }) => players),
       );
-    default:
+    case undefined:
       return undefined;
   }
 }
+
+/** All players whom the user sees one by one, on whatever team, given the groups that any of its entries names. */
+export const allOpenPlayers = (user: UserDoc, opening: readonly GroupDoc[]): Selector<PlayerDoc> => ({
+  $or: [{ coach: user._id }, ...entriesOf(user).flatMap((entry) => openedBy(entry, opening) ?? [])],
+});
+
+/** The groups that decide on it, over all teams. */
+export const openingGroupIds = (user: UserDoc): string[] =>
+  entriesOf(user).flatMap(({ playerAccess, groupArray = [] }) => (playerAccess === 'player_groups' ? groupArray : []));
 
 /** The coach's players of one team, or of all. */
 export const rosterOf = (
@@ -94,6 +107,10 @@ export function groupsOf(
 
 const entryOf = (user: UserDoc, teamId: string | undefined): TeamAccessRecord | undefined =>
   isAssistant(user) ? accessFor(user, teamId) : undefined;
+
+/** Of two entries for one team the first counts. */
+const entriesOf = (user: UserDoc): TeamAccessRecord[] =>
+  isAssistant(user) ? (user.access ?? []).filter((entry) => accessFor(user, entry.teamId) === entry) : [];
 
 /** A list of ids can name anybody: only players of the entry's team or of the coach who gave it count. */
 const listed = (entry: TeamAccessRecord, ids: readonly string[] = []): Selector<PlayerDoc> => ({

@@ -3,6 +3,7 @@ import { hoursAgo } from '../../platform/time/spans';
 import { headCoachOf, isAssistant } from '../roster/access';
 import { Player } from '../roster/player.server';
 import { players, users } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
 import { clearWarningForPlayer } from '../wellness/player-warning.server';
 import { responses, surveyInstances, surveys } from './records.server';
 import {
@@ -42,7 +43,9 @@ export const Instances = {
 
   async createSurveyInstanceAndLinkForTeam(surveyId: string, teamId: string, created?: Date): Promise<SurveyLinks[]> {
     const links: SurveyLinks[] = [];
+    const seen = await seenPlayers({ teamId });
     for (const { _id } of await players.find({ teams: teamId }, { fields: { _id: 1 } })) {
+      if (!seen.has(_id)) continue;
       links.push(await Instances.createSurveyInstanceAndLink(surveyId, _id, created));
     }
     return links;

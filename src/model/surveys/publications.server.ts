@@ -3,8 +3,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { publications } from '../../platform/ddp/contract.server';
 import type { LiveQuery } from '../../platform/store/live.server';
 import { daysAgo } from '../../platform/time/spans';
-import { maySeePlayer } from '../roster/access';
-import { anyone, callingUser, coachOfPlayer, signedIn } from '../roster/access.server';
+import { anyone, callingUser, coachOfPlayer, openPlayers, signedIn } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import { openToCaller } from './access.server';
 import { questions, questionTypes, responses, surveyInstances, surveys } from './records.server';
@@ -35,8 +34,9 @@ async function recentInstances(playerId: string): Promise<SurveyInstanceDoc[]> {
 /** Those of the instances whose players the caller coaches. */
 async function instancesOfOwnPlayers(instanceIds: readonly string[]): Promise<SurveyInstanceDoc[]> {
   const [user, found] = await Promise.all([callingUser(), surveyInstances.find({ _id: { $in: instanceIds } })]);
-  const known = await players.find({ _id: { $in: [...new Set(found.map(({ playerId }) => playerId))] } });
-  const own = new Set(known.filter((player) => user && maySeePlayer(user, player)).map(({ _id }) => _id));
+  const answering = { $in: [...new Set(found.map(({ playerId }) => playerId))] };
+  const known = await players.find({ _id: answering, $and: [await openPlayers(user)] }, { fields: { _id: 1 } });
+  const own = new Set(known.map(({ _id }) => _id));
   return found.filter(({ playerId }) => own.has(playerId));
 }
 

@@ -1,11 +1,13 @@
 import { coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
 import { players } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
 
-/** The player's coach; where a team is named too, the player must be on it and the caller its coach. */
-export const coachesPlayerOfTeam = async ({ teamId, playerId }: { teamId?: string | undefined; playerId: string }) =>
-  teamId
-    ? (await coachOfTeam({ teamId })) && (await players.get(playerId))?.teams.includes(teamId) === true
-    : coachOfPlayer({ playerId });
+/** The player's coach; where a team is named too, the player must be on it and open to the caller there. */
+export async function coachesPlayerOfTeam({ teamId, playerId }: { teamId?: string | undefined; playerId: string }) {
+  if (!teamId) return coachOfPlayer({ playerId });
+  const [player, seen] = await Promise.all([players.get(playerId), seenPlayers({ teamId })]);
+  return player?.teams.includes(teamId) === true && seen.has(playerId);
+}
 
 interface AskingCoach {
   teamId: string;

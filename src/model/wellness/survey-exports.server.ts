@@ -6,6 +6,7 @@ import { type Day, dayOf, isZone, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../roster/access.server';
 import { groups, players } from '../roster/records.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
+import { seenPlayers } from '../roster/seen.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { answerTotals } from './answer-sums.server';
@@ -26,6 +27,14 @@ export interface SpanOfTeam {
   startDate: Date;
   endDate?: Date | undefined;
   includeNames?: boolean | undefined;
+  /** Whoever gets the file; the caller unless named. */
+  coachId?: string | undefined;
+}
+
+/** Those of the team's players whom the receiver of a file sees. */
+async function listedFor({ teamId, coachId }: Pick<SpanOfTeam, 'teamId' | 'coachId'>): Promise<PlayerDoc[]> {
+  const [roster, seen] = await Promise.all([players.find({ teams: teamId }), seenPlayers({ teamId, coachId })]);
+  return roster.filter(({ _id }) => seen.has(_id));
 }
 
 const nameOf = ({ firstName, lastName }: PlayerDoc) => [firstName, lastName].join(' ').trim();
@@ -42,9 +51,10 @@ export const surveyExports = {
     startDate,
     endDate = new Date(),
     includeNames = false,
+    coachId,
   }: SpanOfTeam): Promise<ExportedFile> {
     const [roster, divided, zone, labels] = await Promise.all([
-      players.find({ teams: teamId }),
+      listedFor({ teamId, coachId }),
       groups.find({ teams: teamId }),
       zoneOfTeam(teamId),
       labelsEverAnswered(teamId),
@@ -64,8 +74,8 @@ export const surveyExports = {
   },
 
   /** Who answered which of the day's surveys, one column of names for each case. */
-  async exportPlayersMissingSurveysSimplified({ teamId, startDate }: SpanOfTeam): Promise<ExportedFile> {
-    const [roster, all] = await Promise.all([players.find({ teams: teamId }), surveys.find({ teamId })]);
+  async exportPlayersMissingSurveysSimplified({ teamId, startDate, coachId }: SpanOfTeam): Promise<ExportedFile> {
+    const [roster, all] = await Promise.all([listedFor({ teamId, coachId }), surveys.find({ teamId })]);
     const zonesOf = (type: SurveyDoc['surveyType']) =>
       all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
     const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await zoneOfTeam(teamId));

@@ -3,6 +3,7 @@ import { headCoachOf } from '../roster/access';
 import { userIfAny } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
+import { type SeenPlayers, seenPlayers } from '../roster/seen.server';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 
@@ -19,6 +20,8 @@ export interface TeamContext {
   coachId: string | undefined;
   /** Everybody on the team, whoever their coach, in stored order. */
   teamPlayers: PlayerDoc[];
+  /** Those of them whom the asking coach sees one by one. */
+  seen: SeenPlayers;
   /** The coach's own players of the team. */
   players: PlayerDoc[];
   /** The coach's surveys of the team, oldest first. */
@@ -29,14 +32,16 @@ export interface TeamContext {
 
 export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamContext> {
   const head = await headCoach(coachId, teamId);
-  const [teamPlayers, own] = await Promise.all([
+  const [teamPlayers, seen, own] = await Promise.all([
     players.find({ teams: teamId }),
+    seenPlayers({ teamId, coachId }),
     head ? surveys.find({ coach: head, teamId }, { sort: { created: 1 } }) : [],
   ]);
   return {
     teamId,
     coachId: head,
     teamPlayers,
+    seen,
     players: teamPlayers.filter(({ coach }) => coach === head),
     surveys: own,
     sentSurveys: own.filter(({ enableAutoSend }) => enableAutoSend),
