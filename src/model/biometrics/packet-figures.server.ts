@@ -1,0 +1,165 @@
+import { query } from '../../platform/store/database.server';
+import { dayLength } from '../../platform/time/spans';
+import { column, type Expression } from '../expressions.server';
+import { packetTable } from './packet-table.server';
+
+/** Which packets count: those for which all that is given holds. Name a session or players, by which they are found. */
+export interface PacketSelection {
+  /** By their stamp. `null` means those outside sessions. */
+  teamSessionId?: string | null | undefined;
+  playerIds?: readonly string[] | undefined;
+  /** The team that is stamped on them. */
+  teamId?: string | undefined;
+  /** `null` means those outside drills. */
+  tagName?: string | null | undefined;
+  transmitterId?: string | undefined;
+  /** By `reportTime`, both ends included. */
+  from?: Date | undefined;
+  to?: Date | undefined;
+}
+
+/** How a figure is taken from packets. What is null doesn't count; a sum over nothing is 0, every other figure null. */
+export type Figure =
+  | { sum: Expression; into?: (total: number) => number }
+  /** The number of packets for which a condition holds. */
+  | { count: Expression }
+  | { mean: Expression }
+  | { max: Expression }
+  | { min: Expression }
+  /** The different texts. */
+  | { distinct: Expression }
+  /** Every packet's value. */
+  | { each: Expression };
+
+export type FigureValue<F> = F extends { sum: Expression } | { count: Expression }
+  ? number
+  : F extends { distinct: Expression }
+    ? string[]
+    : F extends { each: Expression }
+      ? (number | null)[]
+      : number | null;
+
+export type Figures<F> = { [K in keyof F]: FigureValue<F[K]> };
+
+/** A group's key by the names of `by`, and its figures. */
+export type FiguresRow<F, K extends string = string> = { key: Record<K, string | number | null>; figures: Figures<F> };
+
+/**
+ * Figures of many packets, one row for each group. Each is taken piece by piece, of a few players and a day, and put together
+ * here: the embedded database answers others only in between.
+ */
+export async function packetFigures<const F extends Record<string, Figure>, K extends string = never>({
+  of,
+  by,
+  figures,
+}: {
+  of: PacketSelection;
+  by?: Readonly<Record<K, Expression>>;
+  figures: F;
+}): Promise<FiguresRow<F, K>[]> {
+  const keys = Object.entries<Expression>(by ?? {});
+  const names = Object.keys(figures);
+  const wanted = Object.values(figures);
+  const selected = [
+    ...keys.map(([, expression], index) => `${expression} as k${index}`),
+    ...wanted.map((figure, index) => `${partOf(figure)} as f${index}`),
+    'count(*) as packets',
+  ].join(', ');
+  const grouping = keys.length > 0 ? `group by ${keys.map((_, index) => index + 1).join(', ')}` : '';
+
+  const groups = new Map<string, { key: Record<string, string | number | null>; parts: unknown[][] }>();
+  for (const piece of await piecesOf(of)) {
+    const { where, values } = conditionOf(piece);
+    const rows = await query<Record<string, unknown>>(
+      `select ${selected} from ${packetTable} where ${where} ${grouping}`,
+      values,
+    );
+    for (const row of rows) {
+      if (row.packets === '0') continue;
+      const key = Object.fromEntries(keys.map(([name], index) => [name, row[`k${index}`] as string | number | null]));
+      const text = JSON.stringify(key);
+      const group = groups.get(text) ?? { key, parts: names.map(() => []) };
+      groups.set(text, group);
+      for (const [index, parts] of group.parts.entries()) parts.push(row[`f${index}`]);
+    }
+  }
+  return [...groups.values()].map(({ key, parts }) => ({
+    key,
+    figures: Object.fromEntries(
+      names.map((name, index) => [name, joined(wanted[index] as Figure, parts[index] ?? [])]),
+    ) as Figures<F>,
+  }));
+}
+
+/** Players and days of one piece: some 50,000 packets of a hard week. */
+const piece = { players: 8, length: dayLength };
+
+async function piecesOf(of: PacketSelection): Promise<PacketSelection[]> {
+  const playerIds = of.playerIds ?? (await playersIn(of));
+  const pieces: PacketSelection[] = [];
+  for (let first = 0; first < playerIds.length; first += piece.players) {
+    const some = { ...of, playerIds: playerIds.slice(first, first + piece.players) };
+    if (of.teamSessionId || !of.from || !of.to) {
+      pieces.push(some);
+      continue;
+    }
+    for (let start = of.from.getTime(); start <= of.to.getTime(); start += piece.length) {
+      const end = Math.min(of.to.getTime(), start + piece.length - 1);
+      pieces.push({ ...some, from: new Date(start), to: new Date(end) });
+    }
+  }
+  return pieces;
+}
+
+async function playersIn(of: PacketSelection): Promise<string[]> {
+  const { where, values } = conditionOf(of);
+  const rows = await query<{ playerId: string }>(
+    `select distinct "playerId" from ${packetTable} where ${where} and "playerId" is not null order by 1`,
+    values,
+  );
+  return rows.map(({ playerId }) => playerId);
+}
+
+/** The selection as SQL, for whoever asks the table for something else than figures. */
+export function conditionOf({ playerIds, from, to, ...exact }: PacketSelection): { where: string; values: unknown[] } {
+  const values: unknown[] = [];
+  const given = (value: unknown) => `$${values.push(value)}`;
+  const conditions = Object.entries(exact).flatMap(([name, value]) => {
+    if (value === undefined) return [];
+    return value === null ? `${column(name)} is null` : `${column(name)} = ${given(value)}`;
+  });
+  if (playerIds) conditions.push(`"playerId" = any(${given(playerIds)}::text[])`);
+  if (from) conditions.push(`"reportTime" >= ${given(from)}`);
+  if (to) conditions.push(`"reportTime" <= ${given(to)}`);
+  return { where: conditions.join(' and ') || 'true', values };
+}
+
+/** What SQL makes of one piece, so that those of several can be put together. */
+function partOf(figure: Figure): Expression {
+  if ('sum' in figure) return `sum(${figure.sum})::float8`;
+  if ('count' in figure) return `(count(*) filter (where ${figure.count}))::float8`;
+  if ('mean' in figure) return `array[sum(${figure.mean}), count(${figure.mean})]::float8[]`;
+  if ('max' in figure) return `max(${figure.max})`;
+  if ('min' in figure) return `min(${figure.min})`;
+  if ('distinct' in figure)
+    return `json_agg(distinct ${figure.distinct}) filter (where ${figure.distinct} is not null)`;
+  return `json_agg(${figure.each})`;
+}
+
+function joined(figure: Figure, parts: readonly unknown[]): unknown {
+  const present = parts.filter((part) => part !== null);
+  if ('distinct' in figure) return [...new Set((present as string[][]).flat())];
+  if ('each' in figure) return (present as (number | null)[][]).flat();
+  if ('mean' in figure) {
+    const pairs = present as [total: number | null, count: number][];
+    const count = sum(pairs.map(([, number]) => number));
+    return count > 0 ? sum(pairs.map(([total]) => total ?? 0)) / count : null;
+  }
+  const numbers = present as number[];
+  if ('max' in figure) return numbers.length > 0 ? Math.max(...numbers) : null;
+  if ('min' in figure) return numbers.length > 0 ? Math.min(...numbers) : null;
+  const total = sum(numbers);
+  return 'sum' in figure && figure.into ? figure.into(total) : total;
+}
+
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);

@@ -1,0 +1,48 @@
+import { column, type Expression } from '../expressions.server';
+import type { Muscle } from './packet';
+import type { Reading } from './packet-columns';
+
+/** What the figures of packets are made of, as SQL over one packet. */
+
+/** Without a reading the transmitter says 0, which is left out of means and extremes. */
+export const present = (reading: Reading): Expression => `nullif(${column(reading)}, 0)`;
+
+/** How strong an acceleration or deceleration is, by its packet's average. */
+const strengths = {
+  high: (average: Expression) => `${average} >= 350`,
+  medium: (average: Expression) => `${average} >= 250 and ${average} < 350`,
+  low: (average: Expression) => `${average} >= 150 and ${average} < 250`,
+};
+export type Strength = keyof typeof strengths;
+
+export const isOfStrength = (strength: Strength, average: 'avgAcceleration' | 'avgDeceleration'): Expression =>
+  strengths[strength](column(average));
+
+/** The numbers of packets in each class, for tables of figures. */
+export const movementClasses = {
+  highAccelerations: { count: isOfStrength('high', 'avgAcceleration') },
+  mediumAccelerations: { count: isOfStrength('medium', 'avgAcceleration') },
+  lowAccelerations: { count: isOfStrength('low', 'avgAcceleration') },
+  highDecelerations: { count: isOfStrength('high', 'avgDeceleration') },
+  mediumDecelerations: { count: isOfStrength('medium', 'avgDeceleration') },
+  lowDecelerations: { count: isOfStrength('low', 'avgDeceleration') },
+};
+
+/** The mean of all six muscles; none where one of them is missing. */
+export const muscleMean: Expression =
+  '("rightQuad" + "leftQuad" + "rightHamstring" + "leftHamstring" + "rightGlute" + "leftGlute") / 6';
+
+/** What a group of packets has asked of the muscles, as one of its figures. */
+export const internalLoad = {
+  sum: `power(${muscleMean}, 2)`,
+  into: (total: number): number => Math.sqrt(total) / 5,
+};
+
+/** The same without packets whose right quad says nothing, as it is shown for all players of a session together. */
+export const wornInternalLoad = {
+  ...internalLoad,
+  sum: `case when "rightQuad" <> 0 then ${internalLoad.sum} end`,
+};
+
+export const muscleNamed = <M extends Muscle>(muscle: M) =>
+  `${muscle.charAt(0).toUpperCase()}${muscle.slice(1)}` as Capitalize<M>;

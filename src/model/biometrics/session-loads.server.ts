@@ -1,0 +1,97 @@
+import { groupBy } from '../../platform/group-by';
+import { players } from '../roster/records.server';
+import { cadenceToSpeed } from './cadence';
+import { type PacketSelection, packetFigures } from './packet-figures.server';
+import { internalLoad, wornInternalLoad } from './readings.server';
+
+/** What a session's packets say of its players' muscles and steps. */
+interface SessionPackets {
+  teamId: string;
+  teamSessionId: string;
+  playerId?: string | undefined;
+}
+
+/** The internal load of a player, of a drill, or of a player in a drill; 0 without muscle readings. */
+export async function muscleLoadOf({
+  playerId,
+  ...of
+}: SessionPackets & { tagName?: string | undefined }): Promise<number> {
+  const [row] = await packetFigures({
+    of: { ...of, playerIds: playerId ? [playerId] : undefined },
+    figures: { internalLoad },
+  });
+  return row?.figures.internalLoad ?? 0;
+}
+
+export interface SessionMuscleLoadRecord {
+  /** The mean of the loads that aren't 0. */
+  avgMuscleLoad: number;
+  playerMuscleLoads: { playerId: string; muscleLoad: number }[];
+}
+
+export const averageMuscleLoad = (
+  playerMuscleLoads: SessionMuscleLoadRecord['playerMuscleLoads'],
+): SessionMuscleLoadRecord => {
+  const loads = playerMuscleLoads.map(({ muscleLoad }) => muscleLoad).filter((load) => load > 0);
+  const total = loads.reduce((sum, load) => sum + load, 0);
+  return { avgMuscleLoad: loads.length > 0 ? total / loads.length : 0, playerMuscleLoads };
+};
+
+/** The internal load of each player of a session, from the packets. */
+export async function muscleLoadsOf({ playerId, ...of }: SessionPackets): Promise<SessionMuscleLoadRecord> {
+  const rows = await packetFigures({
+    of: { ...of, playerIds: playerId ? [playerId] : undefined },
+    by: { playerId: '"playerId"' },
+    figures: { muscleLoad: wornInternalLoad },
+  });
+  return averageMuscleLoad(rows.map(({ key, figures }) => ({ playerId: String(key.playerId), ...figures })));
+}
+
+/** A second estimate of speed (metres per second) and distance (miles), from the steps. */
+export interface CadenceSpeedRecord {
+  distance: number;
+  speed: number;
+}
+
+export const milesPerMetre = 0.00062137;
+
+/** By player and drill, for players who have a curve of their own. The drill `null` is the time outside drills. */
+export async function cadenceSpeedsOf(
+  of: PacketSelection,
+): Promise<(CadenceSpeedRecord & { playerId: string; tagName: string | null })[]> {
+  // Few different numbers of steps stand for all the packets.
+  const rows = await packetFigures({
+    of,
+    by: { playerId: '"playerId"', tagName: '"tagName"', cadence: 'nullif(cadence, 0)' },
+    figures: { packets: { count: 'true' } },
+  });
+  const runners = await players.find({ _id: { $in: [...new Set(rows.map(({ key }) => String(key.playerId)))] } });
+  const curves = new Map(runners.map(({ _id, biometrics }) => [_id, biometrics?.coefficients]));
+  return [...groupBy(rows, ({ key }) => `${key.playerId} ${key.tagName}`).values()].flatMap((steps) => {
+    const { playerId, tagName } = steps[0]?.key ?? {};
+    const curve = curves.get(String(playerId));
+    if (!curve) return [];
+    let total = 0;
+    let moving = 0;
+    for (const { key, figures } of steps) {
+      const speed = cadenceToSpeed(Number(key.cadence), curve.one, curve.two, curve.three) / 100;
+      total += speed * figures.packets;
+      if (speed > 0) moving += figures.packets;
+    }
+    return {
+      playerId: String(playerId),
+      tagName: typeof tagName === 'string' ? tagName : null,
+      distance: total * milesPerMetre,
+      speed: moving > 0 ? total / moving : 0,
+    };
+  });
+}
+
+export async function calculateCadenceBasedSpeedAndDistance({
+  playerId,
+  tagName = null,
+  ...of
+}: SessionPackets & { playerId: string; tagName?: string | null | undefined }): Promise<CadenceSpeedRecord> {
+  const [found] = await cadenceSpeedsOf({ ...of, playerIds: [playerId], tagName });
+  return { distance: found?.distance ?? 0, speed: found?.speed ?? 0 };
+}
