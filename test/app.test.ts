@@ -60,11 +60,11 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   await openDrawer(second);
 
   await first.getByLabel('Team Name').fill('Lions');
-  await first.getByRole('button', { name: 'Add Team' }).click();
+  await first.getByRole('button', { name: 'CREATE TEAM' }).click();
   await teamOf(second, 'Lions').waitFor();
 
-  await first.waitForURL('**/main/team-summary');
-  await first.reload();
+  await first.getByText('Start adding players').waitFor();
+  await first.goto('/main/team-summary');
   await openDrawer(first);
   await first.getByText('Coach Miller').waitFor();
   expect(await teamOf(first, 'Lions').getAttribute('aria-checked')).toBe('true');

@@ -6,8 +6,7 @@ export const screens = {
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,
   Login: async () => (await import('../screens/signin/login')).Login,
-  /** A new coach begins with a team. */
-  NewCoachSetupContainer: async () => (await import('../screens/roster/team-forms')).AddTeam,
+  NewCoachSetupContainer: async () => (await import('../screens/onboarding/new-coach-setup')).NewCoachSetupContainer,
   PinCheck: async () => (await import('../screens/signin/pin-check')).PinCheck,
   ResetPassword: async () => (await import('../screens/signin/reset-password')).ResetPassword,
   VerifyNumber: async () => (await import('../screens/signin/verify-number')).VerifyNumber,

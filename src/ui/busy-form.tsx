@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useState } from 'react';
 import './busy-form.css';
+import { closeNotice } from './notice';
 
 interface BusyFormInputs {
   children: ReactNode;
@@ -14,6 +15,8 @@ export function BusyForm({ children, className, onSubmit }: BusyFormInputs) {
     event.preventDefault();
     if (busy) return;
     setBusy(true);
+    // What was said of the last try no longer counts.
+    closeNotice();
     try {
       await onSubmit();
     } finally {

@@ -37,7 +37,7 @@ export const Notice = observer(function Notice() {
       onClose={(_, reason) => reason === 'timeout' && closeNotice()}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}
       // Above the tabs and the action bar.
-      sx={{ bottom: 'calc(88px + env(safe-area-inset-bottom))' }}
+      sx={{ bottom: 'calc(88px + env(safe-area-inset-bottom))', '.MuiSnackbarContent-root': { flexWrap: 'nowrap' } }}
       action={
         <>
           {action && (

@@ -12,10 +12,21 @@ interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 
   max?: string;
   /** Shows the icon that empties the field. */
   canClear?: boolean;
+  /** An example, shown while the field is empty. */
+  hint?: string;
 }
 
 /** A time or a date, picked with what the device offers for it: phones have their own wheels and calendars. */
-function MomentField({ type, value, change, min, max, canClear, ...field }: MomentFieldInputs & { type: string }) {
+function MomentField({
+  type,
+  value,
+  change,
+  min,
+  max,
+  canClear,
+  hint,
+  ...field
+}: MomentFieldInputs & { type: string }) {
   const clear = canClear && value && (
     <InputAdornment position="end">
       <IconButton aria-label={`Clear ${field.label ?? ''}`.trim()} onClick={() => change(undefined)}>
@@ -25,6 +36,7 @@ function MomentField({ type, value, change, min, max, canClear, ...field }: Mome
   );
   return (
     <TextField
+      helperText={value ? undefined : hint}
       {...field}
       type={type}
       value={value ?? ''}

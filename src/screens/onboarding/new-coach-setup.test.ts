@@ -1,0 +1,91 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { reportSendTimes } from '../../model/reports/records.server';
+import { players, teams } from '../../model/roster/records.server';
+import { surveys } from '../../model/surveys/records.server';
+
+const program = useBrowsers();
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('a new coach is led to a team with players, survey times and reports, also over a reload', async () => {
+  const page = await program.open({ path: '/coach/login', size: phone });
+  await tap(page, 'Create one');
+  await page.getByLabel('First Name').fill('Ann');
+  await page.getByLabel('Last Name').fill('Miller');
+  await page.getByLabel('Email Address').fill('ann@example.com');
+  await page.getByLabel('Password').fill('correct horse');
+  await tap(page, 'Create Account');
+
+  await page.getByText('Welcome, Ann!').waitFor();
+  await teams.insert({
+    teamName: 'Others',
+    coachId: 'somebody',
+    playerIds: null,
+    passcode: 'taken',
+    metrics: { distance: 'miles', speed: 'mph' },
+    created: new Date(),
+  });
+  await page.getByLabel('Team Name').fill('Lions');
+  await page.getByLabel('Allow players to add themselves').check();
+  await page.getByLabel('Passcode').fill('taken');
+  await tap(page, 'CREATE TEAM');
+  await page.getByText('Another team has this passcode').waitFor();
+  await page.getByLabel('Passcode').fill('lions26');
+  // Two taps, one team.
+  await page.getByRole('button', { name: 'CREATE TEAM' }).dblclick();
+
+  await page.getByText('Start adding players to this team.').waitFor();
+  for (const [firstName, number] of [
+    ['Leo', '7'],
+    ['Lea', '8'],
+  ] as const) {
+    await tap(page, 'ADD PLAYER');
+    await page.getByLabel('First Name').fill(firstName);
+    await page.getByLabel('Last Name').fill('Young');
+    await page.getByLabel('Mobile Phone').fill(`202555010${number}`);
+    await page.getByLabel('Player Number').fill(number);
+    await tap(page, 'Add Player');
+    await page.getByText(`#${number} - ${firstName} Young`).waitFor();
+  }
+  // Opened by mistake.
+  await tap(page, 'ADD PLAYER');
+  await tap(page, 'Back');
+
+  // The page was closed in the middle: the set-up goes on with the same team.
+  await page.reload();
+  await page.getByText('#7 - Leo Young').waitFor();
+  await tap(page, 'CONTINUE WITH SETUP');
+  await tap(page, 'SET UP SURVEY NOW');
+  await page.getByLabel('Survey Delivery Time (Local Time)').first().fill('23:45');
+  await tap(page, 'GO TO REPORT SETUP');
+  await page.getByLabel('Automatically Email Weekly Reports').check();
+  await page.getByLabel('Weekly Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
+  await tap(page, 'COMPLETE SETUP');
+  await page.getByText('You have completed the setup!').waitFor();
+  await tap(page, 'GET STARTED!');
+  await page.waitForURL('**/main/team-summary');
+
+  const [team, ...others] = await teams.find({ teamName: 'Lions' });
+  expect(others).toEqual([]);
+  expect(team).toMatchObject({ passcode: 'lions26' });
+  const teamId = team?._id ?? '';
+  expect((await players.find({ teams: teamId })).map(({ cellPhone }) => cellPhone).sort()).toEqual([
+    '2025550107',
+    '2025550108',
+  ]);
+  expect(await surveys.findOne({ teamId, title: 'Wellness' })).toMatchObject({
+    enableAutoSend: true,
+    localSurveyDeliveryTime: '23:45',
+    localSurveyReminderTime: '00:15',
+    localSurveySecondReminderTime: '00:45',
+  });
+  const reports = await reportSendTimes.find({ teamId });
+  expect(reports.map(({ typeOfReport }) => typeOfReport).sort()).toEqual(['biometric', 'daily', 'weekly']);
+  expect(reports.find(({ typeOfReport }) => typeOfReport === 'weekly')).toMatchObject({
+    enableWeeklyReportSending: true,
+    dayOfWeek: 1,
+    localTimeOfDay: '07:30',
+  });
+}, 60_000);

@@ -1,0 +1,258 @@
+import { when } from 'mobx';
+import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { switchTeam } from '../../frame/coach-session';
+import { masterController } from '../../frame/master-controller';
+import { router } from '../../frame/navigation';
+import { ReportSendTimes } from '../../model/reports/send-times.client';
+import { Player } from '../../model/roster/player.client';
+import { Team } from '../../model/roster/team.client';
+import { ROUTES } from '../../model/routes';
+import { Survey } from '../../model/surveys/survey.client';
+import { deviceZone } from '../../platform/device.client';
+import { Failure } from '../../platform/failure';
+import { account, subscribe } from '../../platform/server.client';
+import { notify } from '../../ui/notice';
+import {
+  emptyPlayer,
+  reportsOf,
+  type SetupPlayerRecord,
+  type SetupStateRecord,
+  type StepKey,
+  startState,
+  surveyTimes,
+} from './setup-state';
+import { SetReportSettingsView, SetSurveyTimesView, SetupCompleteView, SetupSurveysView } from './survey-steps';
+import { AddNewPlayerView, CreateTeamView, TeamSetupView } from './team-steps';
+
+const { header, bottomNav } = masterController.plugins;
+
+/** Leads a coach who has just signed up to a team with players, survey times and reports. */
+export function NewCoachSetupContainer() {
+  const [state, setState] = useState(startState);
+  const change = (changes: Partial<SetupStateRecord>) => setState((before) => ({ ...before, ...changes }));
+  const handlers = handlersOf(state, change);
+  const { nextStep } = state;
+
+  const latest = useRef({ state, handlers });
+  latest.current = { state, handlers };
+  useEffect(() => {
+    viewTable[nextStep].entered?.(latest.current.state, latest.current.handlers);
+  }, [nextStep]);
+
+  // The coach's own record and teams are on their way when the page has just been loaded.
+  useEffect(() => {
+    const known = when(() => masterController.user !== undefined);
+    known
+      .then(continued)
+      .then((earlier) =>
+        setState((before) => ({
+          ...before,
+          firstName: masterController.user?.profile?.firstName ?? '',
+          nextStep: 'create-team',
+          ...earlier,
+        })),
+      )
+      // The screen has gone.
+      .catch(() => {});
+    return () => known.cancel();
+  }, []);
+
+  const { view: View } = viewTable[nextStep];
+  return View ? <View {...state} {...handlers} /> : null;
+}
+
+/** A team whose set-up was cut off, such as by a reload: the coach goes on with it. */
+async function continued(): Promise<Partial<SetupStateRecord>> {
+  const team = Team.getTeamsForCoach({ coachId: account.userId })
+    .filter(({ onboardingCompleted, coachId }) => !onboardingCompleted && coachId === account.userId)
+    .at(-1);
+  if (!team) return {};
+  const found = (await Team.getPlayersInTeam({ teamId: team._id })) ?? [];
+  const players = found.map(
+    ({ firstName = '', lastName = '', cellPhone = '', playerNumber, surveysEnabled, announcementsEnabled }) => ({
+      firstName,
+      lastName,
+      cellPhone: cellPhone ?? '',
+      playerNumber: playerNumber ?? '',
+      surveysEnabled: surveysEnabled !== false,
+      announcementsEnabled: announcementsEnabled !== false,
+      coachId: team.coachId,
+      teamId: team._id,
+    }),
+  );
+  switchTeam(team._id);
+  return { teamId: team._id, teamName: team.teamName, players, nextStep: 'team-setup' };
+}
+
+/** The team's two first surveys, for a set-up that goes on after a reload. */
+async function surveysOfTeam(teamId: string) {
+  const subscription = subscribe('getMySurveys', teamId);
+  try {
+    await when(() => subscription.ready || subscription.failure !== undefined);
+    const surveys = Survey.getSurveysForUser(account.userId, teamId);
+    const idOf = (name: string) => surveys.find(({ title }) => title === name)?._id;
+    return { wellnessSurveyId: idOf('Wellness'), rpeSurveyId: idOf('RPE') };
+  } finally {
+    subscription.stop();
+  }
+}
+
+const unreachable = 'That could not be saved. Please try again.';
+
+/** What the server says of a refusal, if it says anything. */
+const reasonOf = (error: unknown) => (error instanceof Failure && error.reason) || unreachable;
+
+export type SetupHandlers = ReturnType<typeof handlersOf>;
+
+function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStateRecord>) => void) {
+  const setter =
+    <K extends keyof SetupStateRecord>(field: K) =>
+    (value: SetupStateRecord[K]) =>
+      change({ [field]: value });
+  const onCompleteStep = (nextStep: StepKey) => change({ nextStep });
+  const coachId = account.userId ?? '';
+
+  return {
+    onTeamNameChange: setter('teamName'),
+    onCheckboxChange: setter('enablePlayersSelfAdd'),
+    onPasscodeChange: setter('passcode'),
+    async onCreateTeam() {
+      const { teamName, passcode, enablePlayersSelfAdd } = state;
+      if (!teamName.trim()) return notify('Please enter a name for the team.');
+      try {
+        const team = await Team.addTeam({ teamName, coachId, ...(enablePlayersSelfAdd && { passcode }) });
+        if (!team) return notify(unreachable);
+        switchTeam(team.teamId);
+        change({ ...team, nextStep: 'team-setup' });
+      } catch (error) {
+        console.error(error);
+        notify(reasonOf(error));
+      }
+    },
+    onAddPlayer: () => onCompleteStep('add-new-player'),
+    onContinueWithSetup: () => onCompleteStep('survey-setup'),
+    onBackToTeam: () => onCompleteStep('team-setup'),
+
+    onPlayerFirstNameChange: setter('playerFirstName'),
+    onPlayerLastNameChange: setter('playerLastName'),
+    onPlayerPhoneChange: setter('playerPhone'),
+    onPlayerNumberChange: setter('playerNumber'),
+    onPlayerSendSurveysChange: setter('playerSendSurveys'),
+    onPlayerEnableAnnouncementsChange: setter('playerEnableAnnouncements'),
+    /** The form keeps what was typed until the server has the player. */
+    async onAddNewPlayer() {
+      if (!state.playerFirstName.trim() && !state.playerLastName.trim()) return notify('Please enter a name.');
+      const player: SetupPlayerRecord = {
+        firstName: state.playerFirstName,
+        lastName: state.playerLastName,
+        cellPhone: state.playerPhone,
+        playerNumber: state.playerNumber,
+        surveysEnabled: state.playerSendSurveys,
+        announcementsEnabled: state.playerEnableAnnouncements,
+        coachId,
+        teamId: state.teamId ?? '',
+      };
+      try {
+        if (!(await Player.addPlayer(player))) return notify('The player could not be added.');
+        change({ players: [...state.players, player], ...emptyPlayer, nextStep: 'team-setup' });
+      } catch (error) {
+        console.error(error);
+        notify(reasonOf(error));
+      }
+    },
+
+    onSetupSurveysNow: () => onCompleteStep('set-survey-times'),
+    onSetupSurveysLater: () => onCompleteStep('setup-complete'),
+    onWellnessSurveyDeliveryTimeChange: setter('wellnessSurveyDeliveryTime'),
+    onRPESurveyDeliveryTimeChange: setter('rpeSurveyDeliveryTime'),
+    onSetupReportSettingsNow: () => onCompleteStep('set-report-settings'),
+
+    onEnableDailyReportSendingToggle: setter('enableDailyReportSending'),
+    onEnableWeeklyReportSendingToggle: setter('enableWeeklyReportSending'),
+    onEnableBiometricReportSendingToggle: setter('enableBiometricReportSending'),
+    onDailyReportTimeOfDayChange: setter('dailyReportTimeOfDay'),
+    onDailyReportTimeOfDayClear: () => change({ dailyReportTimeOfDay: null }),
+    onWeeklyReportTimeOfDayChange: setter('weeklyReportTimeOfDay'),
+    onWeeklyReportTimeOfDayClear: () => change({ weeklyReportTimeOfDay: null }),
+    onBiometricReportTimeOfDayChange: setter('biometricReportTimeOfDay'),
+    onBiometricReportTimeOfDayClear: () => change({ biometricReportTimeOfDay: null }),
+    onDayOfWeekChange: setter('dayOfWeek'),
+    onTypeOfReportChange: setter('typeOfBiometricReport'),
+
+    /** Each request may be repeated, so that a second try stores nothing twice. */
+    async onCompleteSetup() {
+      const teamId = state.teamId ?? '';
+      try {
+        const { wellnessSurveyId, rpeSurveyId } = state.wellnessSurveyId ? state : await surveysOfTeam(teamId);
+        if (!wellnessSurveyId || !rpeSurveyId) return notify(unreachable);
+        const sendAt = (surveyId: string, time: Date) =>
+          Survey.updateSurveyDeliveryTimes({
+            surveyId,
+            ...surveyTimes(time),
+            enableAutoSend: true,
+            localTimeZone: deviceZone(),
+          });
+        const [reports] = await Promise.all([
+          Promise.all(reportsOf(state, coachId, teamId).map(ReportSendTimes.save)),
+          sendAt(wellnessSurveyId, state.wellnessSurveyDeliveryTime),
+          sendAt(rpeSurveyId, state.rpeSurveyDeliveryTime),
+        ]);
+        if (reports.includes(undefined)) return notify(unreachable);
+        onCompleteStep('setup-complete');
+      } catch (error) {
+        console.error(error);
+        notify(reasonOf(error));
+      }
+    },
+    onGetStarted() {
+      header.visible = true;
+      header.resetLeftIcon();
+      router.go(ROUTES.TEAM_SUMMARY);
+    },
+  };
+}
+
+interface SetupStepRecord {
+  view?: ComponentType<SetupStateRecord & SetupHandlers>;
+  /** Dresses the frame when the step begins. */
+  entered?: (state: SetupStateRecord, handlers: SetupHandlers) => void;
+}
+
+/** A secondary page with this title and nothing to tap beside it. */
+function bareHeader(title: string): void {
+  masterController.set({ isPrimaryView: false });
+  bottomNav.visible = false;
+  header.visible = true;
+  header.title = title;
+  header.removeLeftIcon();
+  header.changeRightIcon({});
+}
+
+const viewTable: Readonly<Record<StepKey, SetupStepRecord>> = {
+  loading: {},
+  'create-team': { view: CreateTeamView, entered: () => bareHeader('CREATE TEAM') },
+  'team-setup': { view: TeamSetupView, entered: ({ teamName }) => bareHeader(teamName) },
+  'add-new-player': {
+    view: AddNewPlayerView,
+    entered: (_, { onBackToTeam }) => {
+      bareHeader('ADD NEW PLAYER');
+      header.changeLeftIcon({ onTouchTap: onBackToTeam });
+    },
+  },
+  'survey-setup': { view: SetupSurveysView, entered: () => bareHeader('EDIT SURVEY') },
+  'set-survey-times': { view: SetSurveyTimesView },
+  'set-report-settings': {
+    view: SetReportSettingsView,
+    entered: () => {
+      header.title = 'REPORT SETTINGS';
+    },
+  },
+  'setup-complete': {
+    view: SetupCompleteView,
+    entered: () => {
+      masterController.set({ isPrimaryView: false });
+      bottomNav.visible = false;
+      header.visible = false;
+    },
+  },
+};
