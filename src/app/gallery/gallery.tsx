@@ -11,11 +11,11 @@ export type Examples = Readonly<Record<string, ReactNode>>;
 
 /** The gallery's pages. A new one is a file with its examples, and one line here. */
 const pages = {
-  charts: async () => (await import('./charts')).examples,
+  'report-charts': async () => (await import('./report-charts')).examples,
 };
 
 const wanted = location.search.slice(1);
-const name = wanted in pages ? (wanted as keyof typeof pages) : 'charts';
+const name = wanted in pages ? (wanted as keyof typeof pages) : 'report-charts';
 const loading = pages[name]();
 
 /** Every widget with made-up figures, for those who build them: `npm run dev`, then /gallery.html. */

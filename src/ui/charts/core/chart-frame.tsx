@@ -13,7 +13,8 @@ export interface Room {
 export interface FrameInputs {
   /** What the chart says, for those who don't see it. */
   summary: string;
-  height: number;
+  /** In px, or as what is drawn needs it. */
+  height: number | ((room: Pick<Room, 'width' | 'em'>) => number);
   /** What it takes where there is room: px or a CSS length. Without it all there is. */
   width?: number | string | undefined;
   id?: string | undefined;
@@ -43,19 +44,21 @@ export function ChartFrame({ summary, height, width, id, className = '', isActiv
     whenLettersAreHere(() => setRoom((known) => ({ ...known })));
     return () => observer.disconnect();
   }, []);
+  const own = typeof height === 'number' ? height : height(room);
   return (
-    <svg
-      ref={box}
-      id={id}
-      className={`chart ${className}`.trim()}
-      height={height}
-      viewBox={room.width > 0 ? `0 0 ${room.width} ${height}` : undefined}
-      preserveAspectRatio="xMinYMin meet"
-      style={{ maxWidth: width }}
-      role={isActive ? 'group' : 'img'}
-      aria-label={summary}
-    >
-      {room.width > 0 && children({ ...room, height })}
-    </svg>
+    <div className="chart-box" style={{ maxWidth: width }}>
+      <svg
+        ref={box}
+        id={id}
+        className={`chart ${className}`.trim()}
+        height={own}
+        viewBox={room.width > 0 ? `0 0 ${room.width} ${own}` : undefined}
+        preserveAspectRatio="xMinYMin meet"
+        role={isActive ? 'group' : 'img'}
+        aria-label={summary}
+      >
+        {room.width > 0 && children({ ...room, height: own })}
+      </svg>
+    </div>
   );
 }

@@ -29,16 +29,29 @@ export const widestOf = (texts: readonly string[], em: number): number =>
   Math.max(0, ...texts.map((text) => widthOf(text, em)));
 
 /** The labels of a row that have room: whoever would touch the one before gives way. None reaches over the edges. */
-export function fitting(labels: readonly PlacedLabel[], width: number, em: number): PlacedLabel[] {
+export function fitting(labels: readonly PlacedLabel[], [from, to]: readonly [number, number], em: number) {
   let end = Number.NEGATIVE_INFINITY;
   return labels.flatMap((label) => {
     const half = widthOf(label.text, em) / 2;
-    const x = Math.min(Math.max(label.x, half), width - half);
+    const x = Math.min(Math.max(label.x, from + half), to - half);
     if (!label.text || x - half < end + em / 4) return [];
     end = x + half;
     return [{ ...label, x }];
   });
 }
+
+/** The same for labels that are turned: they need little room beside each other, and reach to the left below their place. */
+export function turned(labels: readonly PlacedLabel[], degrees: number, em: number): PlacedLabel[] {
+  const angle = (Math.abs(degrees) * Math.PI) / 180;
+  let last = Number.NEGATIVE_INFINITY;
+  return labels.flatMap((label) => {
+    if (!label.text || label.x - last < (1.1 * em) / Math.sin(angle)) return [];
+    last = label.x;
+    return [{ ...label, text: shortened(label.text, Math.min(longestName, (label.x + em) / Math.cos(angle)), em) }];
+  });
+}
+
+const longestName = 110;
 
 /** Cuts a name that is longer than there is room for. */
 export function shortened(text: string, room: number, em: number): string {

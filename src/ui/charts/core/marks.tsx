@@ -1,25 +1,40 @@
 import { Bar, LinePath } from '@visx/shape';
-import type { Placed } from './plot';
+import type { Placed } from './layout';
 
 export interface BarMark {
   at: number;
   value: number;
   color: string;
+  /** Where it begins, when it stands on another. */
+  from?: number;
 }
 
-/** One bar a place, up or down from zero. */
-export const Bars = ({ plot: { x, y, bar }, bars }: { plot: Placed; bars: readonly BarMark[] }) =>
-  bars.map(({ at, value, color }) => (
+interface BarsInputs {
+  plot: Placed;
+  bars: readonly BarMark[];
+  /** Which of how many bars that share a place. */
+  share?: readonly [index: number, of: number];
+  /** Reads the scale at the right. */
+  isRight?: boolean;
+}
+
+/** Bars up or down from zero. */
+export function Bars({ plot: { x, y, rightY, bar }, bars, share: [index, of] = [0, 1], isRight }: BarsInputs) {
+  const place = isRight ? rightY : y;
+  const width = bar / of;
+  const gap = of > 1 && width > 4 ? 1 : 0;
+  return bars.map(({ at, value, color, from = 0 }) => (
     <Bar
       key={at}
-      x={x(at) - bar / 2}
-      y={Math.min(y(value), y(0))}
-      width={bar}
-      height={Math.abs(y(value) - y(0))}
-      rx={Math.min(4, bar / 5)}
+      x={x(at) - bar / 2 + index * width}
+      y={Math.min(place(from), place(from + value))}
+      width={width - gap}
+      height={Math.abs(place(from) - place(from + value))}
+      rx={Math.min(4, width / 5)}
       fill={color}
     />
   ));
+}
 
 export interface LinePoint {
   at: number;

@@ -44,3 +44,7 @@ export function summaryOf(name: string, points: readonly { label: string; value:
 }
 
 const readable = (value: number) => String(Number(value.toFixed(2)));
+
+/** The points of a line, or the bars of a combined chart, at their positions. */
+export const pointsOf = (values: readonly ChartPointRecord[]) =>
+  values.map(({ x, y, value }, index) => ({ at: x ?? index, value: y ?? value ?? undefined }));

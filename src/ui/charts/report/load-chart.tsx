@@ -1,12 +1,13 @@
 import GameIcon from '@mui/icons-material/ConfirmationNumber';
 import { memo, type ReactNode, useState } from 'react';
-import { colors } from '../colors';
-import { Either } from '../kit/choices';
-import { ChartFrame } from './core/chart-frame';
-import { widestOf } from './core/labels';
-import { Bars, Line } from './core/marks';
-import { Plot, ticksBetween } from './core/plot';
-import { type ChartPointRecord, type ChartSeriesRecord, loadColor, summaryOf, toneOf } from './core/series';
+import { colors } from '../../colors';
+import { Either } from '../../kit/choices';
+import { ChartFrame } from '../core/chart-frame';
+import { widestOf } from '../core/labels';
+import { Bars, Line } from '../core/marks';
+import { Plot } from '../core/plot';
+import { ticksBetween } from '../core/ranges';
+import { type ChartPointRecord, type ChartSeriesRecord, loadColor, summaryOf, toneOf } from '../core/series';
 import './load-chart.css';
 
 interface LoadGraphInputs {
@@ -69,7 +70,7 @@ export const ReportAcuteChronicLoadGraph = memo(function ReportAcuteChronicLoadG
                 title: 'Load',
                 zero: '#00f',
               }}
-              figures={bars.map(({ at, value }) => ({ at, text: loadText(value) }))}
+              figures={[{ labels: bars.map(({ at, value }) => ({ at, text: loadText(value) })) }]}
             >
               {(plot) => (
                 <>

@@ -1,0 +1,156 @@
+import { scaleBand, scaleLinear } from '@visx/scale';
+import type { Room } from './chart-frame';
+import { fitting, type Label, type PlacedLabel, turned, widestOf, widthOf } from './labels';
+
+export interface ValueAxis {
+  /** From the lowest to the highest value that has room. */
+  range: readonly [number, number];
+  ticks: readonly number[];
+  text?: (value: number) => string;
+  title?: string | undefined;
+  /** The colour of the line at zero. */
+  zero?: string;
+}
+
+export interface PositionAxis {
+  /** Where bars stand side by side, or from where to where lines run. */
+  places: readonly number[] | { from: number; to: number };
+  labels: readonly Label[];
+  title?: string | undefined;
+  /** Degrees by which names turn that are too long to stand side by side. Dates and times stay flat. */
+  turn?: number | undefined;
+  /** Its labels take no room. */
+  isHidden?: boolean;
+}
+
+export interface FigureRow {
+  labels: readonly Label[];
+  /** The colour of its series, where a chart has several. */
+  color?: string | undefined;
+}
+
+export interface LayoutInputs {
+  room: Room;
+  positions: PositionAxis;
+  values: ValueAxis;
+  /** A second scale, at the right. */
+  rightValues?: ValueAxis | undefined;
+  /** Rows of figures below the bars, over their labels. */
+  figures?: readonly FigureRow[] | undefined;
+  /** Free space over the highest value. */
+  headroom?: number;
+}
+
+type ValueScale = ReturnType<typeof scaleLinear<number>>;
+
+/** Where things are in a plot, in px. */
+export interface Placed {
+  x: (at: number) => number;
+  y: ValueScale;
+  rightY: ValueScale;
+  /** How wide a bar is. */
+  bar: number;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+interface Row {
+  /** The line on which its letters stand. */
+  line: number;
+  title: string;
+  labels: readonly PlacedLabel[];
+  color?: string | undefined;
+}
+
+export interface Layout {
+  plot: Placed;
+  /** Over the two value axes. */
+  titles: { left: string; right: string };
+  figures: readonly Row[];
+  /** Below the figures. */
+  names: Row;
+  /** By how many degrees the names are turned. */
+  turn: number;
+}
+
+/** Longer texts are names. */
+const longestDate = 8;
+/** A longer title stands over its axis, not beside the row of figures. */
+const longestRowTitle = 60;
+/** Few bars stay bars in a wide window. */
+const widestBar = 64;
+/** What a row needs at its left to show the colour of its series. */
+const colorRoom = 20;
+
+/** Finds room for all that a chart shows. Where it gets narrow the labels give way, never bars or points. */
+export function layoutOf(inputs: LayoutInputs): Layout {
+  const { room, positions, values, rightValues, figures = [], headroom = 4 } = inputs;
+  const { width, height, em } = room;
+  const row = Math.round(1.5 * em);
+  const title = values.title ?? '';
+  const isBeside = figures.length === 1 && widthOf(title, em) < longestRowTitle;
+  const figureTitle = isBeside ? title : '';
+  const nameTitle = positions.isHidden ? '' : (positions.title ?? '');
+  const titles = { left: isBeside ? '' : title, right: rightValues?.title ?? '' };
+
+  const left = Math.max(
+    marginOf([...tickTexts(values), figureTitle, nameTitle], em),
+    figures.some(({ color }) => color) ? colorRoom : 0,
+  );
+  const right = width - (rightValues ? marginOf(tickTexts(rightValues), em) : 0);
+  const { x, bar } = scaleOf(positions.places, left, right);
+  const placed = (labels: readonly Label[]) =>
+    labels.map((label) => ({ ...label, x: x(label.at) })).filter((label) => Number.isFinite(label.x));
+  const fittingBeside = (labels: readonly PlacedLabel[], beside: string) =>
+    fitting(labels, [beside ? widthOf(beside, em) + em / 2 : 0, width], em);
+
+  const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
+  const flat = fittingBeside(all, nameTitle);
+  const areTurned = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
+  const turn = areTurned ? -Math.abs(positions.turn ?? 0) : 0;
+  const names = turn ? turned(all, turn, em) : flat;
+  const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
+  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(row, turn && depth + 1.2 * em));
+
+  const top = headroom + (titles.left || titles.right ? row : 0) + (values.ticks.length > 0 ? em / 3 : 0);
+  const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? 4 : 1);
+  const scaleTo = ({ range }: ValueAxis) => scaleLinear<number>({ domain: [...range], range: [bottom, top] });
+  const firstLine = bottom + 4 + em;
+  return {
+    plot: { x, y: scaleTo(values), rightY: scaleTo(rightValues ?? values), bar, left, right, top, bottom },
+    titles,
+    figures: figures.map(({ labels, color }, index) => ({
+      line: firstLine + index * row,
+      title: figureTitle,
+      labels: fittingBeside(placed(labels), figureTitle),
+      color,
+    })),
+    names: { line: firstLine + figures.length * row, title: nameTitle, labels: names },
+    turn,
+  };
+}
+
+const textsOf = (labels: readonly Label[]) => labels.map(({ text }) => text);
+
+export const tickTexts = ({ ticks, text = String }: ValueAxis) => ticks.map((tick) => text(tick));
+
+function marginOf(texts: readonly string[], em: number): number {
+  const widest = widestOf(texts, em);
+  return widest > 0 ? Math.ceil(widest) + 8 : 0;
+}
+
+function scaleOf(places: PositionAxis['places'], left: number, right: number): Pick<Placed, 'x' | 'bar'> {
+  if ('from' in places) {
+    const { from, to } = places;
+    // A single point stands in the middle.
+    const scale = scaleLinear<number>({ domain: from === to ? [from - 1, to + 1] : [from, to], range: [left, right] });
+    return { x: scale, bar: 0 };
+  }
+  const scale = scaleBand<number>({ domain: [...places], range: [left, right], padding: 0.3 });
+  return {
+    x: (at) => (scale(at) ?? Number.NaN) + scale.bandwidth() / 2,
+    bar: Math.min(widestBar, scale.bandwidth()),
+  };
+}
