@@ -1,3 +1,4 @@
+import { playerBiometricsMethods } from '../model/biometrics/player-biometrics.server';
 import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
 import { supportMethods } from '../model/messages/support.server';
 import { surveyCommentsMethods } from '../model/messages/survey-comments.server';
@@ -40,6 +41,7 @@ export const offer: EndpointOptions = {
     groupScoresMethods,
     orgMethods,
     otherCoachesMethods,
+    playerBiometricsMethods,
     playerDetailsMethods,
     playerMethods,
     playerScoresMethods,

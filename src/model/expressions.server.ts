@@ -7,6 +7,9 @@ export type Expression = string;
 /** A stored column by its name. */
 export const column = (name: string): Expression => `"${name.replaceAll('"', '""')}"`;
 
+/** A number as it stands in SQL, whatever a record holds in its place. */
+export const numeral = (value: number): Expression => `'${Number(value)}'::float8`;
+
 /** Conditions inside sums and averages, which both skip what is null. */
 export const MongoUtils = {
   /** Leaves zero and negative readings out of an average. */

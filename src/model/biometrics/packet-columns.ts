@@ -1,5 +1,8 @@
 import { muscles, type PlayerBiometricsDoc, positionFields } from './packet';
 
+export const zoneNames = ['One', 'Two', 'Three', 'Four', 'Five'] as const;
+export type ZoneName = (typeof zoneNames)[number];
+
 /**
  * Where each column of the packet table stands in a packet. What is summed, compared or looked for has a column; the rest
  * is kept as it came. A missing reading is null, never 0.
@@ -80,11 +83,8 @@ export const sentOnly: readonly PathIn<PlayerBiometricsDoc>[] = [
   'sessionId',
 ];
 
-type ZoneName = 'One' | 'Two' | 'Three' | 'Four' | 'Five';
-
 function zones<C extends string, P extends string>(column: C, path: P) {
-  const names = { One: 'one', Two: 'two', Three: 'three', Four: 'four', Five: 'five' } as const;
-  return Object.fromEntries(Object.entries(names).map(([name, zone]) => [column + name, `${path}.${zone}`])) as {
+  return Object.fromEntries(zoneNames.map((zone) => [column + zone, `${path}.${zone.toLowerCase()}`])) as {
     [N in ZoneName as `${C}${N}`]: `${P}.${Lowercase<N>}`;
   };
 }

@@ -3,7 +3,7 @@ import { dayLength } from '../../platform/time/spans';
 import { column, type Expression } from '../expressions.server';
 import { packetTable } from './packet-table.server';
 
-/** Which packets count: those for which all that is given holds. Name a session or players, by which they are found. */
+/** Which packets count: those for which all that is given holds. Name a session, players or transmitters, by which they are found. */
 export interface PacketSelection {
   /** By their stamp. `null` means those outside sessions. */
   teamSessionId?: string | null | undefined;
@@ -12,7 +12,8 @@ export interface PacketSelection {
   teamId?: string | undefined;
   /** `null` means those outside drills. */
   tagName?: string | null | undefined;
-  transmitterId?: string | undefined;
+  /** In place of players: whoever wore them. */
+  transmitterIds?: readonly string[] | undefined;
   /** By `reportTime`, both ends included. */
   from?: Date | undefined;
   to?: Date | undefined;
@@ -68,7 +69,7 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
   const grouping = keys.length > 0 ? `group by ${keys.map((_, index) => index + 1).join(', ')}` : '';
 
   const groups = new Map<string, { key: Record<string, string | number | null>; parts: unknown[][] }>();
-  for (const piece of await piecesOf(of)) {
+  for (const piece of await piecesOf(of, playersOfPiece(wanted.length))) {
     const { where, values } = conditionOf(piece);
     const rows = await query<Record<string, unknown>>(
       `select ${selected} from ${packetTable} where ${where} ${grouping}`,
@@ -91,25 +92,24 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
   }));
 }
 
-/** Players and days of one piece: some 50,000 packets of a hard week. */
-const piece = { players: 8, length: dayLength };
+/** How many players' day is one piece: of a few figures the database takes more packets in the same time. */
+const playersOfPiece = (figures: number): number => (figures > 20 ? 8 : 32);
 
-async function piecesOf(of: PacketSelection): Promise<PacketSelection[]> {
-  const playerIds = of.playerIds ?? (await playersIn(of));
-  const pieces: PacketSelection[] = [];
-  for (let first = 0; first < playerIds.length; first += piece.players) {
-    const some = { ...of, playerIds: playerIds.slice(first, first + piece.players) };
-    if (of.teamSessionId || !of.from || !of.to) {
-      pieces.push(some);
-      continue;
-    }
-    for (let start = of.from.getTime(); start <= of.to.getTime(); start += piece.length) {
-      const end = Math.min(of.to.getTime(), start + piece.length - 1);
-      pieces.push({ ...some, from: new Date(start), to: new Date(end) });
-    }
+async function piecesOf(of: PacketSelection, size: number): Promise<PacketSelection[]> {
+  const wearers = of.transmitterIds
+    ? inPieces(of.transmitterIds, size).map((transmitterIds) => ({ ...of, transmitterIds }))
+    : inPieces(of.playerIds ?? (await playersIn(of)), size).map((playerIds) => ({ ...of, playerIds }));
+  const { from, to } = of;
+  if (of.teamSessionId || !from || !to) return wearers;
+  const spans: { from: Date; to: Date }[] = [];
+  for (let start = from.getTime(); start <= to.getTime(); start += dayLength) {
+    spans.push({ from: new Date(start), to: new Date(Math.min(to.getTime(), start + dayLength - 1)) });
   }
-  return pieces;
+  return spans.flatMap((span) => wearers.map((some) => ({ ...some, ...span })));
 }
+
+const inPieces = (ids: readonly string[], size: number): string[][] =>
+  Array.from({ length: Math.ceil(ids.length / size) }, (_, index) => ids.slice(index * size, (index + 1) * size));
 
 async function playersIn(of: PacketSelection): Promise<string[]> {
   const { where, values } = conditionOf(of);
@@ -121,14 +121,16 @@ async function playersIn(of: PacketSelection): Promise<string[]> {
 }
 
 /** The selection as SQL, for whoever asks the table for something else than figures. */
-export function conditionOf({ playerIds, from, to, ...exact }: PacketSelection): { where: string; values: unknown[] } {
+export function conditionOf(of: PacketSelection): { where: string; values: unknown[] } {
+  const { teamSessionId, teamId, tagName, playerIds, transmitterIds, from, to } = of;
   const values: unknown[] = [];
   const given = (value: unknown) => `$${values.push(value)}`;
-  const conditions = Object.entries(exact).flatMap(([name, value]) => {
+  const conditions = Object.entries({ teamSessionId, teamId, tagName }).flatMap(([name, value]) => {
     if (value === undefined) return [];
     return value === null ? `${column(name)} is null` : `${column(name)} = ${given(value)}`;
   });
   if (playerIds) conditions.push(`"playerId" = any(${given(playerIds)}::text[])`);
+  if (transmitterIds) conditions.push(`"transmitterId" = any(${given(transmitterIds)}::text[])`);
   if (from) conditions.push(`"reportTime" >= ${given(from)}`);
   if (to) conditions.push(`"reportTime" <= ${given(to)}`);
   return { where: conditions.join(' and ') || 'true', values };

@@ -1,11 +1,13 @@
 import { column, type Expression } from '../expressions.server';
-import type { Muscle } from './packet';
-import type { Reading } from './packet-columns';
+import { type Reading, type ZoneName, zoneNames } from './packet-columns';
 
 /** What the figures of packets are made of, as SQL over one packet. */
 
 /** Without a reading the transmitter says 0, which is left out of means and extremes. */
 export const present = (reading: Reading): Expression => `nullif(${column(reading)}, 0)`;
+
+/** The report time in milliseconds since 1970. */
+export const reportMillis: Expression = '(extract(epoch from "reportTime") * 1000)::float8';
 
 /** How strong an acceleration or deceleration is, by its packet's average. */
 const strengths = {
@@ -44,5 +46,11 @@ export const wornInternalLoad = {
   sum: `case when "rightQuad" <> 0 then ${internalLoad.sum} end`,
 };
 
-export const muscleNamed = <M extends Muscle>(muscle: M) =>
-  `${muscle.charAt(0).toUpperCase()}${muscle.slice(1)}` as Capitalize<M>;
+type ZoneGroup = 'distanceZone' | 'speedZone' | 'jumpZone' | 'positiveAccelerationZone' | 'decelerationZone';
+
+/** A sum for each of a group's five zones, under the names of their columns. */
+export const zoneSums = <G extends ZoneGroup>(group: G) =>
+  Object.fromEntries(zoneNames.map((zone) => [`${group}${zone}`, { sum: column(`${group}${zone}`) }])) as Record<
+    `${G}${ZoneName}`,
+    { sum: Expression }
+  >;

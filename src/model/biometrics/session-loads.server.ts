@@ -1,6 +1,6 @@
 import { groupBy } from '../../platform/group-by';
 import { players } from '../roster/records.server';
-import { cadenceToSpeed } from './cadence';
+import { cadenceToSpeed, milesPerMetre } from './cadence';
 import { type PacketSelection, packetFigures } from './packet-figures.server';
 import { internalLoad, wornInternalLoad } from './readings.server';
 
@@ -52,8 +52,6 @@ export interface CadenceSpeedRecord {
   distance: number;
   speed: number;
 }
-
-export const milesPerMetre = 0.00062137;
 
 /** By player and drill, for players who have a curve of their own. The drill `null` is the time outside drills. */
 export async function cadenceSpeedsOf(

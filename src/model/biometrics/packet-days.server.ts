@@ -1,0 +1,133 @@
+import { callerId } from '../../platform/ddp/caller.server';
+import { groupBy } from '../../platform/group-by';
+import { query } from '../../platform/store/database.server';
+import { daysAgo } from '../../platform/time/spans';
+import { dayOf } from '../../platform/time/zones';
+import type { Expression } from '../expressions.server';
+import { administrator } from '../roster/access.server';
+import { players, teams } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
+import { TimeUtils } from '../roster/time-utils.server';
+import { dateOf, daysOf, type PlainDate, type Span, weekdayOf } from '../wellness/calendar';
+import { rounded } from '../wellness/statistics';
+import { packetFigures } from './packet-figures.server';
+import { packetTable } from './packet-table.server';
+
+/** Packets by the days on which they were measured. */
+
+export interface DayCountRecord {
+  _id: PlainDate & { transmitterId?: string };
+  numPackets: number;
+}
+
+/** Of one transmitter, by the server's calendar, the newest day first. */
+export async function getCountPerDay({ transmitterId }: { transmitterId: string }): Promise<DayCountRecord[]> {
+  const rows = await countedBy(86_400, transmitterId);
+  return rows.map(({ start, numPackets }) => ({ _id: dateOf(dayOf(start, 'UTC')), numPackets })).reverse();
+}
+
+/** Of all transmitters, by the calling administrator's calendar; nothing for anybody else. */
+export async function getCounterPerDayByTransmitter(): Promise<DayCountRecord[] | undefined> {
+  if (!(await administrator())) return undefined;
+  const zone = (await TimeUtils.getTimezone({ coachId: callerId() })) ?? 'UTC';
+  const counted: (DayCountRecord & { day: string; transmitterId: string })[] = [];
+  for (const transmitterId of await allTransmitters()) {
+    // No zone's day begins within a quarter of an hour.
+    const quarters = await countedBy(900, transmitterId);
+    for (const [day, parts] of groupBy(quarters, ({ start }) => dayOf(start, zone))) {
+      const numPackets = parts.reduce((sum, part) => sum + part.numPackets, 0);
+      counted.push({ _id: { ...dateOf(day), transmitterId }, numPackets, day, transmitterId });
+    }
+  }
+  return counted
+    .sort((a, b) => b.day.localeCompare(a.day) || (a.transmitterId < b.transmitterId ? -1 : 1))
+    .map(({ _id, numPackets }) => ({ _id, numPackets }));
+}
+
+const countedBy = (seconds: number, transmitterId: string): Promise<{ start: number; numPackets: number }[]> =>
+  query(
+    `select (floor(extract(epoch from "reportTime") / ${seconds}) * ${seconds * 1000})::float8 as start,
+            count(*)::int as "numPackets"
+     from ${packetTable} where "transmitterId" = $1 and "reportTime" is not null group by 1 order by 1`,
+    [transmitterId],
+  );
+
+/** Goes through the index from one to the next, and not through all their packets. */
+async function allTransmitters(): Promise<string[]> {
+  const next = `select min("transmitterId") from ${packetTable} where "transmitterId" >`;
+  const rows = await query<{ id: string }>(
+    `with recursive known as (
+       select (${next} '') as id union all select (${next} known.id) from known where known.id is not null
+     ) select id from known where id is not null`,
+  );
+  return rows.map(({ id }) => id);
+}
+
+/** A day on which players trained though no session was planned. */
+export interface MissingSessionDayRecord {
+  /** Such as "Tue Mar 5th". */
+  dateStr: string;
+  /** Such as "3/5/2019". */
+  dateMMDDYYYY: string;
+  /** The players themselves, as far as the caller sees them. */
+  numPlayers: string[];
+  /** The mean of all of them. */
+  traditionalPlayerLoad: number;
+}
+
+/** In hundredths. Less is a walk to the bus. */
+const leastLoad = 3000;
+
+export async function getDaysWithMissingSessions({
+  teamId,
+  startingFrom = daysAgo(7),
+}: {
+  teamId: string;
+  startingFrom?: Date;
+}): Promise<MissingSessionDayRecord[] | undefined> {
+  if (!(await teams.get(teamId))) return undefined;
+  const [roster, timezone, seen] = await Promise.all([
+    players.find({ teams: teamId }, { fields: { _id: 1 } }),
+    TimeUtils.getTimezone({ teamId }),
+    seenPlayers({ teamId }),
+  ]);
+  const span = { from: startingFrom, to: new Date(), zone: timezone ?? undefined };
+  const { dayKey, dayAt } = localDays(span);
+  const rows = await packetFigures({
+    of: { playerIds: roster.map(({ _id }) => _id), teamSessionId: null, ...span },
+    by: { playerId: '"playerId"', day: dayKey },
+    figures: { load: { sum: 'case when "hideData" is not true then "traditionalPlayerLoad" end' } },
+  });
+  const trained = rows.filter(({ figures }) => figures.load > leastLoad);
+  return [...groupBy(trained, ({ key }) => dayAt(key.day))]
+    .sort(([a], [b]) => b.localeCompare(a))
+    .map(([day, found]) => {
+      const { year, month, day: date } = dateOf(day);
+      const total = found.reduce((sum, { figures }) => sum + figures.load, 0);
+      return {
+        dateStr: `${weekdayOf(day)} ${monthOf(day)} ${date}${ordinals.get(numbers.select(date))}`,
+        dateMMDDYYYY: `${month}/${date}/${year}`,
+        numPlayers: found.map(({ key }) => String(key.playerId)).filter(seen.has),
+        traditionalPlayerLoad: rounded(total / found.length / 100, 2),
+      };
+    });
+}
+
+const monthOf = (day: string): string => new Date(day).toLocaleDateString('en-US', { month: 'short', timeZone: 'UTC' });
+
+const numbers = new Intl.PluralRules('en-US', { type: 'ordinal' });
+const ordinals = new Map([
+  ['one', 'st'],
+  ['two', 'nd'],
+  ['few', 'rd'],
+  ['other', 'th'],
+]);
+
+/** Groups packets by the days of the span, each with the clock of its own date. */
+export function localDays(span: Span): { dayKey: Expression; dayAt: (key: unknown) => string } {
+  const { days, starts } = daysOf(span);
+  return {
+    dayKey: `width_bucket(extract(epoch from "reportTime")::float8 * 1000, '{${starts.join(',')}}'::float8[])`,
+    dayAt: (key) => days[Number(key) - 1] ?? '',
+  };
+}

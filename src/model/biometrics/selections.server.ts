@@ -1,0 +1,82 @@
+import { z } from 'zod';
+import { optional } from '../../platform/ddp/arguments.server';
+import { Failure } from '../../platform/failure';
+import { dayLength } from '../../platform/time/spans';
+import { column, type Expression } from '../expressions.server';
+import { players } from '../roster/records.server';
+import { TimeUtils } from '../roster/time-utils.server';
+import type { PacketSelection } from './packet-figures.server';
+
+/** Whose packets of which time are meant. */
+export interface AskedPackets {
+  playerId?: string | undefined;
+  teamId?: string | undefined;
+  /** In place of the dates. */
+  teamSessionId?: string | null | undefined;
+  /** Without both dates it is the last week, today included. */
+  startDate?: Date | undefined;
+  endDate?: Date | undefined;
+}
+
+/** A given player goes before a given team, whose players on the roster are meant. */
+export async function selectionOf({
+  playerId,
+  teamId,
+  teamSessionId,
+  startDate,
+  endDate,
+}: AskedPackets): Promise<PacketSelection> {
+  const playerIds = playerId ? [playerId] : await idsOfPlayersIn(teamId);
+  if (teamSessionId) return { playerIds, teamSessionId };
+  if (startDate && endDate) return { playerIds, ...rangeOf(startDate, endDate) };
+  const whose = teamId ? { teamId } : { coachId: playerId && (await players.get(playerId))?.coach };
+  const lastWeek = await TimeUtils.getStartEndOfRangeForTimezone({ numDaysBack: 7, ...whose });
+  return { playerIds, from: lastWeek.startOfRangeDateObj, to: lastWeek.endOfRangeDateObj };
+}
+
+export const idsOfPlayersIn = async (teamId: string | undefined): Promise<string[]> =>
+  teamId ? (await players.find({ teams: teamId }, { fields: { _id: 1 } })).map(({ _id }) => _id) : [];
+
+/** Longer ones would keep the database busy for nothing. */
+const longestRange = 4 * 366 * dayLength;
+
+export function rangeOf(from: Date, to: Date): { from: Date; to: Date } {
+  if (to.getTime() - from.getTime() <= longestRange) return { from, to };
+  throw new Failure('range-too-long', 'Ask for a few years at most');
+}
+
+/** By what figures can be asked for. Names come from outside, so no other than these reach the database. */
+const groupColumns = {
+  $playerId: 'playerId',
+  $transmitterId: 'transmitterId',
+  $teamId: 'teamId',
+  $gatewayName: 'gatewayName',
+  '$tag.teamSessionId': 'teamSessionId',
+  '$tag.teamSessionType': 'teamSessionType',
+  '$tag.tagId': 'tagId',
+  '$tag.tagName': 'tagName',
+  '$tag.tagSequence': 'tagSequence',
+} as const;
+
+type GroupColumn = keyof typeof groupColumns;
+
+/** One of the columns, or several under names of the caller's choice. None makes one row of everything. */
+export type GroupBy = GroupColumn | Readonly<Record<string, GroupColumn>> | null | undefined;
+
+const groupColumn = z.enum(Object.keys(groupColumns) as [GroupColumn]);
+
+/** The argument of a method. */
+export const groupBy = optional(z.union([groupColumn, z.record(z.string().regex(/^\w{1,50}$/), groupColumn)]));
+
+type Key = Record<string, string | number | null>;
+
+/** What groups the packets in SQL, and how the key of a row reads then. */
+export function groupingOf(by: GroupBy): {
+  by: Record<string, Expression>;
+  idOf: (key: Key) => string | number | Key | null;
+} {
+  if (!by) return { by: {}, idOf: () => null };
+  if (typeof by === 'string') return { by: { key: column(groupColumns[by]) }, idOf: ({ key = null }) => key };
+  const named = Object.entries(by).map(([name, path]) => [name, column(groupColumns[path])]);
+  return { by: Object.fromEntries(named), idOf: (key) => key };
+}

@@ -1,0 +1,106 @@
+import { log } from '../../platform/log.server';
+import { matcher } from '../../platform/store/documents';
+import { toText } from '../../platform/values';
+import { callingUser, openPlayers } from '../roster/access.server';
+import { players } from '../roster/records.server';
+import { type IncomingPacket, junkTime, packetFrom } from './incoming.server';
+import { insertPackets, type NewPacket } from './packet-table.server';
+
+/**
+ * How packets get into the store: phones and gateways send them until the server says that it has them, so every packet
+ * is answered, also one that came before and one that nobody can use.
+ */
+export interface HeldPacket {
+  clientId: unknown;
+  transmitterId: unknown;
+}
+
+export async function storePacketsArrayFromApp({
+  newPackets,
+}: {
+  newPackets: readonly unknown[];
+}): Promise<HeldPacket[]> {
+  const usable: IncomingPacket[] = [];
+  for (const sent of newPackets) {
+    const packet = packetFrom(sent);
+    if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
+    else if (packet.totalTime !== junkTime) usable.push(packet);
+  }
+  await store(usable);
+  return newPackets.map(heldAs);
+}
+
+const heldAs = (sent: unknown): HeldPacket => {
+  const { clientId = null, transmitterId = null } = (sent ?? {}) as Partial<HeldPacket>;
+  return { clientId, transmitterId };
+};
+
+interface OlderPacket {
+  /** Who moved, in place of the transmitter's wearer. */
+  playerId?: string | undefined;
+  packet: unknown;
+}
+
+/** What an older phone sends, which builds packets of its own: they say little, and nothing of when. */
+export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderPacket) {
+  const packet = packetFrom(sent);
+  if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
+  else if (packet.totalTime !== junkTime) {
+    const { speed, distance, jumps, acceleration, processedAt, totalTime, clientId, bufferLength } = packet;
+    const { transmitterId, gatewayName } = packet;
+    const moved = { speed, distance, jumps, acceleration, processedAt, totalTime, clientId, bufferLength };
+    await store([{ ...moved, transmitterId, gatewayName, playerId: playerId ?? packet.playerId }]);
+  }
+  const { clientId } = heldAs(sent);
+  return { _id: clientId, clientId };
+}
+
+async function store(packets: readonly IncomingPacket[]): Promise<void> {
+  const wearerOf = await wearersOf(packets);
+  const storedAt = new Date();
+  const attributed = packets.map(({ playerId: _named, ...packet }, index): NewPacket => {
+    const playerId = wearerOf(packets[index]);
+    return { ...packet, ...(playerId && { playerId }), storedAt };
+  });
+  const fresh = new Set(await insertPackets(attributed));
+  const accepted = attributed.filter(({ clientId }) => fresh.delete(clientId));
+  if (accepted.length > 0) tell(accepted);
+}
+
+/**
+ * Who wore the transmitter of a packet. A player whom the packet names counts only where the caller may see it; of two
+ * who have the same transmitter, the caller's own goes first.
+ */
+async function wearersOf(packets: readonly IncomingPacket[]): Promise<(packet?: IncomingPacket) => string | undefined> {
+  const named = packets.flatMap(({ playerId }) => playerId ?? []);
+  const worn = packets.flatMap(({ transmitterId }) => transmitterId ?? []);
+  const [user, found] = await Promise.all([
+    callingUser(),
+    players.find({ $or: [{ _id: { $in: [...new Set(named)] } }, { transmitterId: { $in: [...new Set(worn)] } }] }),
+  ]);
+  const isSeen = matcher(await openPlayers(user));
+  const [seen, others] = [found.filter(isSeen), found.filter((player) => !isSeen(player))];
+  const bySeenId = new Map(seen.map(({ _id }) => [_id, _id]));
+  const byTransmitter = new Map([...others, ...seen].map(({ _id, transmitterId }) => [transmitterId || 'none', _id]));
+  return (packet) => bySeenId.get(packet?.playerId ?? '') ?? byTransmitter.get(packet?.transmitterId ?? '');
+}
+
+type PacketListener = (packets: readonly NewPacket[]) => void;
+
+const listeners = new Set<PacketListener>();
+
+/** Hears packets as they are stored, each once, until the answered function is called. */
+export function hearPackets(listener: PacketListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+function tell(packets: readonly NewPacket[]): void {
+  for (const hear of listeners) {
+    try {
+      hear(packets);
+    } catch (error) {
+      log.error('Stored packets could not be passed on', error);
+    }
+  }
+}

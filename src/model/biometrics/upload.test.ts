@@ -1,0 +1,127 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import { players } from '../roster/records.server';
+import { insertPackets, packetsWhere } from './packet-table.server';
+import { playerBiometricsMethods } from './player-biometrics.server';
+import { cleanUpJunkPackets, fixBadReportTimesWithProcessedAt } from './upkeep.server';
+import { hearPackets } from './upload.server';
+
+const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });
+useStore();
+useClubs();
+beforeAll(() => players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-leo' } }));
+
+const reportTime = '2026-03-05T10:00:00.250Z';
+const upload = async (coach: string, ...newPackets: unknown[]) =>
+  (await (await clientOf(served.url(), coach)).call('storePacketsArrayFromApp', { newPackets })).result;
+const storedAs = async (clientId: string) => (await packetsWhere('"clientId" = $1', [clientId]))[0];
+
+test('a phone hears of every packet, and each is kept and passed on once', async () => {
+  const heard = vi.fn();
+  const stop = hearPackets((packets) => packets.map(({ clientId }) => heard(clientId)));
+  const packet = { clientId: 'first', transmitterId: 'tap-leo', reportTime, load: { traditionalPlayerLoad: 7 } };
+  const sent = [
+    packet,
+    { ...packet, clientId: 'second', load: null, heart: { bpm: Number.NaN } },
+    { ...packet, clientId: 'junk', totalTime: 65_535 },
+    { ...packet, clientId: 'odd', speed: { avgSpeed: 'fast' } },
+    { ...packet, clientId: 'endless', distance: { totalDistance: 1e300 } },
+    { transmitterId: 'tap-leo' },
+    null,
+  ];
+  const held = await upload('ann', ...sent);
+  expect(held).toEqual([
+    ...['first', 'second', 'junk', 'odd', 'endless', null].map((clientId) => ({ clientId, transmitterId: 'tap-leo' })),
+    { clientId: null, transmitterId: null },
+  ]);
+  // Phones mend their clocks: what was sent before is the same packet at another time, too.
+  expect(await upload('ann', ...sent, { ...packet, reportTime: new Date() })).toHaveLength(8);
+  stop();
+  expect(heard.mock.calls.flat()).toEqual(['first', 'second']);
+  expect(await packetsWhere('true order by "clientId"', [])).toEqual([
+    expect.objectContaining({ ...packet, reportTime: new Date(reportTime), playerId: 'leo' }),
+    {
+      _id: 'second',
+      clientId: 'second',
+      transmitterId: 'tap-leo',
+      playerId: 'leo',
+      reportTime: new Date(reportTime),
+      storedAt: expect.any(Date),
+    },
+  ]);
+});
+
+test('whose a packet is, and of which session, is not for its sender to say', async () => {
+  const foreign = { teamId: 'dogs', tag: { teamSessionId: 'x' }, hideData: true, storedAt: new Date(0), other: 1 };
+  const packet = { transmitterId: 'tap-lea', reportTime, ...foreign };
+  await upload(
+    'ann',
+    { ...packet, clientId: 'named', playerId: 'kit' },
+    { ...packet, clientId: 'foreign', playerId: 'rex' },
+    { ...packet, clientId: 'nobody', transmitterId: 'lost' },
+  );
+  await upload('bob', { ...packet, clientId: 'own', transmitterId: 'tap-leo' });
+  const { storedAt, ...named } = (await storedAs('named')) ?? {};
+  expect(named).toEqual({
+    _id: 'named',
+    clientId: 'named',
+    transmitterId: 'tap-lea',
+    playerId: 'kit',
+    reportTime: new Date(reportTime),
+  });
+  expect(Date.now() - Number(storedAt)).toBeLessThan(60_000);
+  expect((await storedAs('foreign'))?.playerId).toBe('lea');
+  expect((await storedAs('nobody'))?.playerId).toBeUndefined();
+  expect((await storedAs('own'))?.playerId).toBe('rex');
+
+  const stranger = await WireClient.connect(served.url());
+  const refused = await stranger.call('storePacketsArrayFromApp', { newPackets: [{ ...packet, clientId: 'refused' }] });
+  expect([refused.result, await storedAs('refused')]).toEqual([undefined, undefined]);
+});
+
+test('a transmitter that lost its clock gets the time of the phone, at once and at every start', async () => {
+  const processedAt = new Date('2026-03-05T10:00:01Z');
+  const lost = { reportTime: new Date(5000), dateStamp: new Date(5000), processedAt, transmitterId: 'tap-lea' };
+  await upload('ann', { ...lost, clientId: 'late' });
+  const stored = { ...lost, storedAt: new Date() };
+  await insertPackets([
+    { ...stored, clientId: 'older' },
+    { ...stored, clientId: 'hopeless', processedAt: new Date(6000) },
+    { ...stored, clientId: 'older junk', totalTime: 65_535 },
+  ]);
+  await cleanUpJunkPackets();
+  await fixBadReportTimesWithProcessedAt();
+  for (const clientId of ['late', 'older']) {
+    expect(await storedAs(clientId)).toMatchObject({ reportTime: processedAt, dateStamp: new Date(5000) });
+  }
+  expect((await storedAs('hopeless'))?.reportTime).toEqual(new Date(5000));
+  expect(await storedAs('older junk')).toBeUndefined();
+});
+
+test('the packets of older phones say no time, and come once too', async () => {
+  const phone = await clientOf(served.url(), 'ann');
+  const packet = {
+    clientId: 'old',
+    reportTime,
+    speed: { avgSpeed: 3 },
+    load: { traditionalPlayerLoad: 5 },
+    totalTime: 2000,
+  };
+  for (let time = 0; time < 2; time++) {
+    const { result } = await phone.call('storeNewBiometricPacket', { playerId: 'leo', packet });
+    expect(result).toEqual({ _id: 'old', clientId: 'old' });
+  }
+  expect(await storedAs('old')).toEqual({
+    _id: 'old',
+    clientId: 'old',
+    playerId: 'leo',
+    speed: { avgSpeed: 3 },
+    totalTime: 2000,
+    storedAt: expect.any(Date),
+  });
+  const refused = await phone.call('storeNewBiometricPacket', { playerId: 'rex', packet: { clientId: 'no' } });
+  expect([refused.result, await storedAs('no')]).toEqual([undefined, undefined]);
+});
