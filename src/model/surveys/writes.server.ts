@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { date, id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { directWrites } from '../../platform/ddp/direct-writes.server';
@@ -17,7 +17,9 @@ import type { SurveyDoc } from './surveys';
 
 /** Fields of the player's record are named after surveys, so an id has no dots, nor is it `__proto__`. */
 const surveyId = id.regex(/^[a-zA-Z0-9]+$/);
-const survey = z.looseObject({ title: text, questions: ids, coach: id, teamId: optional(id), ...allSettings });
+const madeBy = { created: optional(date), createdBy: optional(id), updated: optional(date), updatedBy: optional(id) };
+const surveyFields = { title: text, questions: ids, coach: id, teamId: optional(id), ...allSettings, ...madeBy };
+const survey = z.strictObject(surveyFields);
 
 /** The caller coaches the team, and the survey is the head coach's. */
 async function wellPlaced(doc: SurveyDoc): Promise<boolean> {
@@ -39,10 +41,14 @@ const denied = () => new Failure(403, 'Access denied');
 
 export const surveyWrites = {
   ...directWrites(surveys, {
-    update: async (before, after) => {
-      if (!survey.safeParse(after).success || !(await wellPlaced(before)) || !(await wellPlaced(after))) return false;
-      const added = after.questions.filter((id) => !before.questions.includes(id));
-      return mayList(added, after._id);
+    fields: surveyFields,
+    update: {
+      of: wellPlaced,
+      to: async (before, after) => {
+        const listed = new Set(before.questions);
+        const added = after.questions.filter((id) => !listed.has(id));
+        return (await wellPlaced(after)) && mayList(added, after._id);
+      },
     },
     remove: async (doc) => (await openToCaller([doc])).length > 0,
   }),
@@ -51,15 +57,13 @@ export const surveyWrites = {
   }),
 };
 
-const question = z.looseObject(questionFields);
-
 export const questionWrites = directWrites(questions, {
+  fields: { ...questionFields, ...madeBy },
   insert: async (doc) =>
-    signedIn() &&
-    question.safeParse(doc).success &&
-    doc.createdBy === callerId() &&
-    (await surveys.count({ questions: doc._id })) === 0,
-  update: (before, after) =>
-    question.safeParse(after).success && before.createdBy === after.createdBy && mayChangeQuestion(after._id),
+    signedIn() && doc.createdBy === callerId() && (await surveys.count({ questions: doc._id })) === 0,
+  update: {
+    of: ({ _id }) => mayChangeQuestion(_id),
+    to: (before, after) => before.createdBy === after.createdBy,
+  },
   remove: ({ _id }) => mayChangeQuestion(_id),
 });

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { isPlain } from '../store/documents';
 
 /** The kinds of value that methods take. Every text and list has a bound, so that no call can hold up the server. */
 export const id = z.string().min(1).max(200);
@@ -13,5 +14,11 @@ export const ids = z.array(id).max(10_000);
 /** A value that the caller may leave out. `undefined` in a list of arguments crosses the wire as `null`. */
 export const optional = <S extends z.ZodType>(schema: S) => schema.nullish().transform((value) => value ?? undefined);
 
-/** Which fields of a document are wanted. */
-export const fieldList = z.record(z.string().regex(/^[^$]+$/), z.union([z.literal(0), z.literal(1)]));
+/** Which fields of a document are wanted: some dozens of names, so that no document is searched for thousands. */
+export const fieldList = z.custom<Record<string, 0 | 1>>((value) => {
+  if (!isPlain(value)) return false;
+  const names = Object.keys(value);
+  return names.length <= 50 && names.every((name) => /^[^$]{1,100}$/.test(name) && isShown(value[name]));
+});
+
+const isShown = (value: unknown) => value === 0 || value === 1;

@@ -8,8 +8,8 @@ import { longestFrame } from './messages';
 export interface Limits {
   /** Bytes of one message that it sends. */
   frame: number;
-  /** Bytes that wait for it because it reads too slowly: far more than a page loads, also over a poor network. */
-  unsent: number;
+  /** Bytes kept for what it asks, and for what it has yet to read: far more than a page needs, also over a poor network. */
+  held: number;
   messagesPerSecond: number;
   /** Milliseconds between two questions whether it is still there. */
   heartbeat: number;
@@ -17,10 +17,9 @@ export interface Limits {
   unanswered: { idle: number; reading: number };
 }
 
-const mega = 1024 * 1024;
 export const usualLimits: Limits = {
   frame: longestFrame,
-  unsent: 128 * mega,
+  held: 64 * 1024 * 1024,
   messagesPerSecond: 5000,
   heartbeat: 25_000,
   unanswered: { idle: 1, reading: 12 },
@@ -29,8 +28,12 @@ export const usualLimits: Limits = {
 /** A client's socket, and the limits that it keeps to. There may be thousands: each costs little while nothing happens. */
 export class Client {
   readonly connection: Connection;
+  /** Hears how much it has sent. */
+  onBytes: (bytes: number) => void = () => {};
   /** Messages of this second. */
   private received = 0;
+  /** Bytes that came after a pause had begun. */
+  private late = 0;
   /** Questions since it was last heard. */
   private unanswered = 0;
 
@@ -48,8 +51,13 @@ export class Client {
     socket.on('error', () => {});
   }
 
+  /** Bytes that are kept for it. */
+  get held(): number {
+    return this.connection.held + this.socket.bufferedAmount + unfinished(this.socket);
+  }
+
   send(text: string): void {
-    if (this.socket.bufferedAmount > this.limits.unsent) return this.drop('reads too slowly');
+    if (this.socket.bufferedAmount > this.limits.held) return this.drop('reads too slowly');
     if (!this.isOpen) return;
     this.sendTogether();
     this.socket.send(text);
@@ -66,12 +74,22 @@ export class Client {
     this.socket.terminate();
   }
 
-  startSecond(): void {
+  /** Leaves what it sends where it is, until a second in which it may go on. */
+  pause(): void {
+    if (this.socket.isPaused) return;
+    this.late = 0;
+    this.socket.pause();
+  }
+
+  startSecond(mayGoOn: boolean): void {
     this.received = 0;
+    if (mayGoOn && this.socket.isPaused) this.socket.resume();
   }
 
   /** Asks whether it is still there, or gives it up when it has left too many questions open. */
   ask(): void {
+    // Its answer would not be heard.
+    if (this.socket.isPaused) return;
     const { idle, reading } = this.limits.unanswered;
     if (this.unanswered++ >= (this.socket.bufferedAmount > 0 ? reading : idle)) this.socket.terminate();
     else this.socket.ping();
@@ -87,8 +105,13 @@ export class Client {
 
   private receive(text: string): void {
     this.heard();
-    if (++this.received > this.limits.messagesPerSecond) this.drop('sends too many messages');
-    else if (this.isOpen) this.connection.receive(text);
+    this.onBytes(text.length);
+    if (++this.received > this.limits.messagesPerSecond) return this.drop('sends too many messages');
+    // What was on its way is little, unless it was packed to become much.
+    if (this.socket.isPaused) this.late += text.length;
+    if (this.late > this.limits.frame) return this.drop('sends too much at once');
+    if (this.isOpen) this.connection.receive(text);
+    if (this.connection.held > this.limits.held) this.drop('asks for too much at once');
   }
 
   /** All that is sent in one turn of the event loop leaves as one packet. */
@@ -97,6 +120,14 @@ export class Client {
     this.stream.cork();
     process.nextTick(uncork, this.stream);
   }
+}
+
+/** Bytes of a message that isn't whole yet. The socket counts them, but has no name for them that is meant for others. */
+function unfinished(socket: WebSocket): number {
+  const receiver: unknown = Reflect.get(socket, '_receiver');
+  if (typeof receiver !== 'object' || receiver === null) return 0;
+  const { _bufferedBytes, _messageLength } = receiver as Record<string, unknown>;
+  return (Number(_bufferedBytes) || 0) + (Number(_messageLength) || 0);
 }
 
 function uncork(stream: Socket): void {

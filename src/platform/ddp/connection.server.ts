@@ -26,9 +26,11 @@ interface Socket {
   drop(reason: string): void;
 }
 
-/** More than any client of ours has waiting at a time. */
-const mostWaiting = 1000;
+/** More than any client of ours has under way at a time. */
+const mostCalls = 1000;
 const mostSubscriptions = 1000;
+/** So many times its text is what a subscription takes in memory, mostly for the ids that it asks for. */
+const costOfSubscription = 8;
 
 /** One client: its user, its subscriptions, and its calls, which run one after another in the order they came. */
 export class Connection implements Caller, Subscriber {
@@ -39,6 +41,8 @@ export class Connection implements Caller, Subscriber {
   private readonly subscriptions = new Map<string, Subscription>();
   private readonly always: Subscription[];
   private readonly turns = new Turns();
+  /** About as many bytes are kept for its subscriptions and for the calls that have not ended. */
+  held = 0;
   /** How many calls have begun and not ended. */
   private running = 0;
   private lastEnded: (() => void) | undefined;
@@ -49,7 +53,7 @@ export class Connection implements Caller, Subscriber {
     private readonly socket: Socket,
   ) {
     this.view = new View(socket);
-    this.always = offer.always.map((publication) => new Subscription(this, undefined, publication, []));
+    this.always = offer.always.map((publication) => new Subscription(this, undefined, publication, [], 0));
     for (const subscription of this.always) subscription.isReady = true;
   }
 
@@ -91,7 +95,7 @@ export class Connection implements Caller, Subscriber {
   /** Takes a frame. What is wrong with it is answered, and the link stays. */
   receive(text: string): void {
     try {
-      this.take(messageIn(text));
+      this.take(messageIn(text), text.length);
     } catch {
       this.malformed('Bad request');
     }
@@ -110,8 +114,8 @@ export class Connection implements Caller, Subscriber {
   /** The link is gone: what was subscribed is let go. Calls that are under way go on without their client. */
   closed(): Promise<void> {
     this.view.close();
-    for (const subscription of this.all()) subscription.stop();
-    this.subscriptions.clear();
+    for (const subscription of this.always) subscription.stop();
+    for (const [id, subscription] of this.subscriptions) this.forget(id, subscription);
     return this.finish();
   }
 
@@ -119,7 +123,7 @@ export class Connection implements Caller, Subscriber {
     return [...this.always, ...this.subscriptions.values()];
   }
 
-  private take(message: ClientMessage): void {
+  private take(message: ClientMessage, size: number): void {
     if (!this.connected && message.msg !== 'connect') return this.malformed('Must connect first', message);
     switch (message.msg) {
       case 'connect':
@@ -129,11 +133,13 @@ export class Connection implements Caller, Subscriber {
       case 'pong':
         return;
       case 'sub':
-        return isNamed(message, message.name) ? this.subscribe(message) : this.malformed('Bad request', message);
+        return isRequest(message, message.name)
+          ? this.subscribe(message, size)
+          : this.malformed('Bad request', message);
       case 'unsub':
-        return isNamed(message) ? this.unsubscribe(message.id) : this.malformed('Bad request', message);
+        return isText(message.id) ? this.unsubscribe(message.id) : this.malformed('Bad request', message);
       case 'method':
-        return isNamed(message, message.method) ? this.call(message) : this.malformed('Bad request', message);
+        return isRequest(message, message.method) ? this.call(message, size) : this.malformed('Bad request', message);
       default:
         return this.malformed('Bad request', message);
     }
@@ -150,14 +156,21 @@ export class Connection implements Caller, Subscriber {
     for (const subscription of this.always) void subscription.run();
   }
 
-  private subscribe({ id, name, params = [] }: ClientMessage & { msg: 'sub' }): void {
+  private subscribe({ id, name, params = [] }: ClientMessage & { msg: 'sub' }, size: number): void {
     if (this.subscriptions.has(id)) return;
     if (this.subscriptions.size >= mostSubscriptions) return this.socket.drop('holds too many subscriptions');
     const publication = this.offer.publications.get(name);
     try {
       if (!publication) throw new Failure(404, `Subscription '${name}' not found`);
-      const subscription = new Subscription(this, id, publication, publication.check(params));
+      const subscription = new Subscription(
+        this,
+        id,
+        publication,
+        publication.check(params),
+        costOfSubscription * size,
+      );
       this.subscriptions.set(id, subscription);
+      this.held += subscription.cost;
       // It begins in its turn, so that it sees what the calls before it have done, above all a login.
       this.turns.add(() => void this.begin(id, subscription));
     } catch (error) {
@@ -182,17 +195,19 @@ export class Connection implements Caller, Subscriber {
   private forget(id: string, subscription: Subscription): boolean {
     if (this.subscriptions.get(id) !== subscription) return false;
     this.subscriptions.delete(id);
+    this.held -= subscription.cost;
     subscription.stop();
     return true;
   }
 
-  private call(message: ClientMessage & { msg: 'method' }): void {
+  private call(message: ClientMessage & { msg: 'method' }, size: number): void {
     if (this.finished) return;
-    if (this.turns.length >= mostWaiting) return this.socket.drop('sends more calls than it waits for');
+    if (this.running + this.turns.length >= mostCalls) return this.socket.drop('sends more calls than it waits for');
     const method = this.offer.methods.get(message.method);
+    this.held += size;
     this.turns.add(() => {
-      if (!method?.unblock) this.turns.hold();
-      void runAs(this, () => this.run(message, method));
+      this.turns.hold();
+      void runAs(this, () => this.run(message, method, size));
     });
   }
 
@@ -200,21 +215,30 @@ export class Connection implements Caller, Subscriber {
   private async run(
     { id, method: name, params = [], again }: ClientMessage & { msg: 'method' },
     method: Callable<unknown> | undefined,
+    size: number,
   ): Promise<void> {
     this.running++;
+    let holdsUp = true;
+    const letNextBegin = () => {
+      if (holdsUp) this.turns.goOn();
+      holdsUp = false;
+    };
     try {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
       if (again && !method.again) throw new Failure('interrupted', 'The connection broke during the call');
       const args = method.check(params);
-      const result = (await method.may(...args)) ? await method.run(...args) : undefined;
+      const answer = (await method.may(...args)) ? method.run(...args) : undefined;
+      if (method.unblock) letNextBegin();
+      const result = await answer;
       this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }
-    if (!method?.unblock) this.turns.goOn();
+    letNextBegin();
     // The call is over when the client has seen everything that it changed.
     for (const subscription of this.all()) if (subscription.isReady) await subscription.settled();
     this.send({ msg: 'updated', methods: [id] });
+    this.held -= size;
     if (--this.running === 0) this.lastEnded?.();
   }
 
@@ -244,8 +268,10 @@ function harmlessValue(key: string, value: unknown): unknown {
   return typeof value === 'string' ? storableText(value) : value;
 }
 
-const isNamed = ({ id, params = [] }: { id: unknown; params?: unknown }, name: unknown = '') =>
-  typeof id === 'string' && typeof name === 'string' && Array.isArray(params);
+const isText = (value: unknown) => typeof value === 'string';
+
+const isRequest = ({ id, params = [] }: { id: unknown; params?: unknown }, name: unknown) =>
+  isText(id) && isText(name) && name !== '' && Array.isArray(params);
 
 /** A coded failure as it stands; of any other error the caller learns nothing, and its text is for the log. */
 function asWireError(error: unknown, where: string): WireError {

@@ -35,7 +35,7 @@ interface Row<S> {
 
 export interface Method<S, R> extends Row<S> {
   run: (...args: ArgumentsOf<S>) => R;
-  /** Lets the client's next call start before this one ends. */
+  /** Lets the client's next call begin as soon as this one has: before it ends. */
   unblock?: true;
   /** Running it twice does no harm: a client may send it again after the link broke. */
   again?: true;

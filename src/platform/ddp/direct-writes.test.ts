@@ -1,6 +1,7 @@
 import { when } from 'mobx';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
+import { z } from 'zod';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { newId } from '../ids';
@@ -12,21 +13,25 @@ import { Link } from './link.client';
 
 interface Wish extends Doc {
   size: number;
-  done?: boolean;
+  done?: boolean | null;
+  tags?: string[];
 }
 
 const wishes = collection<Wish>('wishes');
 const sealed = collection<Wish>('sealedWishes');
 
+const fields = { size: z.number(), done: z.boolean().nullish(), tags: z.array(z.string()).optional() };
+
 const served = useEndpoint({
   methods: [
     directWrites(wishes, {
+      fields,
       insert: ({ size }) => size < 10,
       // A wish never shrinks.
-      update: async (before, after) => before.size <= after.size,
+      update: { of: ({ size }) => size < 100, to: async (before, after) => before.size <= after.size },
       remove: ({ done }) => done === true,
     }),
-    directWrites(sealed, { insert: () => true }),
+    directWrites(sealed, { fields, insert: () => true }),
   ],
   publications: [publications({ wishes: { args: [], may: () => true, run: () => wishes.live() } })],
 });
@@ -48,8 +53,9 @@ test('a page writes where the rules allow it, and keeps the id that it chose', a
   const _id = newId();
   expect(await page.insert({ _id, size: 1 })).toBe(_id);
   expect(page.get(_id)).toEqual({ _id, size: 1 });
-  expect(await page.update(_id, { $inc: { size: 1 }, $set: { done: true } })).toBe(1);
-  expect(page.get(_id)).toEqual({ _id, size: 2, done: true });
+  expect(await page.update(_id, { $set: { size: 2, done: null, tags: ['a', 'b'] } })).toBe(1);
+  expect(await page.update(_id, { $set: { done: true }, $pull: { tags: 'a' } })).toBe(1);
+  expect(page.get(_id)).toEqual({ _id, size: 2, done: true, tags: ['b'] });
   expect([await page.remove(_id), await page.remove(_id), await page.update(_id, { $set: { size: 5 } })]).toEqual([
     1, 0, 0,
   ]);
@@ -85,13 +91,19 @@ test.each([
   ['more than the id', 'remove', [{ _id: 'a', size: 1 }]],
   ['a whole document for a modifier', 'update', [{ _id: 'a' }, { size: 2 }]],
   ['insert-or-update', 'update', [{ _id: 'a' }, { $set: { size: 2 } }, { upsert: true }]],
+  ['an operator that no page sends', 'update', [{ _id: 'a' }, { $pullAll: { tags: ['a'] } }]],
+  ['a pattern for a value', 'update', [{ _id: 'a' }, { $pull: { tags: { $regex: '(a+)+$' } } }]],
+  ['a field that no page writes', 'update', [{ _id: 'a' }, { $set: { owner: 'me' } }]],
+  ['a part of a field', 'update', [{ _id: 'a' }, { $set: { 'tags.9': 'a' } }]],
+  ['the same in a new document', 'insert', [{ size: 1, owner: 'me' }]],
+  ['one field changed in two ways', 'update', [{ _id: 'a' }, { $set: { tags: [] }, $pull: { tags: 'a' } }]],
 ])('%s is refused', async (_, write, params) => {
+  await wishes.upsert({ _id: 'a' }, { $set: { size: 1 } });
   await expect(link.call(`/wishes/${write}`, ...params)).rejects.toMatchObject({ error: 400 });
 });
 
-test('an operator that the store does not take is refused', async () => {
-  const _id = await wishes.insert({ size: 1 });
-  await expect(link.call('/wishes/update', { _id }, { $rename: { size: 'big' } })).rejects.toMatchObject({
-    error: 400,
-  });
+test('whoever may not change a document learns nothing from what it sends', async () => {
+  const _id = await wishes.insert({ size: 100 });
+  const impossible = { $set: { tags: [] }, $pull: { tags: 'a' } };
+  await expect(link.call('/wishes/update', { _id }, impossible)).rejects.toMatchObject(denied);
 });

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import type { IncomingMessage, Server } from 'node:http';
 import { WebSocketServer } from 'ws';
 import { Client, type Limits, usualLimits } from './client.server';
+import { Clients, type SharedLimits, usualSharedLimits } from './clients.server';
 import type { Offer } from './connection.server';
 import { callable, type Methods, type Publications } from './contract.server';
 
@@ -12,8 +13,10 @@ export interface EndpointOptions {
   always?: readonly Publications[string][];
   /** The address that a request comes from, which behind a proxy isn't the socket's. */
   addressOf?: (request: IncomingMessage) => string;
+  /** Whether the page that opens a link may do so. */
+  isOwnPage?: (request: IncomingMessage) => boolean;
   /** Other limits than the usual ones. */
-  limits?: Partial<Limits>;
+  limits?: Partial<Limits & SharedLimits>;
 }
 
 export interface Endpoint {
@@ -25,8 +28,9 @@ export interface Endpoint {
 
 /** Serves the wire at `/websocket` of an HTTP server. A client that goes over a limit is dropped; the others don't notice. */
 export function serveClients(server: Server, options: EndpointOptions): Endpoint {
-  const { addressOf = ({ socket }) => socket.remoteAddress ?? '' } = options;
-  const limits = { ...usualLimits, ...options.limits };
+  const { addressOf = ({ socket }) => socket.remoteAddress ?? '', isOwnPage = () => true } = options;
+  const limits = { ...usualLimits, ...usualSharedLimits, ...options.limits };
+  const clients = new Clients(limits);
   const offer: Offer = {
     methods: byName(options.methods, callable),
     publications: byName(options.publications, callable),
@@ -36,25 +40,26 @@ export function serveClients(server: Server, options: EndpointOptions): Endpoint
     server,
     path: '/websocket',
     maxPayload: limits.frame,
+    verifyClient: ({ req }, answer) => {
+      if (!isOwnPage(req)) answer(false, 403);
+      else answer(clients.hasRoomFor(addressOf(req)), 429);
+    },
     // Small messages aren't worth it, and keeping no dictionary between messages keeps idle links small.
     perMessageDeflate: { threshold: 2048, serverNoContextTakeover: true, clientNoContextTakeover: true },
   });
   // Errors of the HTTP server, which arrive here too, are told by whoever started it.
   sockets.on('error', () => {});
-  const clients = new Set<Client>();
 
   sockets.on('connection', (socket, request) => {
     const client = new Client(socket, request.socket, addressOf(request), offer, limits);
-    clients.add(client);
+    const remove = clients.add(client);
     socket.on('close', async () => {
       await client.connection.closed();
-      clients.delete(client);
+      remove();
     });
   });
 
-  const everySecond = setInterval(() => {
-    for (const client of clients) client.startSecond();
-  }, 1000);
+  const everySecond = setInterval(() => clients.startSecond(), 1000);
   const heartbeat = setInterval(() => {
     for (const client of clients) client.ask();
   }, limits.heartbeat);

@@ -57,7 +57,8 @@ const served = useEndpoint({
       },
       /** Notes when it begins and ends. */
       wait: { args: [text], may: anyone, run: wait },
-      waitAside: { args: [text], may: anyone, run: wait, unblock: true },
+      /** Its rule takes a while. */
+      waitAside: { args: [text], may: () => setTimeout(20, true), run: wait, unblock: true },
       order: { args: [], may: anyone, run: () => order.splice(0) },
       fail: {
         args: [text],
@@ -206,6 +207,8 @@ test('what is wrong with a message is answered, and the link stays', async () =>
     ['{"msg":"method","method":"order"}', 'Bad request'],
     ['{"msg":"method","id":"1","method":"order","params":{}}', 'Bad request'],
     ['{"msg":"sub","id":"1","name":null}', 'Bad request'],
+    ['{"msg":"sub","id":"1"}', 'Bad request'],
+    ['{"msg":"method","id":"1","method":""}', 'Bad request'],
     ['{"msg":"unsub"}', 'Bad request'],
     ['{"msg":"ping","id":"last"}'],
   ];

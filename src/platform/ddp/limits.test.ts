@@ -1,10 +1,11 @@
 import { once } from 'node:events';
 import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { z } from 'zod';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { log } from '../log.server';
-import { number } from './arguments.server';
-import { methods } from './contract.server';
+import { ids, number } from './arguments.server';
+import { methods, publications } from './contract.server';
 
 const anyone = () => true;
 let finished = 0;
@@ -13,6 +14,7 @@ const served = useEndpoint({
   methods: [
     methods({
       much: { args: [number], may: anyone, run: (length) => 'much '.repeat(length / 5) },
+      take: { args: [z.string()], may: anyone, run: () => true },
       slow: {
         args: [],
         may: anyone,
@@ -23,8 +25,17 @@ const served = useEndpoint({
       },
     }),
   ],
-  publications: [],
-  limits: { frame: 100_000, unsent: 1_000_000, messagesPerSecond: 500, heartbeat: 100 },
+  publications: [publications({ many: { args: [ids], may: anyone, run: () => [] } })],
+  limits: {
+    frame: 100_000,
+    held: 1_000_000,
+    heldByAll: 1_500_000,
+    linksOfNetwork: 30,
+    sentAtOnce: 500_000,
+    sentPerSecond: 500_000,
+    messagesPerSecond: 500,
+    heartbeat: 100,
+  },
 });
 
 const told = vi.spyOn(log, 'info').mockImplementation(() => {});
@@ -65,6 +76,51 @@ test('a client that floods the server is dropped', async () => {
   await once(client.socket, 'close');
   expect(told.mock.calls).toEqual([[expect.stringMatching(/it sends too many messages$/)]]);
   await isAnswered();
+});
+
+test('a client whose subscriptions take too much memory is dropped', async () => {
+  const client = await WireClient.connect(served.url());
+  const players = Array.from({ length: 3000 }, (_, index) => `player${index}`);
+  expect(await client.subscribe('0', 'many', players)).toMatchObject({ msg: 'ready' });
+  for (let id = 1; id < 5; id++) client.send({ msg: 'sub', id: `${id}`, name: 'many', params: [players] });
+  await once(client.socket, 'close');
+  expect(told.mock.calls).toEqual([[expect.stringMatching(/it asks for too much at once$/)]]);
+  await isAnswered();
+});
+
+test('of clients that hold too much together some go, though each keeps to its limit', async () => {
+  const clients = await Promise.all(Array.from({ length: 20 }, () => WireClient.connect(served.url())));
+  // Next to nothing on the way, and the rest never comes.
+  for (const { socket } of clients) socket.send('0'.repeat(90_000), { fin: false, compress: true });
+  await vi.waitFor(() => expect(told).toHaveBeenCalled(), { timeout: 3000 });
+  await setTimeout(50);
+  const open = clients.filter(({ socket }) => socket.readyState === socket.OPEN);
+  expect(open.length).toBe(16);
+  for (const { socket } of open) socket.terminate();
+  await isAnswered();
+});
+
+test('one network opens so many links and no more', async () => {
+  const clients = await Promise.all(Array.from({ length: 29 }, () => WireClient.connect(served.url())));
+  await expect(WireClient.connect(served.url())).rejects.toThrow('429');
+  for (const { socket } of clients) socket.terminate();
+  await vi.waitFor(async () => (await WireClient.connect(served.url())).socket.terminate());
+});
+
+test('who sends faster than the server takes it has to wait, and is answered', async () => {
+  const client = await WireClient.connect(served.url(), { perMessageDeflate: false });
+  const start = performance.now();
+  await Promise.all(Array.from({ length: 15 }, () => client.call('take', 'x'.repeat(90_000))));
+  expect(performance.now() - start).toBeGreaterThan(1000);
+  expect(told).not.toHaveBeenCalled();
+});
+
+test('small packets that unfold into much are not all taken', async () => {
+  const client = await WireClient.connect(served.url());
+  for (let id = 0; id < 50; id++)
+    client.send({ msg: 'method', id: `${id}`, method: 'take', params: ['x'.repeat(90_000)] });
+  await once(client.socket, 'close');
+  expect(told.mock.calls).toEqual([[expect.stringMatching(/it sends too much at once$/)]]);
 });
 
 test('a client that no longer answers is given up, and one that does is kept', async () => {

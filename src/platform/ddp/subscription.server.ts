@@ -37,6 +37,8 @@ export class Subscription {
     readonly id: string | undefined,
     readonly publication: Callable<PublicationAnswer>,
     private readonly args: unknown[],
+    /** The bytes that it takes in memory, about. */
+    readonly cost: number,
   ) {}
 
   /** Decides what the client gets. Fulfilled when it is there, or the failure is told. */

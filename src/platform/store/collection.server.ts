@@ -3,7 +3,7 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { fromText, isStorable, storableText, toText } from '../values';
 import type { Change } from './changes.server';
-import { changed, isDuplicate, query, transaction } from './database.server';
+import { changed, isDuplicate, isTooLong, query, transaction } from './database.server';
 import {
   arrange,
   type Doc,
@@ -113,10 +113,8 @@ export class Collection<T extends Doc> {
         `insert into "${this.name}" (_id, doc)
          select _id, doc from unnest($1::text[], $2::jsonb[]) with ordinality as new (_id, doc, place) order by place`,
         [ids, rows.map(({ text }) => text)],
-      );
+      ).catch(refuse);
       changed(rows.map(({ _id, text }) => ({ collection: this.name, id: _id, after: fromText(text) as T })));
-    }).catch((error) => {
-      throw isDuplicate(error) ? new Failure(409, 'A document with this id exists already') : error;
     });
     return ids;
   }
@@ -189,7 +187,7 @@ export class Collection<T extends Doc> {
       `update "${this.name}" as old set doc = new.doc
        from unnest($1::text[], $2::jsonb[]) as new (_id, doc) where old._id = new._id`,
       [changes.map(({ id }) => id), texts],
-    );
+    ).catch(refuse);
     changed(changes);
   }
 
@@ -264,8 +262,19 @@ export async function prepareCollections(): Promise<void> {
 const isOther = (column: string) =>
   `coalesce(${column} <> 'null' and not (${column} > '{"$date":null}' and ${column} < '{"$date":false}'), false)`;
 
+/** Gives what is wrong with a document a code. */
+function refuse(error: unknown): never {
+  if (isDuplicate(error)) throw new Failure(409, 'A document with this id exists already');
+  if (isTooLong(error)) throw new Failure(413, 'A text is too long for the field that documents are found by');
+  throw error;
+}
+
+/** Characters of a document. Whoever reads or changes one has all of it in memory, often many times. */
+const longestDocument = 1024 * 1024;
+
 function toStored(doc: object): string {
   const text = toText(doc);
+  if (text.length > longestDocument) throw new Failure(413, 'The store takes no document of more than a megabyte');
   if (text.includes('{"$date":null}')) throw new Failure(400, 'The store takes no date that is none');
   return /\\u(0000|d[89a-f])/i.test(text) ? toText(withoutBrokenText(doc)) : text;
 }

@@ -95,6 +95,15 @@ test('text that the database can’t hold is kept as far as it can', async () =>
   expect(await counters.get('a\0')).toBeUndefined();
 });
 
+test('what is too long to be kept or found is refused with a code', async () => {
+  const random = Array.from({ length: 1000 }, () => newId()).join('');
+  await expect(counters.insert({ name: random })).rejects.toMatchObject({ error: 413 });
+  const _id = await counters.insert({ name: 'long', note: 'x'.repeat(1_000_000) });
+  await expect(counters.updateOne({ _id }, { $set: { teams: ['x'.repeat(100_000)] } })).rejects.toMatchObject({
+    error: 413,
+  });
+});
+
 test('a date that is none is refused, not stored as another', async () => {
   const created = new Date('none');
   await expect(counters.insert({ name: 'dated', created })).rejects.toThrow('date');

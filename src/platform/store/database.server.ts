@@ -180,6 +180,9 @@ function current(): Transaction | undefined {
 /** Whether a write failed because of a value that may exist only once. */
 export const isDuplicate = (error: unknown): boolean => error instanceof pg.DatabaseError && error.code === '23505';
 
+/** Whether a write failed because an index can't hold a value. */
+export const isTooLong = (error: unknown): boolean => error instanceof pg.DatabaseError && error.code === '54000';
+
 /** Deadlocks, and two that changed the same rows at once. */
 function isConflict(error: unknown): boolean {
   return error instanceof pg.DatabaseError && (error.code === '40P01' || error.code === '40001');

@@ -3,7 +3,7 @@ import { Context } from 'mingo/core';
 import * as library from 'mingo/operators/query';
 import { Query as Condition } from 'mingo/query';
 import { update } from 'mingo/updater';
-import { resolve } from 'mingo/util';
+import { MingoError, resolve } from 'mingo/util';
 import { Failure } from '../failure';
 
 /** Every stored document has a text id that never changes. */
@@ -108,7 +108,16 @@ export function arrange<T extends Doc>(docs: T[], { sort, skip = 0, limit, field
   if (!fields) return few;
   // To leave out a part of a value, the library takes it out of the document itself, which others may share.
   const cutsInside = Object.entries(fields).some(([path, shown]) => !shown && path.includes('.'));
-  return everything.find<T>(cutsInside ? structuredClone(few) : few, fields as object).all();
+  return sensible(() => everything.find<T>(cutsInside ? structuredClone(few) : few, fields as object).all());
+}
+
+/** What contradicts itself, such as a field that is both added to and replaced, is the mistake of whoever asked for it. */
+function sensible<R>(work: () => R): R {
+  try {
+    return work();
+  } catch (error) {
+    throw error instanceof MingoError ? new Failure(400, error.message) : error;
+  }
 }
 
 const everything = new Query({});
@@ -159,7 +168,7 @@ export function modify<T extends Doc>(doc: T, modifier: Modifier<T>): boolean {
   refuseUnknown(modifier.$pull);
   const { $setOnInsert, ...changes } = modifier;
   if (Object.keys(changes).length === 0) return false;
-  const changed = update(record(doc), changes as Changes);
+  const changed = sensible(() => update(record(doc), changes as Changes));
   for (const path of changed) refuseGaps(doc, path);
   return changed.length > 0;
 }
