@@ -2,9 +2,9 @@ import { questions, responses, surveyInstances, surveys } from '../../model/surv
 import { scoreOf } from '../../model/surveys/scoring';
 import { Submission } from '../../model/surveys/submission.server';
 import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../../model/surveys/surveys';
+import { Dice } from '../../platform/dice';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { dayLength, startOfUtcDay } from '../../platform/time/spans';
-import { Dice } from './random';
 
 /** How hard a week's days are, from Sunday on. The day after a hard one is felt. */
 export const hardness = [0, 0.6, 0.9, 0.4, 0.9, 0.2, 1];

@@ -5,6 +5,7 @@ import { Accounts } from '../../platform/accounts/accounts.server';
 import { newId } from '../../platform/ids';
 import { addAnswers } from './answers';
 import { addRoster } from './roster';
+import { addOwnTraining, addTransmitters } from './sensors';
 import { addSessions } from './sessions';
 
 export interface DemoCoach {
@@ -31,5 +32,6 @@ export async function addDemo(): Promise<DemoCoach> {
   await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
   await addAnswers(teamId, playerIds);
   await addSessions({ teamId, coachId, timezone });
+  await addOwnTraining(await addTransmitters(playerIds), timezone);
   return { coachId, teamId, email, password };
 }

@@ -196,8 +196,12 @@ async function wearersOf({
   const isIncluded = ({ transmitterId }: PlayerDoc) => !transmitterId || !excludedTransmitters.includes(transmitterId);
 
   if (queryMode === 'transmitterId') {
-    const wearers = (await players.find(onTeams)).filter((player) => !everywhere || isIncluded(player));
-    return { transmitterIds: wearers.flatMap(({ transmitterId }) => transmitterId || []) };
+    const roster = await players.find(onTeams);
+    const wearers = everywhere ? roster.filter(isIncluded) : roster;
+    return {
+      playerIds: roster.map(({ _id }) => _id),
+      transmitterIds: wearers.flatMap(({ transmitterId }) => transmitterId || []),
+    };
   }
   if (!everywhere && selectedPlayerIds.length > 0) {
     const open = user ? [await openPlayers(user)] : [];

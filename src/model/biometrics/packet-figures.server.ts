@@ -12,7 +12,7 @@ export interface PacketSelection {
   teamId?: string | undefined;
   /** `null` means those outside drills. */
   tagName?: string | null | undefined;
-  /** In place of players: whoever wore them. */
+  /** Beside players, packets of which nobody knows who wore the transmitter count too. */
   transmitterIds?: readonly string[] | undefined;
   /** By `reportTime`, both ends included. */
   from?: Date | undefined;
@@ -129,7 +129,10 @@ export function conditionOf(of: PacketSelection): { where: string; values: unkno
     if (value === undefined) return [];
     return value === null ? `${column(name)} is null` : `${column(name)} = ${given(value)}`;
   });
-  if (playerIds) conditions.push(`"playerId" = any(${given(playerIds)}::text[])`);
+  if (playerIds) {
+    const ofPlayers = `"playerId" = any(${given(playerIds)}::text[])`;
+    conditions.push(transmitterIds ? `(${ofPlayers} or "playerId" is null)` : ofPlayers);
+  }
   if (transmitterIds) conditions.push(`"transmitterId" = any(${given(transmitterIds)}::text[])`);
   if (from) conditions.push(`"reportTime" >= ${given(from)}`);
   if (to) conditions.push(`"reportTime" <= ${given(to)}`);

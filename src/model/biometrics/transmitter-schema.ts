@@ -1,7 +1,7 @@
 /** Where a phone finds a field in the bytes that it reads from a transmitter. The first element of the slice counts. */
 export interface PacketSchemaFieldRecord {
   key: string;
-  type: 'Uint32Array' | 'Uint16Array' | 'Float32Array' | 'Uint8Array';
+  type: 'Uint32Array' | 'Int32Array' | 'Uint16Array' | 'Float32Array' | 'Uint8Array';
   offsetStart: number;
   offsetEnd: number;
 }
@@ -19,7 +19,8 @@ const fields: readonly [type: keyof typeof widths, keys: readonly string[]][] = 
   ['Uint8Array', numbered('accelerationZone', 5)],
   ['Uint16Array', ['avgAcceleration', 'maxAcceleration']],
   ['Uint8Array', numbered('decelerationZone', 5)],
-  ['Uint16Array', ['avgDeceleration', 'maxDeceleration', 'traditionalPlayerLoad']],
+  ['Uint16Array', ['avgDeceleration', 'traditionalPlayerLoad']],
+  ['Int32Array', ['maxDeceleration']],
   ['Uint8Array', ['heartRate']],
   [
     'Uint16Array',
@@ -30,7 +31,7 @@ const fields: readonly [type: keyof typeof widths, keys: readonly string[]][] = 
   ['Uint32Array', ['sessionId']],
 ];
 
-const widths = { Uint32Array: 4, Float32Array: 4, Uint16Array: 2, Uint8Array: 1 } as const;
+const widths = { Uint32Array: 4, Int32Array: 4, Float32Array: 4, Uint16Array: 2, Uint8Array: 1 } as const;
 
 export function transmitterSchema(): PacketSchemaFieldRecord[] {
   let offset = 0;

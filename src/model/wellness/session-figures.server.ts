@@ -15,5 +15,4 @@ export const loadOfRecentSessions = async (_: {
   timezone: string;
 }): Promise<unknown[] | null> => null;
 
-/** The days of the last week with load that belongs to no session. */
-export const daysWithMissingSessions = async (_: { teamId: string }): Promise<unknown[]> => [];
+export { getDaysWithMissingSessions as daysWithMissingSessions } from '../biometrics/packet-days.server';

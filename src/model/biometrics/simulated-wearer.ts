@@ -1,0 +1,208 @@
+import { Dice } from '../../platform/dice';
+import { newId } from '../../platform/ids';
+import type { StoragePacket } from './packet';
+import { TransmitterData } from './transmitter-data';
+
+/** A part of a training. */
+export interface SimulatedDrill {
+  from: Date;
+  to: Date;
+  /** From 0, standing about, to 1, a game. */
+  effort: number;
+  /** Jumps a minute. */
+  jumps?: number;
+}
+
+/** What a player did in a second, in the transmitter's units. */
+interface Second {
+  at: number;
+  speed: number;
+  /** Of the speed; below 0 the player slows down. */
+  change: number;
+  /** Its height, 0 for none. */
+  jump: number;
+  load: number;
+  heart: number;
+  muscles: number;
+}
+
+/**
+ * A player who wears a transmitter, for demonstrations, tests and measurements: it jogs and sprints, jumps, gets out of
+ * breath and tires as people do. Two with the same seed move alike. Packets are made of it as phones make them.
+ */
+export class SimulatedWearer {
+  private readonly dice: Dice;
+  private readonly data = new TransmitterData();
+  private readonly topSpeed: number;
+  /** How much stronger the right leg is. */
+  private readonly lean: number;
+
+  private speed = 0;
+  private heart = 75;
+  /** An hour's game brings it to about 1. */
+  private tired = 0;
+  private pace = 0;
+  /** Seconds of it that are left. */
+  private sprint = 0;
+  private lastMoved = 0;
+
+  constructor(
+    private readonly transmitterId: string,
+    seed: number,
+  ) {
+    this.dice = new Dice(seed);
+    this.topSpeed = 680 + 80 * this.dice.spread();
+    this.lean = 1 + 0.1 * this.dice.spread();
+  }
+
+  /** One packet a second. */
+  packets(drill: SimulatedDrill): StoragePacket[] {
+    return this.seconds(drill).map((second) => this.packetOf([second]));
+  }
+
+  /**
+   * The same drill in a thirtieth of the packets, for the weeks behind a demonstration: two minutes of quiet seconds are
+   * one. What it all adds up to stays, the numbers of hard movements included.
+   */
+  fewPackets(drill: SimulatedDrill): StoragePacket[] {
+    const isHard = ({ speed, change }: Second) => speed >= 480 || Math.abs(change) >= 150;
+    const seconds = this.seconds(drill);
+    const quiet = seconds.filter((second) => !isHard(second));
+    const parts = Array.from({ length: Math.ceil(quiet.length / 120) }, (_, index) =>
+      quiet.slice(index * 120, (index + 1) * 120),
+    );
+    return [...parts, ...seconds.filter(isHard).map((second) => [second])].map((part) => this.packetOf(part));
+  }
+
+  private seconds(drill: SimulatedDrill): Second[] {
+    if (drill.from.getTime() - this.lastMoved > 3_600_000) this.rest();
+    this.lastMoved = drill.to.getTime();
+    const length = Math.ceil((drill.to.getTime() - drill.from.getTime()) / 1000);
+    return Array.from({ length }, (_, index) => this.move(drill.from.getTime() + index * 1000, drill));
+  }
+
+  private rest(): void {
+    this.speed = 0;
+    this.pace = 0;
+    this.heart = 75;
+    this.tired = 0;
+  }
+
+  private move(at: number, { effort, jumps = 0 }: SimulatedDrill): Second {
+    const { dice } = this;
+    if (this.sprint > 0) this.sprint--;
+    else if (dice.next() < effort * effort * 0.006) this.sprint = 3 + Math.floor(dice.next() * 3);
+    else if (dice.next() < 0.1) this.pace = effort * 450 * dice.next();
+
+    const isCutting = dice.next() < effort * 0.015;
+    const quickest = this.sprint > 0 || isCutting || this.speed > 450 ? 190 + 260 * dice.next() : 120 * dice.next();
+    const wanted = this.sprint > 0 ? this.topSpeed : isCutting ? this.speed * dice.next() : this.pace;
+    const change = Math.round(Math.min(quickest, Math.max(-quickest, wanted - this.speed)));
+    this.speed = Math.max(0, this.speed + change);
+
+    const jump = dice.next() < jumps / 60 ? Math.round(380 + 130 * dice.spread()) : 0;
+    const work = this.speed / 100 + Math.abs(change) / 120 + (jump && 6);
+    this.heart += (75 + Math.min(115, 24 * work + 20 * this.tired) - this.heart) / 25;
+    this.tired += work / 12_000;
+    return {
+      at,
+      speed: this.speed,
+      change,
+      jump,
+      load: Math.round(1.8 * work * (0.8 + 0.4 * dice.next())),
+      heart: this.heart,
+      muscles: (2 + 4 * work) * (1 + 0.4 * this.tired) * (0.8 + 0.4 * dice.next()),
+    };
+  }
+
+  private packetOf(seconds: readonly Second[]): StoragePacket {
+    const mean = (of: (second: Second) => number) => sum(seconds.map(of)) / seconds.length;
+    const meanOf = (values: readonly number[]) => (values.length > 0 ? Math.round(sum(values) / values.length) : 0);
+    const jumps = seconds.flatMap(({ jump }) => jump || []);
+    const gains = seconds.flatMap(({ change }) => (change > 0 ? change : []));
+    const losses = seconds.flatMap(({ change }) => (change < 0 ? -change : []));
+    const speeds = seconds.map(({ speed }) => speed);
+    const at = seconds[0]?.at ?? 0;
+    const speed = Math.round(mean((second) => second.speed));
+    const cadence = speed < 60 ? 0 : Math.round(Math.min(210, 90 + speed / 6));
+    // Internal load grows with the squares.
+    const muscles = Math.sqrt(sum(seconds.map(({ muscles }) => muscles ** 2)));
+    const [right, left] = [muscles * this.lean, muscles / this.lean];
+    const frequency = () => Math.round(140 - 25 * this.tired + 45 * this.dice.spread());
+
+    return this.data.formatPacketFromFlatSchema({
+      transmitterId: this.transmitterId,
+      clientId: newId(),
+      gatewayName: 'Simulation',
+      batteryLife: Math.max(5, Math.round(95 - 20 * this.tired)),
+      epochSeconds: Math.floor(at / 1000),
+      milliseconds: at % 1000,
+      packetDuration: seconds.length * 1000,
+      avgSpeed: speed,
+      maxSpeed: Math.max(...speeds),
+      cadence,
+      cadenceBasedSpeed: speed,
+      ...zoned('speedZone', [200, 400, 550, 700], speeds, () => 1000),
+      ...zoned('distanceZone', [200, 400, 550, 700], speeds, (each) => each / 100),
+      ...zoned('jumpZone', [250, 350, 450, 550], jumps, () => 1),
+      avgJump: meanOf(jumps),
+      maxJump: Math.max(0, ...jumps),
+      ...zoned('accelerationZone', [100, 150, 250, 350], gains, () => 1),
+      avgAcceleration: meanOf(gains),
+      maxAcceleration: Math.max(0, ...gains),
+      ...zoned('decelerationZone', [100, 150, 250, 350], losses, () => 1),
+      avgDeceleration: meanOf(losses),
+      maxDeceleration: -Math.max(0, ...losses),
+      traditionalPlayerLoad: sum(seconds.map(({ load }) => load)),
+      heartRate: Math.round(mean(({ heart }) => heart)),
+      emgLoad1: Math.round(right),
+      emgLoad2: Math.round(left),
+      emgLoad3: Math.round(0.8 * right),
+      emgLoad4: Math.round(0.8 * left),
+      emgLoad5: Math.round(0.7 * right),
+      emgLoad6: Math.round(0.7 * left),
+      emgMeanFrequency1: frequency(),
+      emgMeanFrequency2: frequency(),
+      emgMeanFrequency3: frequency(),
+      emgMeanFrequency4: frequency(),
+      emgMeanFrequency5: frequency(),
+      emgMeanFrequency6: frequency(),
+      emgMedianFrequency1: frequency(),
+      emgMedianFrequency2: frequency(),
+      emgMedianFrequency3: frequency(),
+      emgMedianFrequency4: frequency(),
+      emgMedianFrequency5: frequency(),
+      emgMedianFrequency6: frequency(),
+      gpsSpeed: undefined,
+      gpsDistance: undefined,
+      gpsAccuracy: undefined,
+      lat: undefined,
+      long: undefined,
+      gpsAltitude: undefined,
+      gpsHorizontalAccuracy: undefined,
+      gpsNumSat: undefined,
+      gpsLock: undefined,
+      timeSource: 0,
+      sessionId: undefined,
+    });
+  }
+}
+
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+
+type Zoned<Name extends string> = Record<`${Name}${1 | 2 | 3 | 4 | 5}`, number>;
+
+/** Adds what each value counts for to its zone. Four limits divide five zones. */
+function zoned<Name extends string>(
+  name: Name,
+  limits: readonly number[],
+  values: readonly number[],
+  weight: (value: number) => number,
+): Zoned<Name> {
+  const zones = Object.fromEntries([1, 2, 3, 4, 5].map((zone) => [`${name}${zone}`, 0])) as Zoned<Name>;
+  for (const value of values) {
+    const zone = limits.filter((limit) => value >= limit).length + 1;
+    zones[`${name}${zone}` as keyof Zoned<Name>] += weight(value);
+  }
+  return zones;
+}
