@@ -1,9 +1,9 @@
 import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
-import { createServer } from 'vite';
 import { addDemo } from '../src/app/demo/demo.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
-import { desktop, freePort, openPage, phone, startProgram } from '../test/program';
+import { startGallery } from '../test/gallery';
+import { desktop, openPage, phone, startProgram } from '../test/program';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
@@ -43,14 +43,10 @@ async function openProgram() {
   return { page, stop: program.stop };
 }
 
-/** The gallery isn't part of the built client. */
 async function openGallery() {
-  const port = await freePort();
-  const vite = await createServer({ server: { host: '127.0.0.1', port }, logLevel: 'warn' });
-  await vite.listen();
-  const url = `http://127.0.0.1:${port}`;
-  const page = await openPage(browser, url, { path: `/gallery.html?${path}`, size, onOpen: showErrors });
-  return { page, stop: () => vite.close() };
+  const gallery = await startGallery();
+  const page = await openPage(browser, gallery.url, { path: `/gallery.html?${path}`, size, onOpen: showErrors });
+  return { page, stop: gallery.stop };
 }
 
 function showErrors(opened: Page) {

@@ -12,6 +12,9 @@ export type Examples = Readonly<Record<string, ReactNode>>;
 /** The gallery's pages. A new one is a file with its examples, and one line here. */
 const pages = {
   'report-charts': async () => (await import('./report-charts')).examples,
+  'player-charts': async () => (await import('./player-charts')).examples,
+  'live-charts': async () => (await import('./live-charts')).examples,
+  'busy-charts': async () => (await import('./busy-charts')).examples,
 };
 
 const wanted = location.search.slice(1);

@@ -4,20 +4,27 @@ import './kit.css';
 /** The whole part of a share in per cent. 0.58 is 58, though 100 times 0.58 is a little less. */
 export const wholePercent = (share: number) => Math.trunc(100 * share + Math.sign(share) * 1e-9);
 
-const zones = [
-  { from: 0, to: 0.4, status: 'red' },
-  { from: 0.4, to: 0.6, status: 'yellow' },
-  { from: 0.6, to: 1, status: 'green' },
-] as const;
+interface Zone {
+  from: number;
+  to: number;
+  color: string;
+}
+
+const healthZones: readonly Zone[] = [
+  { from: 0, to: 0.4, color: 'var(--red)' },
+  { from: 0.4, to: 0.6, color: 'var(--yellow)' },
+  { from: 0.6, to: 1, color: 'var(--green)' },
+];
 
 interface GaugeInputs {
   /** From 0 to 1. */
   value: number;
   label?: string;
+  zones?: readonly Zone[];
 }
 
 /** Where a value from 0 to 1 stands between low and good. */
-export function Gauge({ value, label = 'Health' }: GaugeInputs) {
+export function Gauge({ value, label = 'Health', zones = healthZones }: GaugeInputs) {
   const at = (share: number, radius: number) => {
     const angle = Math.PI * (1 - share);
     return `${48 + radius * Math.cos(angle)} ${47 - radius * Math.sin(angle)}`;
@@ -36,11 +43,11 @@ export function Gauge({ value, label = 'Health' }: GaugeInputs) {
       aria-valuemax={100}
       aria-valuenow={wholePercent(shown)}
     >
-      {zones.map(({ from, to, status }) => (
+      {zones.map(({ from, to, color }) => (
         <path
-          key={status}
+          key={from}
           d={`M${at(from + 0.008, 42)} A42 42 0 0 1 ${at(to - 0.008, 42)}`}
-          stroke={`var(--${status})`}
+          stroke={color}
           strokeWidth="9"
         />
       ))}

@@ -1,55 +1,58 @@
 import { ChartFrame, type FrameInputs } from './chart-frame';
-import type { Label } from './labels';
 import type { PositionAxis, ValueAxis } from './layout';
 import { Legend, type Named } from './legend';
 import { Line, type LinePoint } from './marks';
 import { Plot } from './plot';
-import { rangeOver, ticksBetween } from './ranges';
-import { summaryOf } from './series';
+import { rangeOver, roundRange, ticksBetween } from './ranges';
+import { readable, summaryOf } from './series';
 import { TipRows } from './tips';
 
 export interface ChartLine extends Named {
   points: readonly LinePoint[];
 }
 
-export interface LineChartInputs extends Omit<FrameInputs, 'summary' | 'children'> {
-  lines: readonly ChartLine[];
+export type Span = readonly [from: number, to: number];
+
+interface LineValues extends Pick<ValueAxis, 'text' | 'title' | 'zero'> {
   /** The axis reaches these values, whatever the lines. */
   cover?: readonly number[];
   /** The axis runs exactly from the one to the other. */
-  range?: readonly [number, number] | undefined;
+  range?: Span | undefined;
   /** Which values the axis names, of the range that it has. */
-  ticks?: (range: readonly [number, number]) => readonly number[];
-  /** What stands below, of the positions that the lines have. */
-  labels?: (places: readonly [number, number]) => readonly Label[];
-  values?: Pick<ValueAxis, 'text' | 'title' | 'zero'>;
-  positions?: Pick<PositionAxis, 'title' | 'turn'>;
-  hasLegend?: boolean;
-  /** Names the position to who points at it, beside each line's value there. */
-  tipTitle?: (at: number) => string;
+  ticks?: (range: Span) => readonly number[];
 }
 
-const fiveTicks = ([from, to]: readonly [number, number]) => ticksBetween(from, to, 5);
+interface LinePositions extends Pick<PositionAxis, 'title' | 'turn'> {
+  /** Which positions have a label, of those that the lines have. */
+  ticks: (places: Span) => readonly number[];
+  text: (at: number) => string | undefined;
+}
+
+export interface LineChartInputs extends Omit<FrameInputs, 'summary' | 'children'> {
+  lines: readonly ChartLine[];
+  values?: LineValues | undefined;
+  /** Without it nothing stands below the chart. */
+  positions?: LinePositions | undefined;
+  hasLegend?: boolean | undefined;
+  /** Names the position to who points at it, beside each line's value there. */
+  tipTitle?: (at: number) => string;
+  /** The lines change many times a second. */
+  isLive?: boolean;
+  /** In place of each line's values in short. */
+  summary?: string;
+}
+
+const fiveTicks = ([from, to]: Span) => ticksBetween(from, to, 5);
 
 /** Lines over numbered positions or over time. */
-export function LineChart(inputs: LineChartInputs) {
-  const {
-    lines,
-    cover = [],
-    range,
-    ticks = fiveTicks,
-    labels,
-    values,
-    positions,
-    hasLegend,
-    tipTitle,
-    ...frame
-  } = inputs;
+export function LineChart({ lines, values = {}, positions, hasLegend, tipTitle, isLive, ...frame }: LineChartInputs) {
   const points = lines.flatMap((line) => line.points);
-  const reached = range ?? rangeOver([...cover, ...points.map(({ value }) => value ?? Number.NaN)]);
+  const { cover = [], ticks = fiveTicks, text = readable } = values;
+  const reached = rangeOver([...cover, ...points.map(({ value }) => value ?? Number.NaN)]);
+  const range = values.range ?? roundRange(reached, 5);
   const places = points.map(({ at }) => at);
-  const [from, to] = places.length > 0 ? [Math.min(...places), Math.max(...places)] : [0, 1];
-  const text = values?.text ?? String;
+  const span: Span = places.length > 0 ? [Math.min(...places), Math.max(...places)] : [0, 1];
+  const labels = positions?.ticks(span).map((at) => ({ at, text: positions.text(at) ?? '' })) ?? [];
   const show = (at: number) => {
     const rows = lines.flatMap(({ key, points: own }) => {
       const value = own.find((point) => point.at === at)?.value;
@@ -60,21 +63,18 @@ export function LineChart(inputs: LineChartInputs) {
   return (
     <>
       {hasLegend && <Legend of={lines} />}
-      <ChartFrame summary={lines.map(lineSummary).join('. ')} {...frame}>
+      <ChartFrame {...frame} summary={frame.summary ?? lines.map(lineSummary).join('. ')}>
         {(room) => (
           <Plot
             room={room}
-            values={{ ...values, range: reached, ticks: ticks(reached) }}
-            positions={{
-              ...positions,
-              places: { from, to },
-              labels: labels?.([from, to]) ?? [],
-              isHidden: !labels,
-            }}
+            values={{ ...values, text, range, ticks: ticks(range) }}
+            positions={{ ...positions, places: { from: span[0], to: span[1] }, labels, isHidden: !positions }}
             tip={tipTitle && { places: [...new Set(places)], show }}
           >
             {(plot) =>
-              lines.map(({ key, color, points: own }) => <Line key={key} plot={plot} points={own} color={color} />)
+              lines.map(({ key, color, points: own }) => (
+                <Line key={key} plot={plot} points={own} color={color} isLive={isLive} />
+              ))
             }
           </Plot>
         )}

@@ -49,10 +49,12 @@ interface LineInputs {
   /** Reads the scale at the right. */
   isRight?: boolean;
   width?: number;
+  /** Drawn many times a second: it goes without what costs the browser most. */
+  isLive?: boolean | undefined;
 }
 
 /** A line that stays legible over bars and other lines. */
-export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2.5 }: LineInputs) {
+export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2.5, isLive }: LineInputs) {
   const place = isRight ? rightY : y;
   return (
     <LinePath<LinePoint>
@@ -65,12 +67,12 @@ export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2
         const line = {
           d: path([...points]) ?? '',
           fill: 'none',
-          strokeLinejoin: 'round',
+          strokeLinejoin: isLive ? 'bevel' : 'round',
           strokeLinecap: 'round',
         } as const;
         return (
           <>
-            <path {...line} stroke="var(--card)" strokeWidth={2 * width} />
+            {!isLive && <path {...line} stroke="var(--card)" strokeWidth={2 * width} />}
             <path {...line} stroke={color} strokeWidth={width} />
           </>
         );

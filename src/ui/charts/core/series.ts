@@ -43,7 +43,8 @@ export function summaryOf(name: string, points: readonly { label: string; value:
   return `${name}: ${points.length} values from ${readable(Math.min(...values))} to ${texts[highest]}, last ${texts.at(-1)}`;
 }
 
-const readable = (value: number) => String(Number(value.toFixed(2)));
+/** Without the dust of sums and averages. */
+export const readable = (value: number): string => String(Number(value.toFixed(2)));
 
 /** The points of a line, or the bars of a combined chart, at their positions. */
 export const pointsOf = (values: readonly ChartPointRecord[]) =>

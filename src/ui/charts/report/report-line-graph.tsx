@@ -43,15 +43,13 @@ export function ReportLineGraph(inputs: ReportLineGraphInputs) {
             value: value === undefined || doNotRound ? value : Math.round(value),
           })),
         }))}
-        cover={[0]}
-        labels={([from, to]) =>
-          (xTickValues.length > 0 ? xTickValues : ticksBetween(from, to, count)).map((at) => ({
-            at,
-            text: labelAt(at) ?? '',
-          }))
-        }
-        values={{ title: inputs.yAxisLabel }}
-        positions={{ title: inputs.xAxisLabel, turn: inputs.rotateLabels }}
+        values={{ cover: [0], title: inputs.yAxisLabel }}
+        positions={{
+          title: inputs.xAxisLabel,
+          turn: inputs.rotateLabels,
+          ticks: ([from, to]) => (xTickValues.length > 0 ? xTickValues : ticksBetween(from, to, count)),
+          text: labelAt,
+        }}
         hasLegend={showLegend}
         tipTitle={(at) => formatX?.(at) ?? first[at]?.label ?? ''}
       />

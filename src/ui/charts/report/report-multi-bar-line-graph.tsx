@@ -5,7 +5,7 @@ import { colorAt, Legend } from '../core/legend';
 import { Bars, Line } from '../core/marks';
 import { Plot } from '../core/plot';
 import { ticksBetween } from '../core/ranges';
-import { type ChartPointRecord, type ChartSeriesRecord, pointsOf, summaryOf, toneOf } from '../core/series';
+import { type ChartPointRecord, type ChartSeriesRecord, pointsOf, readable, summaryOf, toneOf } from '../core/series';
 import { TipRows } from '../core/tips';
 import './report-charts.css';
 
@@ -171,8 +171,6 @@ const drawn = ({ key, values, yAxis }: ChartSeriesRecord) => ({
 /** About so many of the places. */
 const thinned = (places: readonly number[], count = places.length) =>
   places.filter((_, index) => index % Math.max(1, places.length / count) < 1);
-
-const readable = (value: number) => String(Number(value.toFixed(2)));
 
 const usualHeight = 300;
 

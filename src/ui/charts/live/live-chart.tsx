@@ -1,0 +1,80 @@
+import { useEffect, useReducer, useRef } from 'react';
+import type { FrameInputs } from '../core/chart-frame';
+import { dateText } from '../core/dates';
+import type { Named } from '../core/legend';
+import { LineChart } from '../core/line-chart';
+import type { LinePoint } from '../core/marks';
+import { timesBetween } from '../core/ranges';
+import { readable } from '../core/series';
+
+/** The newest points of one line, in the order of their positions. */
+export class SampleWindow {
+  points: LinePoint[] = [];
+
+  constructor(
+    readonly limit: number,
+    points: readonly LinePoint[] = [],
+  ) {
+    this.points = [...points].sort(byPosition).slice(-limit);
+  }
+
+  add(at: number, value: number): void {
+    const isLate = at < (this.points.at(-1)?.at ?? at);
+    this.points.push({ at, value });
+    if (isLate) this.points.sort(byPosition);
+    if (this.points.length > this.limit) this.points.shift();
+  }
+}
+
+const byPosition = (a: LinePoint, b: LinePoint) => a.at - b.at;
+
+/**
+ * Draws anew in a steady beat, when `sample` says that there is something new. The beat begins when the chart is first
+ * shown and ends when it goes.
+ */
+export function useBeat(everyMs: number, sample: () => boolean): void {
+  const [, draw] = useReducer((drawn: number) => drawn + 1, 0);
+  const newest = useRef(sample);
+  newest.current = sample;
+  const beat = useRef(everyMs);
+  useEffect(() => {
+    const timer = setInterval(() => newest.current() && draw(), beat.current);
+    return () => clearInterval(timer);
+  }, []);
+}
+
+interface LiveChartInputs extends Omit<FrameInputs, 'summary' | 'children'> {
+  /** What is measured. */
+  name: string;
+  lines: readonly (Named & { window: SampleWindow })[];
+  /** The axis reaches these values, whatever the readings. */
+  cover?: readonly number[];
+  /** Positions are times: the clock stands below. */
+  hasClock?: boolean;
+  hasLegend?: boolean;
+}
+
+/** Readings while they arrive. It moves only with them. */
+export const LiveChart = ({ name, lines, cover, hasClock, hasLegend, ...frame }: LiveChartInputs) => (
+  <LineChart
+    {...frame}
+    lines={lines.map(({ key, color, window }) => ({ key, color, points: window.points }))}
+    values={{ cover, text: threeDecimals }}
+    positions={hasClock ? clock : undefined}
+    hasLegend={hasLegend}
+    isLive
+    summary={`${name}: ${lines.map(newestOf).join(', ')}`}
+  />
+);
+
+const clock = {
+  ticks: ([from, to]: readonly [number, number]) => timesBetween(from, to, 4),
+  text: (at: number) => dateText(at, 'clock'),
+};
+
+const threeDecimals = (value: number) => String(Number(value.toFixed(3)));
+
+function newestOf({ key, window }: { key: string; window: SampleWindow }): string {
+  const { value } = window.points.at(-1) ?? {};
+  return `${key} ${value === undefined ? 'no data' : readable(value)}`;
+}

@@ -1,0 +1,126 @@
+import { useEffect, useReducer, useRef } from 'react';
+import { colors } from '../../colors';
+import { LiveChart, SampleWindow } from './live-chart';
+import { liveFlags } from './live-source';
+import './live-charts.css';
+
+const charts = [
+  { title: 'Quads', suffix: '_quads', left: 'quad_left', right: 'quad_right' },
+  { title: 'Hamstring', suffix: '_hamstrings', left: 'ham_left', right: 'ham_right' },
+  { title: 'Glutes', suffix: '_glutes', left: 'glute_left', right: 'glute_right' },
+  {
+    title: 'Quad Frequency',
+    suffix: '_quads_frequency',
+    left: 'quad_frequency_left',
+    right: 'quad_frequency_right',
+  },
+  {
+    title: 'Hamstring Frequency',
+    suffix: '_hamstrings_frequency',
+    left: 'hamstring_frequency_left',
+    right: 'hamstring_frequency_right',
+  },
+  {
+    title: 'Glute Frequency',
+    suffix: '_glutes_frequency',
+    left: 'glute_frequency_left',
+    right: 'glute_frequency_right',
+  },
+] as const;
+
+type Channel = (typeof charts)[number]['left' | 'right'];
+
+/** The muscles at one moment, by the clock of this device. */
+export type MuscleSample = Readonly<Record<Channel, number>> & { ts: number };
+
+type UpdateAllGraphs = (clear?: boolean, end?: number) => void;
+
+interface SixChannelInputs {
+  chartId?: string;
+  /** How many samples are shown. */
+  graphLimit?: number;
+  /** The host goes on adding to this list. */
+  emgDataArray: readonly MuscleSample[];
+  /** -1: only when the host says so. */
+  chartUpdateMS: number;
+  childActions?: { updateAllGraphs?: UpdateAllGraphs };
+}
+
+/** There is one at a time. */
+let refreshing: ReturnType<typeof setInterval> | undefined;
+
+/** Both sides of three muscles: how active they are and how fast they twitch. */
+export function SixChannelEMGGraph(inputs: SixChannelInputs) {
+  const { chartId = 'debugGraph', chartUpdateMS, childActions } = inputs;
+  const [, draw] = useReducer((drawn: number) => drawn + 1, 0);
+  const newest = useRef(inputs);
+  newest.current = inputs;
+  const shown = useRef<readonly MuscleSample[]>([]);
+  const beat = useRef(chartUpdateMS);
+
+  useEffect(() => {
+    let copied = 0;
+    let isShown = true;
+    const copy = (end: number | undefined) => {
+      const { emgDataArray, graphLimit = 200 } = newest.current;
+      if (!isShown) return;
+      if (emgDataArray.length > 0) {
+        const until = end ?? emgDataArray.length;
+        shown.current = [...shown.current, ...emgDataArray.slice(copied, until)].slice(-graphLimit);
+        copied = until;
+      }
+      draw();
+    };
+    const update: UpdateAllGraphs = (clear, end) => {
+      if (clear || liveFlags.clearDataFeed) {
+        shown.current = [];
+        copied = 0;
+      }
+      // The host may still be adding samples.
+      setTimeout(copy, 0, end);
+    };
+    if (childActions) childActions.updateAllGraphs = update;
+
+    clearInterval(refreshing);
+    if (beat.current === -1) update();
+    else {
+      const timer = setInterval(() => {
+        if (liveFlags.pauseDataFeed === false) update();
+        else clearInterval(timer);
+      }, beat.current);
+      refreshing = timer;
+    }
+    const own = refreshing;
+    return () => {
+      isShown = false;
+      clearInterval(own);
+    };
+  }, [childActions]);
+
+  return (
+    <div className="six-channels">
+      {charts.map(({ title, suffix, left, right }) => (
+        <section key={title}>
+          <h3>{title}</h3>
+          <LiveChart
+            id={`${chartId}${suffix}`}
+            name={title}
+            lines={[
+              { key: 'left', color: colors.blue, window: windowOf(shown.current, left) },
+              { key: 'right', color: colors.orange, window: windowOf(shown.current, right) },
+            ]}
+            cover={[0, 100]}
+            height={200}
+            hasLegend
+          />
+        </section>
+      ))}
+    </div>
+  );
+}
+
+const windowOf = (samples: readonly MuscleSample[], channel: Channel) =>
+  new SampleWindow(
+    samples.length,
+    samples.map((sample) => ({ at: sample.ts, value: sample[channel] })),
+  );

@@ -1,0 +1,74 @@
+import { useId } from 'react';
+import { colors } from '../../colors';
+import { ChartFrame } from '../core/chart-frame';
+import { dayText } from '../core/dates';
+import { Bars, Line } from '../core/marks';
+import { Plot } from '../core/plot';
+import { summaryOf } from '../core/series';
+import './player-charts.css';
+
+type Day = readonly [startOfDay: number, answer: number | null];
+
+export interface ChronicAcuteRecord {
+  /** One answer a completed survey, oldest first. */
+  responseArray: readonly Day[];
+  /** The average of the 21 days before each day. */
+  chronicResults: readonly Day[];
+}
+
+const topAnswer = 5;
+/** An answer up to this one is a bad one. */
+const lowAnswer = 2;
+
+const percentOf = (answer: number | null | undefined) => Math.round((100 * (answer ?? 0)) / topAnswer);
+
+/** A player's answers to one question in the last seven days, against what is usual. */
+export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undefined }) {
+  const id = useId();
+  const { responseArray = [], chronicResults = [] } = answers ?? {};
+  const usual = new Map(chronicResults);
+  // Who answered twice on a day has two bars with its date.
+  const days = responseArray.map(([day, answer], at) => ({
+    at,
+    text: dayText(day, 'day'),
+    value: percentOf(answer),
+    color: (answer ?? 0) <= lowAnswer ? colors.red : colors.blue,
+    usual: percentOf(usual.get(day)) || undefined,
+  }));
+  return (
+    <div className="seven-day">
+      <h3>7-Day Breakdown vs. Chronic</h3>
+      {days.length > 0 && (
+        <ChartFrame
+          id={`sevendaybarwithchronic_${id}`}
+          className="barchartadj"
+          height={150}
+          summary={`${summaryOf(
+            'Answers in per cent',
+            days.map(({ text, value }) => ({ label: text, value })),
+          )}. Usual: ${days.at(-1)?.usual ?? 'not known'}`}
+        >
+          {(room) => (
+            <Plot
+              room={room}
+              values={{ range: [0, 100], ticks: [20, 50, 100] }}
+              positions={{ places: days.map(({ at }) => at), labels: days }}
+              figures={[{ labels: days.flatMap(({ at, value }) => (value ? { at, text: String(value) } : [])) }]}
+            >
+              {(plot) => (
+                <>
+                  <Bars plot={plot} bars={days} />
+                  <Line
+                    plot={plot}
+                    points={days.map((day) => ({ at: day.at, value: day.usual }))}
+                    color={colors.black}
+                  />
+                </>
+              )}
+            </Plot>
+          )}
+        </ChartFrame>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,132 @@
+import { memo } from 'react';
+import type { PlayerDoc } from '../../../model/roster/roster';
+import { colors } from '../../colors';
+import { useWide } from '../../kit/tap';
+import { dateText, dayAgo, dayText } from '../core/dates';
+import { ticksBetween, timesBetween } from '../core/ranges';
+import type { ChartPointRecord } from '../core/series';
+import { DiscreteBarChartView } from './discrete-bar-chart-view';
+import { LineChartGraph } from './line-chart-graph';
+
+interface ChangeInputs {
+  /** One series: how far each day with answers lay above or below the usual, as a fraction. */
+  data: readonly { key: string; values: readonly { value: number; color?: string; day: Date }[] }[];
+  height?: number;
+}
+
+/** How the last days compare with what is usual for the player. */
+export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height }: ChangeInputs) {
+  const isWide = useWide();
+  const { key = 'changes', values = [] } = data[0] ?? {};
+  return (
+    <DiscreteBarChartView
+      data={{
+        key: seriesNames[key] ?? key,
+        values: values.map(({ value, color, day }) => ({ label: dayText(day, 'weekday'), value, color })),
+      }}
+      width="100%"
+      height={height ?? (isWide ? 142 : 100)}
+      chartModifier={() => ({ cover: [-0.5, 0.5], ticks: endsWith(0, 1), values: { text: twoDecimals } })}
+    />
+  );
+});
+
+const seriesNames: Readonly<Record<string, string>> = { 'body-changes': 'Body', 'mind-changes': 'Mind' };
+
+const twoDecimals = (value: number) => String(Number(value.toFixed(2)));
+
+/** Both ends of an axis, and the given values between them where they don't touch the ends. */
+const endsWith =
+  (...between: readonly number[]) =>
+  ([from, to]: readonly [number, number]) => {
+    const apart = (to - from) / 6;
+    return [from, ...between.filter((value) => value > from + apart && value < to - apart), to];
+  };
+
+interface ZScoreInputs {
+  playerDoc: Pick<PlayerDoc, 'stats'>;
+}
+
+/** How unusual each of the player's last seven days was. */
+export const PlayerTrendZScoreGraph = memo(function PlayerTrendZScoreGraph({ playerDoc }: ZScoreInputs) {
+  const days = playerDoc.stats?.dailyZScores ?? [];
+  const values = days.map(({ dayZScore: { totalZScore } }, index) => ({
+    label: dayAgo(6 - index, 'shortDay'),
+    value: totalZScore,
+    color: zScoreColor(totalZScore),
+  }));
+  return (
+    <DiscreteBarChartView
+      data={{ key: 'Player ZScore Trend', values }}
+      width={307}
+      height={140}
+      chartModifier={() => ({ cover: [-2, 2], ticks: ([from, to]) => ticksBetween(from, to, 4) })}
+    />
+  );
+});
+
+export function zScoreColor(zScore: number): string {
+  if (zScore < -1.5) return colors.red;
+  return zScore <= -0.5 ? colors.yellow : colors.green;
+}
+
+interface ReactionInputs {
+  /** One series: each test's average in ms, numbered from 0. */
+  graphData: readonly { key: string; color?: string; values: readonly ReactionPoint[] }[];
+}
+
+interface ReactionPoint extends ChartPointRecord {
+  date: Date | null;
+}
+
+/** A player's reaction times, test by test. */
+export function PlayerReactionTimeGraph({ graphData }: ReactionInputs) {
+  const dateAt = (at: number) => {
+    // Between two tests there is none.
+    const date = graphData[0]?.values[at]?.date;
+    if (!date) return undefined;
+    if (date.getFullYear() === 1969) console.error('A reaction time has no date', graphData);
+    return dateText(date, 'namedDay');
+  };
+  return (
+    <LineChartGraph
+      data={graphData}
+      width={315}
+      height={86}
+      xAxisFormat={dateAt}
+      chartModifier={({ positions }) => ({
+        positions: positions && { ...positions, ticks: ([from, to]) => ticksBetween(from, to, 4) },
+        values: { ticks: ([from, to]) => ticksBetween(from, to, 3) },
+      })}
+    />
+  );
+}
+
+interface WeightsInputs {
+  displayWeights: readonly { date: Date; dailyWeight: number | null }[];
+}
+
+/** A player's daily weights. */
+export function PlayerWeightsGraph({ displayWeights }: WeightsInputs) {
+  if (displayWeights.length === 0) return null;
+  const values = displayWeights
+    .flatMap(({ date, dailyWeight }) => (dailyWeight ? { x: date.getTime(), y: dailyWeight } : []))
+    .sort((a, b) => a.x - b.x);
+  const count = Math.floor(values.length / 4);
+  return (
+    <LineChartGraph
+      id="playerWeightsLineGraph"
+      data={[{ key: 'Daily', color: colors.blue, values }]}
+      width="100%"
+      height={140}
+      xAxisFormat={(at) => dateText(at, 'namedDay')}
+      chartModifier={({ positions }) => ({
+        positions: positions && {
+          ...positions,
+          ticks: ([from, to]) => (count > 0 ? timesBetween(from, to, count) : []),
+        },
+        values: { title: 'Weight' },
+      })}
+    />
+  );
+}
