@@ -6,6 +6,7 @@ import { olderCoachScreens } from '../src/app/routes/older-coach';
 import { playerScreens } from '../src/app/routes/player';
 import { sensorScreens } from '../src/app/routes/sensor';
 import { screens } from '../src/app/screens';
+import { phoneOf } from '../src/model/roster/phones.server';
 import { players, teams, users } from '../src/model/roster/records.server';
 import { ROUTES } from '../src/model/routes';
 import { Accounts } from '../src/platform/accounts/accounts.server';
@@ -416,7 +417,7 @@ test('a notification opens its survey in the phone app, and the server learns ho
       }, playerId),
   });
   await page.waitForURL('**/player/surveys');
-  await expect.poll(() => players.get(playerId)).toMatchObject({ push: { token: 'token-1', service: 'APN' } });
+  await expect.poll(() => phoneOf(playerId)).toMatchObject({ token: 'token-1', service: 'APN' });
   await page.evaluate(() => dispatchEvent(new Event('tapped')));
   await page.waitForURL('**/player/take-survey/s/i');
   await titleOf(page).getByText('BROVIK').waitFor();

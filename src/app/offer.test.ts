@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
-import { z } from 'zod';
 import { useClubs } from '../../test/clubs';
+import { argumentsFor, type Ids, rowsOf } from '../../test/every-call';
 import { becoming, clientOf } from '../../test/people';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
@@ -13,7 +13,6 @@ import { questions, responses, surveyInstances, surveys } from '../model/surveys
 import { playerWeights } from '../model/weights/records.server';
 import { sessions } from '../model/wellness/records.server';
 import { accountMethods } from '../platform/accounts/accounts.server';
-import type { Methods, Publications } from '../platform/ddp/contract.server';
 import { toText } from '../platform/values';
 import { offer } from './offer.server';
 
@@ -45,8 +44,8 @@ const forPhones = [
 const now = new Date();
 /** Stands in every text of Ann's club. */
 const hidden = 'Hidden';
-/** Her records, by words that the names of arguments have. */
-const ids: Record<string, string> = {
+/** Her records. */
+const ids: Ids = {
   team: 'lions',
   player: 'leo',
   group: 'cubs',
@@ -108,7 +107,7 @@ test.each([
     const reached = new Set<string>();
     let club = await annsClub();
     for (const [name, row] of rowsOf(offer.methods.filter((table) => table !== accountMethods))) {
-      for (const given of argumentsFor(row, userId)) {
+      for (const given of argumentsFor(row, userId, ids)) {
         const { result, error } = await client.call(name, ...given);
         expect(error?.reason, name).not.toBe('Invalid arguments');
         if (toText(result ?? null).includes(hidden)) reached.add(name);
@@ -119,7 +118,7 @@ test.each([
     }
     client.documents();
     for (const [name, row] of rowsOf(offer.publications)) {
-      for (const [index, given] of argumentsFor(row, userId).entries()) {
+      for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
         await client.subscribe(`${name} ${index}`, name, ...given);
         if (toText(client.documents()).includes(hidden)) reached.add(name);
       }
@@ -146,40 +145,3 @@ const collections = [
 ];
 const names = ['"lions"', '"leo"', '"ann"', hidden];
 const others = ['bob', 'rob', 'dogs', 'rex', 'pack'];
-
-type Row = Methods[string] | Publications[string];
-
-const rowsOf = (tables: readonly Record<string, Row>[]): [string, Row][] => tables.flatMap(Object.entries);
-
-/** Every way to call the row with ids of the club and with the caller's own. What isn't an id has one value. */
-function argumentsFor({ args }: Row, own: string): unknown[][] {
-  if (Array.isArray(args)) return product(args.map((schema) => valuesOf(schema, '', own)));
-  return valuesOf(z.object(args as z.ZodRawShape), '', own).map((value) => [value]);
-}
-
-const product = (choices: readonly unknown[][]): unknown[][] =>
-  choices.reduce<unknown[][]>((all, some) => all.flatMap((row) => some.map((value) => [...row, value])), [[]]);
-
-function valuesOf(schema: z.ZodType, name: string, own: string): unknown[] {
-  if (schema instanceof z.ZodObject) {
-    const fields = Object.entries<z.ZodType>(schema.shape);
-    return product(fields.map(([field, value]) => valuesOf(value, field, own))).map((values) =>
-      Object.fromEntries(fields.map(([field], index) => [field, values[index]])),
-    );
-  }
-  if (schema instanceof z.ZodArray) return [valuesOf(schema.element as z.ZodType, name, own)];
-  if (schema instanceof z.ZodOptional || schema instanceof z.ZodNullable) {
-    return valuesOf(schema.unwrap() as z.ZodType, name, own);
-  }
-  if (schema instanceof z.ZodPipe) return valuesOf(schema.in as z.ZodType, name, own);
-  if (schema instanceof z.ZodEnum) return schema.options.slice(0, 1);
-  if (schema instanceof z.ZodUnion) return valuesOf(schema.options[0] as z.ZodType, name, own);
-  const named = Object.entries(ids).filter(([kind]) => name.toLowerCase().includes(kind));
-  const known = (named.length > 0 ? named : Object.entries(ids)).map(([, id]) => id);
-  const fitting = (values: readonly unknown[]) => values.filter((value) => schema.safeParse(value).success);
-  const isId = named.length > 0 || !schema.safeParse('').success;
-  const found = isId ? fitting([...known, own || 'x']) : [];
-  return found.length > 0 ? found : fitting(samples).slice(0, 1);
-}
-
-const samples = ['x', 1, true, false, now, '5550100199', '09:00', '12/01/2026', [], {}, undefined];

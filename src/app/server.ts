@@ -1,5 +1,6 @@
 import '../platform/utc.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
+import { moveTokens } from '../model/roster/phones.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { watchLogins } from '../platform/accounts/logins.server';
@@ -38,6 +39,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     await openStore({ url: databaseUrl, dataDir, dumpFile: options.dumpFile });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
+    await moveTokens();
 
     const web = await openWeb(options.clientDir);
     const clients = serveClients(web.server, { ...offer, addressOf });

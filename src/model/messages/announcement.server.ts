@@ -9,7 +9,7 @@ import type { Common, Selector } from '../../platform/store/documents';
 import type { LiveQuery } from '../../platform/store/live.server';
 import { daysAgo } from '../../platform/time/spans';
 import { unreachable } from '../../platform/unreachable';
-import { anyone, coachOfTeam, isCaller, signedIn } from '../roster/access.server';
+import { coachOfTeam, isCaller, phoneOrCoach, signedIn } from '../roster/access.server';
 import { Group } from '../roster/group.server';
 import { Player } from '../roster/player.server';
 import { groups, players, users } from '../roster/records.server';
@@ -145,7 +145,7 @@ export const announcementMethods = methods({
   },
   markAsReadForPlayer: {
     args: { playerId: id, announcementId: id },
-    may: anyone,
+    may: phoneOrCoach,
     run: Announcement.markAsReadForPlayer,
     again: true,
   },
@@ -169,10 +169,14 @@ export const announcementPublications = publications({
     may: signedIn,
     run: (teamId) => (teamId ? announcements.live({ coach: callerId(), teamId }) : []),
   },
-  getAnnouncementsForPlayer: { args: [id], may: anyone, run: (playerId) => toPlayer(playerId) },
+  getAnnouncementsForPlayer: {
+    args: [id],
+    may: (playerId) => phoneOrCoach({ playerId }),
+    run: (playerId) => toPlayer(playerId),
+  },
   getRecentUnreadAnnouncementsForPlayer: {
     args: [id],
-    may: anyone,
+    may: (playerId) => phoneOrCoach({ playerId }),
     run: (playerId) => toPlayer(playerId, { created: { $gt: daysAgo(1) } }),
   },
 });

@@ -5,6 +5,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
+import { savePhone } from '../roster/phones.server';
 import { players } from '../roster/records.server';
 import { Announcement, announcementMethods, announcementPublications } from './announcement.server';
 import { announcements } from './records.server';
@@ -39,11 +40,9 @@ test.each([
 });
 
 test('an announcement reaches phones at once: as a notice, and in the list, where the player confirms it', async () => {
-  await players.updateOne({ _id: 'leo' }, { $set: { push: { token: 'leos', service: 'APN' } } });
-  await players.updateOne(
-    { _id: 'lea' },
-    { $set: { push: { token: 'leas', service: 'GCM' }, announcementsEnabled: false } },
-  );
+  await savePhone({ _id: 'leo', token: 'leos', service: 'APN' });
+  await savePhone({ _id: 'lea', token: 'leas', service: 'GCM' });
+  await players.updateOne({ _id: 'lea' }, { $set: { announcementsEnabled: false } });
   const [ann, phone] = [await clientOf(served.url(), 'ann'), await WireClient.connect(served.url())];
   await ann.subscribe('s', 'getMyAnnouncements', 'lions');
   await phone.subscribe('all', 'getAnnouncementsForPlayer', 'leo');

@@ -2,7 +2,7 @@ import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { Refused } from '../../platform/outgoing/post.server';
 import { type OutgoingPush, sendPush } from '../../platform/outgoing/push.server';
-import { players } from '../roster/records.server';
+import { phoneOf } from '../roster/phones.server';
 import type { PlayerDoc } from '../roster/roster';
 
 export type Notice = Omit<OutgoingPush, 'token' | 'service'>;
@@ -14,10 +14,10 @@ const unknownPhone = [400, 404, 410];
 const notices = jobKind(
   'notices',
   async ({ playerId, notice }: { playerId: string; notice: Notice }) => {
-    const push = (await players.get(playerId))?.push;
-    if (!push?.token) return;
+    const phone = await phoneOf(playerId);
+    if (!phone) return;
     try {
-      await sendPush({ ...notice, ...push });
+      await sendPush({ ...notice, token: phone.token, service: phone.service });
     } catch (error) {
       if (!(error instanceof Refused && unknownPhone.includes(error.status))) throw error;
       log.error(`The phone of player ${playerId} takes no notices`, error);
@@ -28,5 +28,5 @@ const notices = jobKind(
 
 /** Shows the notice on the player's phone, if that has registered for notices. */
 export async function notifyPlayer({ _id: playerId, push }: PlayerDoc, notice: Notice): Promise<void> {
-  if (push?.token) await notices.add({ playerId, notice });
+  if (push) await notices.add({ playerId, notice });
 }

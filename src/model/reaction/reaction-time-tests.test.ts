@@ -8,7 +8,8 @@ import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { nextRun } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { type Settings, settings, useSettings } from '../../platform/settings.server';
-import { players, users } from '../roster/records.server';
+import { savePhone } from '../roster/phones.server';
+import { users } from '../roster/records.server';
 import { ReactionTimeTests, reactionTimeTestMethods } from './reaction-time-tests.server';
 import { reactionTimes, reactionTimeTests } from './records.server';
 
@@ -81,7 +82,7 @@ test('nobody keeps a schedule for the team, or in the name, of somebody else', a
 
 test('after a restart every player of the team gets a test on the day, and a notice', async () => {
   vi.spyOn(log, 'info').mockImplementation(() => {});
-  await players.updateOne({ _id: 'leo' }, { $set: { push: { token: 'leos', service: 'APN' } } });
+  await savePhone({ _id: 'leo', token: 'leos', service: 'APN' });
   const id = await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7 });
   // This coach's access to the team was withdrawn.
   await users.updateMany({ _id: { $in: ['ann', 'none'] } }, { $set: { 'profile.timezone': 'America/New_York' } });

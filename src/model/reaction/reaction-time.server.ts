@@ -4,7 +4,7 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { writeExport } from '../../platform/export-files.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
-import { anyone, coachOfPlayer, isCaller } from '../roster/access.server';
+import { coachOfPlayer, isCaller, phoneOrCoach } from '../roster/access.server';
 import { reactionTimeLists, recentTests } from './reaction';
 import { reactionTimes } from './records.server';
 
@@ -61,18 +61,23 @@ async function coachOfTested({ id: testId }: { id: string }): Promise<boolean> {
   return test !== undefined && coachOfPlayer(test);
 }
 
+async function testedOrCoach({ id: testId }: { id: string }): Promise<boolean> {
+  const test = await reactionTimes.get(testId);
+  return test !== undefined && phoneOrCoach(test);
+}
+
 /** Players have no sign-in: their phones send the ids that they hold. */
 export const reactionTimeMethods = methods({
   getReactionTimesForUser: {
     args: { playerId: id },
-    may: anyone,
+    may: phoneOrCoach,
     run: ReactionTime.getReactionTimesForUser,
     unblock: true,
     again: true,
   },
   markPlayerReactionTimeAsComplete: {
     args: { id, averageMs: number.nonnegative(), betterThanLastAverageMs: optional(flag) },
-    may: anyone,
+    may: testedOrCoach,
     run: ReactionTime.complete,
     unblock: true,
     again: true,
@@ -89,7 +94,7 @@ export const reactionTimeMethods = methods({
 export const reactionTimePublications = publications({
   getPlayerReactionTimes: {
     args: { playerId: id },
-    may: anyone,
+    may: phoneOrCoach,
     run: ({ playerId }) => reactionTimes.live(recentTests(playerId)),
   },
 });

@@ -1,6 +1,6 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { matcher, type Selector } from '../../platform/store/documents';
-import { headCoachOf, mayChangeGroup, maySeeGroup, maySeeTeam } from './access';
+import { hasEntry, headCoachOf, isAssistant, mayChangeGroup, maySeeGroup, maySeeTeam } from './access';
 import { groups, orgs, players, teams, users } from './records.server';
 import type { PlayerDoc, UserDoc } from './roster';
 import { allOpenPlayers, openingGroupIds } from './visible';
@@ -57,6 +57,17 @@ export async function openPlayers(user: UserDoc | undefined): Promise<Selector<P
 export async function coachOfPlayer({ playerId }: { playerId: string }): Promise<boolean> {
   const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
   return player !== undefined && matcher(await openPlayers(user))(player);
+}
+
+/**
+ * Players have no sign-in: their phones send the id that they hold. An assistant who isn't to see a player of its team
+ * doesn't get at it in this way either.
+ */
+export async function phoneOrCoach({ playerId }: { playerId: string }): Promise<boolean> {
+  const user = await callingUser();
+  if (!isAssistant(user)) return true;
+  const player = await players.get(playerId);
+  return !user || !player || !hasEntry(user, player.teams) || matcher(await openPlayers(user))(player);
 }
 
 /** Whether the caller sees each of the players. Those that are gone meanwhile don't matter. */

@@ -43,5 +43,5 @@ export const mayChangeGroup = (user: UserDoc, group: GroupDoc): boolean =>
   });
 
 /** Whether the user, an assistant, has an entry that opens one of the teams. */
-const hasEntry = (user: UserDoc, teamIds: readonly string[] = []): boolean =>
+export const hasEntry = (user: UserDoc, teamIds: readonly string[] = []): boolean =>
   isAssistant(user) && teamIds.some((teamId) => Boolean(accessFor(user, teamId)?.playerAccess));

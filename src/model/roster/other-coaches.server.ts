@@ -19,6 +19,7 @@ import {
 } from './assistants.server';
 import { teams, users } from './records.server';
 import type { PlayerAccess, TeamAccessRecord, UserDoc } from './roster';
+import { seenPlayers } from './seen.server';
 import { profileChanges } from './user.server';
 
 /** How much of one team an assistant is to see. */
@@ -91,12 +92,16 @@ export const OtherCoaches = {
     const isOwn = coach.adminCoachId === updatingCoachId;
     if (isOwn) await Accounts.setEmail(otherCoachId, emailAddress);
     const place = coach.access.indexOf(before);
+    // Whoever changes the list may not see all who are on it.
+    const seen = await seenPlayers({ teamId, coachId: updatingCoachId });
+    const unseen = before.playerArray?.filter((playerId) => !seen.has(playerId)) ?? [];
+    const playerArray = [...unseen, ...(changed.playerArray ?? [])];
     await users.updateOne(
       { _id: otherCoachId, [`access.${place}.teamId`]: teamId },
       {
         $set: {
           ...(isOwn && profileChanges({ firstName, lastName })),
-          [`access.${place}`]: entryOf(changed, before.adminCoachId),
+          [`access.${place}`]: entryOf({ ...changed, playerArray }, before.adminCoachId),
         },
       },
     );
@@ -173,6 +178,14 @@ export const otherCoachesMethods = methods({
   },
 });
 
+/** What an assistant who sees only some players learns of the others' access. */
+const withoutPlayers = {
+  'access.teamId': 1,
+  'access.playerAccess': 1,
+  'access.groupArray': 1,
+  'access.adminCoachId': 1,
+} as const;
+
 export const otherCoachesPublications = publications({
   getOtherCoachesForTeam: {
     args: [id],
@@ -180,13 +193,14 @@ export const otherCoachesPublications = publications({
     run: async (teamId) => {
       const coach = await callingUser();
       const assistants = coach && assistantsOf(coach, teamId);
-      return (
-        assistants &&
-        users.live(assistants, {
-          ...byLastNameInProfile,
-          fields: { username: 1, emails: 1, profile: 1, role: 1, adminCoachId: 1, access: 1 },
-        })
-      );
+      if (!assistants) return undefined;
+      const fields = { username: 1, emails: 1, profile: 1, role: 1, adminCoachId: 1 } as const;
+      const whole = { ...byLastNameInProfile, fields: { ...fields, access: 1 } } as const;
+      if ((await seenPlayers({ teamId })).ids === null) return users.live(assistants, whole);
+      return [
+        users.live({ $and: [assistants], _id: coach._id }, whole),
+        users.live({ $and: [assistants], _id: { $ne: coach._id } }, { fields: { ...fields, ...withoutPlayers } }),
+      ];
     },
   },
 });

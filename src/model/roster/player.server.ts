@@ -14,7 +14,6 @@ import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { headCoachOf, isAssistant, teamsOf } from './access';
 import {
   administrator,
-  anyone,
   callingUser,
   changerOfGroup,
   coachOfPlayer,
@@ -23,10 +22,12 @@ import {
   isCaller,
   openPlayers,
   ownerFor,
+  phoneOrCoach,
   signedIn,
   userIfAny,
 } from './access.server';
 import { keepPlayersInSight } from './own-additions.server';
+import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server';
 import { takeProof } from './player-verification.server';
 import { groups, players, teams } from './records.server';
 import type { PlayerDoc } from './roster';
@@ -49,7 +50,7 @@ export interface NewPlayer {
 
 /** The athletes of a head coach. Assistants see them through their entries for the teams. */
 export const Player = {
-  getPlayerById: ({ playerId }: { playerId: string }) => players.get(playerId, { fields: { push: 0 } }),
+  getPlayerById: ({ playerId }: { playerId: string }) => players.get(playerId),
 
   getPlayerByTransmitterId: ({ transmitterId }: { transmitterId: string }) => players.findOne({ transmitterId }),
 
@@ -113,6 +114,7 @@ export const Player = {
   /** What the player has answered and worn stays. */
   removePlayer: (playerId: string): Promise<void> =>
     transaction(async () => {
+      await forgetPhone(playerId);
       await players.remove({ _id: playerId });
       await groups.updateMany({ players: playerId }, { $pull: { players: playerId } });
     }),
@@ -128,13 +130,10 @@ export const Player = {
   getSurveys: (playerId: string): Promise<SurveyInstanceDoc[]> =>
     surveyInstances.find({ playerId }, { sort: { created: -1 }, limit: 7 }),
 
-  async saveToken(playerId: string, token: string, service: 'GCM' | 'APN'): Promise<void> {
-    await players.updateOne({ _id: playerId }, { $set: { push: { token, service } } });
-  },
+  saveToken: (playerId: string, token: string, service: PhoneDoc['service']): Promise<void> =>
+    savePhone({ _id: playerId, token, service }),
 
-  async logoutPlayer(playerId: string): Promise<void> {
-    await players.updateOne({ _id: playerId }, { $unset: { push: true } });
-  },
+  logoutPlayer: forgetPhone,
 
   async getPlayerTransmitterId({ playerId }: { playerId: string }): Promise<string | null> {
     return transmitterOf(await players.get(playerId));
@@ -150,13 +149,13 @@ export const Player = {
 
   /** For trying a phone: the notice of a new survey, which opens the player's latest one. */
   async sendPlayerPush(playerId: string): Promise<string | undefined> {
-    const player = await players.get(playerId);
-    if (!player?.push?.token) {
+    const phone = await phoneOf(playerId);
+    if (!phone) {
       log.info(`so i lost my push token ${playerId}`);
       return 'no token available';
     }
     const [latest] = await Player.getSurveys(playerId);
-    await pushSurvey(player.push, latest?.surveyId ?? '', latest?._id ?? '');
+    await pushSurvey(phone, latest?.surveyId ?? '', latest?._id ?? '');
     return undefined;
   },
 
@@ -249,18 +248,19 @@ const join = ({ clientToken, ...player }: NewPlayer & { teamId: string; clientTo
 const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
   (await changerOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
 
-/** Players have no sign-in: their phones send the id that they hold. */
+const phoneWith = (playerId: string): Promise<boolean> => phoneOrCoach({ playerId });
+
 export const playerMethods = methods({
-  getPlayerById: { args: { playerId: id }, may: anyone, run: Player.getPlayerById, unblock: true, again: true },
-  getSurveys: { args: [id], may: anyone, run: Player.getSurveys, again: true },
+  getPlayerById: { args: { playerId: id }, may: phoneOrCoach, run: Player.getPlayerById, unblock: true, again: true },
+  getSurveys: { args: [id], may: phoneWith, run: Player.getSurveys, again: true },
   saveToken: {
     args: [id, text, z.enum(['GCM', 'APN'])],
-    may: anyone,
+    may: phoneWith,
     run: Player.saveToken,
     unblock: true,
     again: true,
   },
-  logoutPlayer: { args: [id], may: anyone, run: Player.logoutPlayer, again: true },
+  logoutPlayer: { args: [id], may: phoneWith, run: Player.logoutPlayer, again: true },
 
   addPlayer: {
     args: {

@@ -7,6 +7,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { readSettings, useSettings } from '../../platform/settings.server';
+import { moveTokens, phoneOf } from './phones.server';
 import { Player, playerMethods, playerPublications } from './player.server';
 import { groups, players, teams, users } from './records.server';
 import type { PlayerDoc } from './roster';
@@ -167,13 +168,22 @@ test('a file of players is stored before the answer, or refused as a whole', asy
 test("a phone reads its player's record and surveys, and registers for notices, which no answer shows", async () => {
   const phone = await WireClient.connect(served.url());
   await phone.call('saveToken', 'leo', 'token', 'GCM');
-  expect(await players.get('leo')).toMatchObject({ push: { token: 'token', service: 'GCM' } });
+  expect(await phoneOf('leo')).toMatchObject({ token: 'token', service: 'GCM' });
   const { result } = await phone.call('getPlayerById', { playerId: 'leo' });
   expect(result).toMatchObject({ _id: 'leo', lastName: 'Young' });
-  expect(result).not.toHaveProperty('push');
+  expect(result).toHaveProperty('push', { service: 'GCM' });
   expect(await phone.call('getSurveys', 'leo')).toMatchObject({ result: [] });
   await phone.call('logoutPlayer', 'leo');
   expect(await players.get('leo')).not.toHaveProperty('push');
+  expect(await phoneOf('leo')).toBeUndefined();
+});
+
+test("what a player's record still holds of a phone moves where no page reads it", async () => {
+  await players.updateOne({ _id: 'leo' }, { $set: { 'push.token': 'old', 'push.service': 'APN' } });
+  await moveTokens();
+  expect(await phoneOf('leo')).toMatchObject({ token: 'old', service: 'APN' });
+  expect((await players.get('leo'))?.push).toEqual({ service: 'APN' });
+  await Player.logoutPlayer('leo');
 });
 
 test('players by warning, by transmitter and by organisation', async () => {

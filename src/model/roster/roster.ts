@@ -120,7 +120,8 @@ export interface PlayerDoc extends Doc {
   surveysEnabled?: boolean;
   announcementsEnabled?: boolean;
   created: Date;
-  push?: { token: string; service: 'GCM' | 'APN' };
+  /** There while the player's phone takes notices, by this service. */
+  push?: { service: 'GCM' | 'APN' };
   transmitterId?: string | null;
   externalDevices?: { hr?: string };
   biometrics?: { coefficients?: { one: number; two: number; three: number } };

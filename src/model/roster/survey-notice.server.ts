@@ -1,6 +1,7 @@
 import { log } from '../../platform/log.server';
 import { sendPush } from '../../platform/outgoing/push.server';
 import { sendText } from '../../platform/outgoing/text.server';
+import { type PhoneDoc, phoneOf } from './phones.server';
 import { players } from './records.server';
 import type { PlayerDoc } from './roster';
 
@@ -16,8 +17,8 @@ export async function sendPlayerSurveyNotification(
   surveyInstanceId: string,
 ): Promise<void> {
   log.info('sending player a new survey notification');
-  const player = await players.get(playerId);
-  if (player?.push?.token && player.push.service === 'GCM') await pushSurvey(player.push, surveyId, surveyInstanceId);
+  const [player, phone] = await Promise.all([players.get(playerId), phoneOf(playerId)]);
+  if (phone?.service === 'GCM') await pushSurvey(phone, surveyId, surveyInstanceId);
   else {
     const to = player && textNumberOf(player);
     if (to) await sendText({ to, body: text });
@@ -30,11 +31,8 @@ export function textNumberOf({ cellPhone }: Pick<PlayerDoc, 'cellPhone'>): strin
   return digits && `+1${digits}`;
 }
 
-export const pushSurvey = (
-  { token, service }: NonNullable<PlayerDoc['push']>,
-  surveyId: string,
-  surveyInstanceId: string,
-): Promise<void> => sendPush({ token, service, ...surveyNotice(surveyId, surveyInstanceId) });
+export const pushSurvey = ({ token, service }: PhoneDoc, surveyId: string, surveyInstanceId: string): Promise<void> =>
+  sendPush({ token, service, ...surveyNotice(surveyId, surveyInstanceId) });
 
 /** The notice of a survey, which opens it. */
 export const surveyNotice = (surveyId: string, surveyInstanceId: string) => ({

@@ -1,7 +1,8 @@
 import { maySeeTeam } from '../roster/access';
-import { callingUser } from '../roster/access.server';
+import { callingUser, phoneOrCoach, signedIn } from '../roster/access.server';
 import { teams } from '../roster/records.server';
-import { questions, surveys } from './records.server';
+import { inTurn } from './in-turn.server';
+import { questions, surveyInstances, surveys } from './records.server';
 import type { SurveyDoc } from './surveys';
 
 /** Who may change surveys and questions: the coaches of the survey's team. */
@@ -10,6 +11,17 @@ export async function coachOfSurvey({ surveyId }: { surveyId: string }): Promise
   const survey = await surveys.get(surveyId);
   return survey !== undefined && (await openToCaller([survey])).length > 0;
 }
+
+/**
+ * Whether the caller may read and answer the instance: whoever has its link, but no assistant who isn't to see the player.
+ * Judged in turn, answers stay ahead of the submission that follows them.
+ */
+export const answererOrCoach = (instanceId: string): boolean | Promise<boolean> =>
+  !signedIn() ||
+  inTurn(`access to ${instanceId}`, async () => {
+    const instance = await surveyInstances.get(instanceId);
+    return !instance || phoneOrCoach(instance);
+  });
 
 /** Those of the surveys whose team the caller coaches. One without a team is its owner's. */
 export async function openToCaller(found: readonly SurveyDoc[]): Promise<SurveyDoc[]> {

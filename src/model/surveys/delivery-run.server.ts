@@ -49,7 +49,7 @@ const todaysInstances = (surveyId: string): Promise<SurveyInstanceDoc[]> =>
 const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined): Promise<void> =>
   transaction(async () => {
     const instanceId = open ?? (await Instances.createSurveyInstanceForUser(survey._id, player._id));
-    if (player.push?.token) return notifyPlayer(player, surveyNotice(survey._id, instanceId));
+    if (player.push) return notifyPlayer(player, surveyNotice(survey._id, instanceId));
     const to = textNumberOf(player);
     // The survey's form shows texts as on until they are turned off.
     if (survey.enableSMS === false || !to) return;

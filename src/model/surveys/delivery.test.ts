@@ -9,6 +9,7 @@ import { nextRun } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
 import { settings, useSettings } from '../../platform/settings.server';
+import { savePhone } from '../roster/phones.server';
 import { players, users } from '../roster/records.server';
 import { scheduled } from './delivery.server';
 import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
@@ -141,10 +142,9 @@ async function messages(count: number): Promise<OutboxMessage[]> {
 }
 
 test('however often it is sent, a player gets one survey a day, and reminders until it is complete', async () => {
-  const phone = (token: string, service: 'GCM' | 'APN') => ({ push: { token, service } });
   const player = { coach: 'ann', teams: ['lions'], created: new Date(), lastName: 'X' };
-  await players.updateOne({ _id: 'leo' }, { $set: phone('android', 'GCM') });
-  await players.updateOne({ _id: 'lea' }, { $set: phone('iphone', 'APN') });
+  await savePhone({ _id: 'leo', token: 'android', service: 'GCM' });
+  await savePhone({ _id: 'lea', token: 'iphone', service: 'APN' });
   await players.insert({ ...player, _id: 'tim', cellPhone: '(202) 555-0199', surveysEnabled: true });
   await players.insert({ ...player, _id: 'off', cellPhone: '2025550198', surveysEnabled: false });
 

@@ -3,9 +3,9 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { publications } from '../../platform/ddp/contract.server';
 import type { LiveQuery } from '../../platform/store/live.server';
 import { daysAgo } from '../../platform/time/spans';
-import { anyone, callingUser, coachOfPlayer, openPlayers, signedIn } from '../roster/access.server';
+import { callingUser, coachOfPlayer, openPlayers, phoneOrCoach, signedIn } from '../roster/access.server';
 import { players } from '../roster/records.server';
-import { openToCaller } from './access.server';
+import { answererOrCoach, openToCaller } from './access.server';
 import { questions, questionTypes, responses, surveyInstances, surveys } from './records.server';
 import { newestFirst, oldestFirst } from './survey';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
@@ -79,7 +79,7 @@ export const surveyPublications = publications({
   /** The player's own, by the id that its phone holds. */
   getSurveys: {
     args: [id],
-    may: anyone,
+    may: (playerId) => phoneOrCoach({ playerId }),
     run: async (playerId) => {
       const recent = await recentInstances(playerId);
       const surveyIds = [...new Set(recent.map(({ surveyId }) => surveyId))];
@@ -88,7 +88,7 @@ export const surveyPublications = publications({
   },
   loadSurvey: {
     args: [id],
-    may: anyone,
+    may: answererOrCoach,
     run: async (surveyInstanceId) => {
       const instance = await surveyInstances.get(surveyInstanceId);
       const survey = instance && (await surveys.get(instance.surveyId));

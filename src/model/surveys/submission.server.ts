@@ -30,18 +30,23 @@ export interface SurveySubmission {
 /** Answers to one instance that are on their way to the store together. */
 interface Arriving {
   byQuestion: Map<string, SurveyAnswerRecord>;
-  /** The ids of those that are their question's first. */
+  /** By question: the id of an answer that is the question's first, and nothing for one that was there before. */
   stored: Promise<Map<string, string | undefined>>;
 }
 
 const arriving = new Map<string, Arriving>();
 
-/** Stores the answer, or changes the one that the question has already. Answers the id of a new one. */
+/**
+ * Stores the answer, or changes the one that the question has already. Answers the id of a new one. The instance decides
+ * which survey it is, whatever the phone sends, and what it asks.
+ */
 async function submitAnswerForUser(given: SurveyAnswerRecord): Promise<string | undefined> {
   const { _inst: instanceId, questionId } = given;
   const waiting = arriving.get(instanceId) ?? startStoring(instanceId);
   waiting.byQuestion.set(questionId, given);
-  return (await waiting.stored).get(questionId);
+  const stored = await waiting.stored;
+  if (!stored.has(questionId)) throw new Failure(404, "The survey doesn't ask this question");
+  return stored.get(questionId);
 }
 
 /** A phone sends several answers at once: those that come while others are being stored share the next turn. */
@@ -58,25 +63,27 @@ function startStoring(instanceId: string): Arriving {
 
 async function storeAnswers(surveyInstanceId: string, given: readonly SurveyAnswerRecord[]) {
   const [instance, answers] = await loadAnswered(surveyInstanceId);
+  if (!instance) throw unknownInstance();
+  const { surveyId, playerId, created: instanceCreated } = instance;
   const known = new Map(answers.map(({ _id, questionId }) => [questionId, _id]));
+  const stored = new Map<string, string | undefined>();
   for (const { questionId, answer } of given) {
     const _id = known.get(questionId);
-    if (_id) await responses.updateOne({ _id }, { $set: { answer, updated: new Date() } });
+    if (!_id) continue;
+    await responses.updateOne({ _id }, { $set: { answer, updated: new Date() } });
+    stored.set(questionId, undefined);
   }
-  const first = given.filter(({ questionId }) => !known.has(questionId));
-  const ids = await responses.insertMany(
-    first.map(({ surveyId, questionId, answer }) => ({
-      surveyId,
-      questionId,
-      answer,
-      surveyInstanceId,
-      playerId: instance?.playerId,
-      instanceCreated: instance?.created,
-      created: new Date(),
-    })),
-  );
-  return new Map(first.map(({ questionId }, index) => [questionId, ids[index]]));
+  const others = given.filter(({ questionId }) => !known.has(questionId));
+  if (others.length === 0) return stored;
+  const asked = new Set((await surveys.get(surveyId))?.questions);
+  const first = others.filter(({ questionId }) => asked.has(questionId));
+  const common = { surveyId, surveyInstanceId, playerId, instanceCreated, created: new Date() };
+  const ids = await responses.insertMany(first.map(({ questionId, answer }) => ({ ...common, questionId, answer })));
+  for (const [index, { questionId }] of first.entries()) stored.set(questionId, ids[index]);
+  return stored;
 }
+
+const unknownInstance = () => new Failure(404, 'There is no such survey');
 
 const loadAnswered = (surveyInstanceId: string) =>
   Promise.all([surveyInstances.get(surveyInstanceId), responses.find({ surveyInstanceId })]);
@@ -88,7 +95,7 @@ const submitSurveyForUser = (surveyInstanceId: string, startedOn?: Date | null, 
 const submitSurveyForUserEx = ({ surveyInstanceId, startedOn, extra, isRescore }: SurveySubmission) =>
   inTurn(surveyInstanceId, async (): Promise<{ score: number }> => {
     const [instance, answers] = await loadAnswered(surveyInstanceId);
-    if (!instance) throw new Failure(404, 'There is no such survey');
+    if (!instance) throw unknownInstance();
     const answered = await questions.find({ _id: { $in: answers.map(({ questionId }) => questionId) } });
     const scored = scoreOf(answers, answered);
     const completed = isRescore ? {} : { complete: true, completedOn: new Date(), startedOn };

@@ -6,9 +6,9 @@ import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';
-import { administrator, anyone, callingUser, coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
+import { administrator, callingUser, coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
 import { players, teams } from '../roster/records.server';
-import { coachOfSurvey, mayList } from './access.server';
+import { answererOrCoach, coachOfSurvey, mayList } from './access.server';
 import { resetJobsAfterUpdate, SurveyDelivery } from './delivery.server';
 import { inTurn } from './in-turn.server';
 import { createInitialSurveys, type InitialSurveysFor, loadFixture } from './initial-surveys.server';
@@ -153,24 +153,30 @@ const submission = {
 
 /** Players have no sign-in: their phones send the ids that they hold. */
 export const surveyMethods = methods({
-  getSurveyInstanceById: { args: [id], may: anyone, run: Survey.getSurveyInstanceById, unblock: true, again: true },
+  getSurveyInstanceById: {
+    args: [id],
+    may: answererOrCoach,
+    run: Survey.getSurveyInstanceById,
+    unblock: true,
+    again: true,
+  },
   submitAnswerForUser: {
     args: { surveyId: id, questionId: id, answer, _inst: id },
-    may: anyone,
+    may: ({ _inst }) => answererOrCoach(_inst),
     run: Survey.submitAnswerForUser,
     unblock: true,
     again: true,
   },
   submitSurveyForUser: {
     args: [id, submission.startedOn],
-    may: anyone,
+    may: answererOrCoach,
     run: (instanceId, startedOn) => Survey.submitSurveyForUser(instanceId, startedOn),
     unblock: true,
     again: true,
   },
   submitSurveyForUserEx: {
     args: submission,
-    may: anyone,
+    may: ({ surveyInstanceId }) => answererOrCoach(surveyInstanceId),
     run: Survey.submitSurveyForUserEx,
     unblock: true,
     again: true,

@@ -95,6 +95,36 @@ test('answers sent right before a submission count, and the score is exact', asy
   );
 });
 
+test('an answer counts for the survey of its instance, and only for what that asks', async () => {
+  const instanceId = await Survey.createSurveyInstanceForUser(wellness, 'leo');
+  const [asked = '', later = ''] = await questionsOf(wellness);
+  const [foreign = ''] = await questionsOf(rpe);
+  const phone = await WireClient.connect(served.url());
+  const answer = async (questionId: string, of: object = {}) => {
+    const given = { surveyId: rpe, questionId, answer: 3, _inst: instanceId, ...of };
+    return (await phone.call('submitAnswerForUser', given)).error?.error;
+  };
+  const before = await responses.count();
+  expect(await Promise.all([answer(asked), answer(foreign), answer(later)])).toEqual([undefined, 404, undefined]);
+  expect([await answer('any'), await answer(asked, { _inst: 'any' })]).toEqual([404, 404]);
+  expect(await responses.count()).toBe(before + 2);
+  expect(await responses.find({ surveyInstanceId: instanceId })).toMatchObject([
+    { surveyId: wellness, questionId: asked, playerId: 'leo' },
+    { surveyId: wellness, questionId: later, playerId: 'leo' },
+  ]);
+
+  // The coach takes a question out while the player is still changing its answer.
+  await Survey.removeQuestionFromSurvey(wellness, asked);
+  expect(await answer(asked, { answer: 5 })).toBeUndefined();
+  expect(await responses.findOne({ surveyInstanceId: instanceId, questionId: asked })).toMatchObject({ answer: 5 });
+  await surveys.updateOne(
+    { _id: wellness },
+    { $set: { questions: [asked, later, ...(await questionsOf(wellness)).slice(1)] } },
+  );
+  await surveyInstances.remove({ _id: instanceId });
+  await responses.remove({ surveyInstanceId: instanceId });
+});
+
 test('a submission changes its player once', async () => {
   const instanceId = await Survey.createSurveyInstanceForUser(wellness, 'lea');
   let changes = 0;

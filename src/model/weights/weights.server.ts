@@ -6,6 +6,7 @@ import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { daysAgo } from '../../platform/time/spans';
 import { administrator, coachOfPlayer, signedIn } from '../roster/access.server';
+import { players } from '../roster/records.server';
 import { mean, rounded } from '../wellness/statistics';
 import { playerWeights } from './records.server';
 import {
@@ -148,8 +149,8 @@ async function dummyDatesNWeights(playerId: string): Promise<void> {
 }
 
 /** Players have no sign-in: their phones send the id that they hold. A signed-in caller has to be the player's coach. */
-const playerOrCoach = ({ playerId }: OfPlayer): boolean | Promise<boolean> =>
-  !signedIn() || coachOfPlayer({ playerId });
+const playerOrCoach = async ({ playerId }: OfPlayer): Promise<boolean> =>
+  signedIn() ? coachOfPlayer({ playerId }) : (await players.get(playerId)) !== undefined;
 
 async function mayRemove({ uuid }: { uuid: string }): Promise<boolean> {
   const records = await playerWeights.find({ uuid });

@@ -1,0 +1,127 @@
+import { beforeAll, expect, test } from 'vitest';
+import { useClubs } from '../../test/clubs';
+import { argumentsFor, type Ids, rowsOf } from '../../test/every-call';
+import { becoming, clientOf } from '../../test/people';
+import { useSettingsOf } from '../../test/settings';
+import { useStore } from '../../test/store';
+import { useEndpoint } from '../../test/wire';
+import { announcements } from '../model/messages/records.server';
+import { reactionTimes } from '../model/reaction/records.server';
+import { groups, players, teams, users } from '../model/roster/records.server';
+import { createInitialSurveys } from '../model/surveys/initial-surveys.server';
+import { questions, responses, surveyInstances, surveys } from '../model/surveys/records.server';
+import { playerWeights } from '../model/weights/records.server';
+import { accountMethods } from '../platform/accounts/accounts.server';
+import type { Collection } from '../platform/store/collection.server';
+import type { Doc } from '../platform/store/documents';
+import { daysAgo } from '../platform/time/spans';
+import { toText } from '../platform/values';
+import { offer } from './offer.server';
+
+/** An assistant who is to see some players of a team: whatever it asks the server, it gets at no other one. */
+
+const served = useEndpoint({ ...offer, methods: [...offer.methods, becoming] });
+useStore();
+useSettingsOf({});
+useClubs();
+
+const created = daysAgo(0.5);
+/** Stands in what is stored of a player. */
+const secretOf = (playerId: string) => `Secret of ${playerId}`;
+let common: Ids = {};
+
+beforeAll(async () => {
+  const { wellnessSurveyId: surveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
+  await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
+  const [questionId = ''] = (await surveys.get(surveyId))?.questions ?? [];
+  common = { team: 'lions', group: 'cubs', survey: surveyId, question: questionId };
+  await groups.insert({ _id: 'pride', groupName: 'Pride', players: ['leo', 'lea'], coachId: 'ann', teams: ['lions'] });
+  for (const playerId of ['leo', 'lea']) {
+    const [own, secret] = [{ surveyId, playerId, created }, secretOf(playerId)];
+    await players.updateOne({ _id: playerId }, { $set: { lastName: secret, coachWarning: secret } });
+    await surveyInstances.insert({
+      ...own,
+      _id: `done-${playerId}`,
+      complete: true,
+      completedOn: created,
+      playerComments: secret,
+    });
+    await surveyInstances.insert({ ...own, _id: `open-${playerId}`, complete: false });
+    await responses.insert({ ...own, surveyInstanceId: `done-${playerId}`, questionId, answer: 4 });
+    await reactionTimes.insert({
+      _id: `game-${playerId}`,
+      playerId,
+      coachId: 'ann',
+      created,
+      completeByDate: created,
+      completed: true,
+      recordedDate: created,
+      averageMs: 300,
+      betterThanLastAverageMs: false,
+    });
+    const weighed = { preWeight: 180, postWeight: 178, dailyWeight: 178, difference: 2 };
+    await playerWeights.insert({ uuid: `weight-${playerId}`, playerId, date: created, ...weighed });
+  }
+});
+
+/** A collection, and what puts its documents back, so that every call finds the same. */
+const kept = <T extends Doc>(collection: Collection<T>) => ({
+  find: () => collection.find(),
+  keep: async () => {
+    const docs = await collection.find();
+    return async () => {
+      await collection.remove({});
+      await collection.insertMany(docs);
+    };
+  },
+});
+
+const collections = [
+  ...[kept(users), kept(teams), kept(players), kept(groups), kept(surveys), kept(questions), kept(surveyInstances)],
+  ...[kept(responses), kept(announcements), kept(playerWeights), kept(reactionTimes)],
+];
+
+const stored = () => Promise.all(collections.map(({ find }) => find()));
+
+/** A new survey may have any id, and its id is the answer. */
+const methods = rowsOf(offer.methods.filter((table) => table !== accountMethods)).filter(
+  ([name]) => name !== '/surveys/insert',
+);
+
+test.each([
+  ['some', 'lea'],
+  ['grouped', 'leo'],
+])(
+  '%s gets nothing of %s',
+  async (userId, playerId) => {
+    const client = await clientOf(served.url(), userId);
+    const ids = { ...common, player: playerId, inst: `done-${playerId}`, coach: userId, game: `game-${playerId}` };
+    const reached = new Set<string>();
+    const look = (name: string, shown: unknown) => {
+      const text = toText(shown ?? null);
+      if ([secretOf(playerId), `"${playerId}"`, `-${playerId}"`].some((part) => text.includes(part))) reached.add(name);
+    };
+    const before = await stored();
+    const restore = await Promise.all(collections.map(({ keep }) => keep()));
+    /** What there was about the player, and what has come to it. */
+    const known = new Set(before.flat().flatMap((doc) => (toText(doc).includes(`"${playerId}"`) ? doc._id : [])));
+    const own = (all: typeof before) =>
+      toText(all.flat().filter((doc) => known.has(doc._id) || ('playerId' in doc && doc.playerId === playerId)));
+
+    for (const [name, row] of methods) {
+      for (const given of argumentsFor(row, userId, ids)) look(name, (await client.call(name, ...given)).result);
+      const after = await stored();
+      if (own(after) !== own(before)) reached.add(`${name} changes`);
+      if (toText(after) !== toText(before)) for (const putBack of restore) await putBack();
+    }
+    client.documents();
+    for (const [name, row] of rowsOf(offer.publications)) {
+      for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
+        await client.subscribe(`${name} ${index}`, name, ...given);
+        look(name, client.documents());
+      }
+    }
+    expect([...reached]).toEqual([]);
+  },
+  120_000,
+);

@@ -1,0 +1,37 @@
+import { collection } from '../../platform/store/collection.server';
+import { transaction } from '../../platform/store/database.server';
+import type { Doc } from '../../platform/store/documents';
+import { players } from './records.server';
+import type { PlayerDoc } from './roster';
+
+/**
+ * Where notices reach a player, under the player's id. Whoever has the token can write to the phone, so it stands apart
+ * from the player's record, which coaches' pages get whole: that only tells that there is a phone.
+ */
+export interface PhoneDoc extends Doc {
+  token: string;
+  service: NonNullable<PlayerDoc['push']>['service'];
+}
+
+const phones = collection<PhoneDoc>('phones');
+
+export const phoneOf = (playerId: string): Promise<PhoneDoc | undefined> => phones.get(playerId);
+
+export const savePhone = ({ _id, token, service }: PhoneDoc): Promise<void> =>
+  transaction(async () => {
+    const found = await players.updateOne({ _id }, { $set: { push: { service } } });
+    if (found) await phones.upsert({ _id }, { $set: { token, service } });
+  });
+
+export const forgetPhone = (playerId: string): Promise<void> =>
+  transaction(async () => {
+    await players.updateOne({ _id: playerId }, { $unset: { push: true } });
+    await phones.remove({ _id: playerId });
+  });
+
+/** Earlier versions kept the tokens in the players' records. */
+export async function moveTokens(): Promise<void> {
+  for (const { _id, push } of await players.find({ 'push.token': { $exists: true } }, { fields: { push: 1 } })) {
+    if (push && 'token' in push) await savePhone({ _id, token: String(push.token), service: push.service });
+  }
+}

@@ -1,0 +1,49 @@
+import { z } from 'zod';
+import type { Methods, Publications } from '../src/platform/ddp/contract.server';
+import { daysAgo } from '../src/platform/time/spans';
+
+/** Calls of whatever a server offers, with arguments that its tables take. */
+
+type Row = Methods[string] | Publications[string];
+
+export const rowsOf = (tables: readonly Record<string, Row>[]): [string, Row][] => tables.flatMap(Object.entries);
+
+/** Records, by words that the names of arguments have. */
+export type Ids = Record<string, string>;
+
+/** Every way to call the row with these ids and with the caller's own. What isn't an id has one value. */
+export function argumentsFor({ args }: Row, own: string, ids: Ids): unknown[][] {
+  const valuesOf = valuesFrom(own, ids);
+  if (Array.isArray(args)) return product(args.map((schema) => valuesOf(schema, '')));
+  return valuesOf(z.object(args as z.ZodRawShape), '').map((value) => [value]);
+}
+
+const product = (choices: readonly unknown[][]): unknown[][] =>
+  choices.reduce<unknown[][]>((all, some) => all.flatMap((row) => some.map((value) => [...row, value])), [[]]);
+
+const valuesFrom = (own: string, ids: Ids) =>
+  function valuesOf(schema: z.ZodType, name: string): unknown[] {
+    if (schema instanceof z.ZodObject) {
+      const fields = Object.entries<z.ZodType>(schema.shape);
+      return product(fields.map(([field, value]) => valuesOf(value, field))).map((values) =>
+        Object.fromEntries(fields.map(([field], index) => [field, values[index]])),
+      );
+    }
+    if (schema instanceof z.ZodArray) return [valuesOf(schema.element as z.ZodType, name)];
+    if (schema instanceof z.ZodOptional || schema instanceof z.ZodNullable) {
+      return valuesOf(schema.unwrap() as z.ZodType, name);
+    }
+    if (schema instanceof z.ZodPipe) return valuesOf(schema.in as z.ZodType, name);
+    if (schema instanceof z.ZodEnum) return schema.options.slice(0, 1);
+    if (schema instanceof z.ZodUnion) return valuesOf(schema.options[0] as z.ZodType, name);
+    const named = Object.entries(ids).filter(([kind]) => name.toLowerCase().includes(kind));
+    const known = (named.length > 0 ? named : Object.entries(ids)).map(([, id]) => id);
+    const fitting = (values: readonly unknown[]) => values.filter((value) => schema.safeParse(value).success);
+    const isId = named.length > 0 || !schema.safeParse('').success;
+    const found = isId ? fitting([...known, own || 'x']) : [];
+    if (found.length > 0) return found;
+    // Spans hold the last week.
+    return fitting(name.startsWith('start') ? [daysAgo(7), ...samples] : samples).slice(0, 1);
+  };
+
+const samples = ['x', 1, true, false, new Date(), '5550100199', '09:00', '12/01/2026', [], {}, undefined];
