@@ -4,11 +4,11 @@ import { promisify } from 'node:util';
 import { brotliCompress, gzip } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
-import { storeAddresses } from './scripts/build.js';
+import { clientSettings } from './scripts/build.js';
 
 export default defineConfig({
   plugins: [react(), compressed()],
-  envPrefix: storeAddresses,
+  envPrefix: clientSettings,
   build: { emptyOutDir: true, chunkSizeWarningLimit: 1000 },
 });
 

@@ -9,7 +9,7 @@ const dist = join(root, 'dist');
 const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json'];
 const serverOnly = /\.(server|test)\.tsx?$/;
 /** Settings that become part of the client. */
-export const storeAddresses = ['APP_STORE_URL', 'PLAY_STORE_URL'];
+export const clientSettings = ['APP_STORE_URL', 'PLAY_STORE_URL', 'SHOW_DEMO'];
 const week = 7 * 24 * 60 * 60 * 1000;
 
 /**
@@ -46,7 +46,7 @@ export function buildClient() {
 
 function fingerprint() {
   const hash = createHash('sha256');
-  for (const name of storeAddresses) hash.update(`${process.env[name] ?? ''}\0`);
+  for (const name of clientSettings) hash.update(`${process.env[name] ?? ''}\0`);
   for (const file of sources.flatMap(filesIn)) {
     hash.update(`${file}\0`);
     hash.update(readFileSync(join(root, file)));

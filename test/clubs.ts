@@ -11,7 +11,7 @@ const metrics = { distance: 'miles', speed: 'mph' };
  */
 export const useClubs = () => beforeAll(storeClubs);
 
-async function storeClubs(): Promise<void> {
+export async function storeClubs(): Promise<void> {
   const entry = (access: Partial<TeamAccessRecord>) => ({ teamId: 'lions', adminCoachId: 'ann', ...access });
   const assistant = (_id: string, access: Partial<TeamAccessRecord>): UserDoc & { created: Date } => ({
     _id,

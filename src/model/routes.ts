@@ -94,6 +94,9 @@ export const ROUTES = {
   TEAM_SESSION_CALENDAR: '/main/coach/teamsession/calendar',
 } as const;
 
+/** Stands in a path for the organisation of a coach who has none. */
+export const noOrganisation = 'none';
+
 export type RouteKey = keyof typeof ROUTES;
 
 type Values = Readonly<Record<string, string | null | undefined>>;

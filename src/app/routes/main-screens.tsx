@@ -5,6 +5,7 @@ import type { Inputs } from '../../frame/screens';
 import type { RouteKey } from '../../model/routes';
 import { add, deletes, groupsMore, liveDataMenu, more, playerListMenu, todaysWeights } from './main-icons';
 import {
+  devicesOf,
   editedCoach,
   forgetGroupPlayers,
   fromPath,
@@ -95,7 +96,7 @@ export const mainScreens: readonly MainScreen[] = [
     key: 'COACH_SETTINGS_CALYXA_DEVICE_LISTING',
     screen: 'CalyxaDeviceListingContainer',
     title: 'Devices',
-    inputs: fromPath('orgId', 'teamId'),
+    inputs: devicesOf,
   },
   {
     key: 'COACH_SETTINGS_GROUPS',

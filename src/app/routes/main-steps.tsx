@@ -6,10 +6,11 @@ import type { Inputs } from '../../frame/screens';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
-import { pathOf, ROUTES } from '../../model/routes';
+import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
 import { deviceStorage } from '../../platform/device.client';
 import { account } from '../../platform/server.client';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
+import { notify } from '../../ui/notice';
 
 /** What some of the coach's screens need besides their row: inputs from the path, and what only the server can tell. */
 
@@ -22,6 +23,11 @@ export const fromPath =
   (...names: string[]) =>
   ({ parameters }: Place): Inputs =>
     Object.fromEntries(names.map((name) => [name, parameters[name]]));
+
+export const devicesOf = ({ parameters: { orgId, teamId } }: Place): Inputs => ({
+  orgId: orgId === noOrganisation ? undefined : orgId,
+  teamId,
+});
 
 /** The order of a list of players. */
 export const sortOf = ({ query }: Place): string => query.get('sort') || 'alphaNumeric';
@@ -74,16 +80,20 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
       Are you sure you want to delete <strong>"{name}"?</strong> All survey history and data collected from this player
       will be erased!
     </>,
-    () => {
-      // The list that the coach came from removes the player, before it loads again.
-      const { groupId } = masterController;
-      const fromGroup = header.themeName === 'dark' && groupId !== null;
-      const queue = fromGroup ? 'group-player-list-update' : 'team-player-list-update';
-      masterController.later.q(queue).run(() => Player.removePlayer(playerId));
-      // Behind the form lies the page of the same player.
-      router.returnTo(fromGroup ? pathOf(ROUTES.GROUP_PLAYER_LIST, { groupId }) : ROUTES.TEAM_PLAYER_LIST, 2);
-    },
+    () => deletePlayer(playerId, place),
   );
+}
+
+/** Leaves for the list that the coach came from when the player is gone. The lists then load again. */
+async function deletePlayer(playerId: string, place: Place): Promise<void> {
+  const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
+  if (!gone) return notify('The player could not be deleted. Please try again.');
+  const { groupId, later } = masterController;
+  for (const queue of ['team-player-list-update', 'group-player-list-update']) later.q(queue).run(() => {});
+  if (!isStillAt(place)) return;
+  const fromGroup = header.themeName === 'dark' && groupId !== null;
+  // Behind the form lies the page of the same player.
+  router.returnTo(fromGroup ? pathOf(ROUTES.GROUP_PLAYER_LIST, { groupId }) : ROUTES.TEAM_PLAYER_LIST, 2);
 }
 
 export async function offerGroupDeletion(place: Place): Promise<void> {

@@ -25,10 +25,11 @@ export const Coach = {
   },
 
   /** Changes the signed-in user's own profile; what is absent stays. */
-  async updateProfile({ firstName, lastName, phone, orgId }: ContactDetails & { orgId?: string }): Promise<void> {
-    const given = profileChanges({ phone, firstName, lastName, orgId: orgId || undefined });
-    await users.updateOne({ _id: callerId() }, { $set: given });
-  },
+  updateProfile: ({ firstName, lastName, phone, orgId }: ContactDetails & { orgId?: string }): Promise<number> =>
+    users.updateOne(
+      { _id: callerId() },
+      { $set: profileChanges({ phone, firstName, lastName, orgId: orgId || undefined }) },
+    ),
 
   /** Where the coach's mail goes. From a server that isn't in production none of it reaches a coach. */
   async getEmailForCoach(coachId: string | null | undefined): Promise<string | undefined> {

@@ -47,23 +47,21 @@ const members = optional(ids).transform((listed) => listed ?? []);
 /** The named parts of a team: position groups, squads. They belong to the head coach. */
 export const Group = {
   /** An assistant with a choice of groups gets the new one too: it would lose sight of what it has just made. */
-  async addGroup({ groupName, players: playerIds, coachId = callerId() ?? '', teamId }: NewGroup): Promise<void> {
+  async addGroup({ groupName, players: playerIds, coachId = callerId() ?? '', teamId }: NewGroup) {
     const owner = await ownerFor(coachId, teamId);
-    if (!owner) return;
+    if (!owner) return undefined;
     log.info(`addGroup server called ${toText({ groupName, players: playerIds, coachId: owner })}`);
-    await transaction(async () => {
+    return transaction(async () => {
       const groupId = await groups.insert({ groupName, players: playerIds, coachId: owner, teams: [teamId] });
       await keepGroupInSight({ coachId, teamId }, groupId);
+      return groupId;
     });
   },
 
-  async removeGroup({ groupId }: { groupId: string }): Promise<void> {
-    await groups.remove({ _id: groupId });
-  },
+  removeGroup: ({ groupId }: { groupId: string }): Promise<number> => groups.remove({ _id: groupId }),
 
-  async updateGroup({ groupId, groupName, players: playerIds }: ChangedGroup): Promise<void> {
-    await groups.updateOne({ _id: groupId }, { $set: { groupName, players: playerIds } });
-  },
+  updateGroup: ({ groupId, groupName, players: playerIds }: ChangedGroup): Promise<number> =>
+    groups.updateOne({ _id: groupId }, { $set: { groupName, players: playerIds } }),
 
   /** The groups that a coach works with; none for an assistant without access to the team. */
   async getMyGroups(coachId: UserId, teamId: string): Promise<GroupDoc[]> {

@@ -31,10 +31,9 @@ test.each([
 test("an assistant's group belongs to the head coach, and lists nobody of another club", async () => {
   const assistant = await clientOf(served.url(), 'all');
   const wings = { groupName: 'Wings', players: ['lea', 'leo'], teamId: 'lions' };
-  expect(await assistant.call('addGroup', wings)).not.toHaveProperty('result');
+  const { result: groupId } = await assistant.call('addGroup', wings);
   const added = await groups.findOne({ groupName: 'Wings' });
-  expect(added).toMatchObject({ coachId: 'ann', teams: ['lions'], players: ['lea', 'leo'] });
-  const groupId = added?._id;
+  expect(added).toMatchObject({ _id: groupId, coachId: 'ann', teams: ['lions'], players: ['lea', 'leo'] });
 
   await assistant.call('addGroup', { ...wings, players: ['rex'] });
   await assistant.call('addGroup', { ...wings, teamId: 'dogs' });

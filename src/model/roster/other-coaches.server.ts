@@ -161,13 +161,19 @@ export const otherCoachesMethods = methods({
       if (!isCaller(addedBy) || !(isCaller(mainCoach) || isAssistant(await callingUser()))) return false;
       return mayOpen(access, await Accounts.findByEmail(emailAddress));
     },
-    run: ({ mainCoach: _, ...added }) => OtherCoaches.addCoach(added),
+    run: async ({ mainCoach: _, ...added }) => {
+      await OtherCoaches.addCoach(added);
+      return true;
+    },
   },
   updateCoach: {
     args: { ...assistant, playerAccess, otherCoachId: id, updatingCoachId: id },
     may: async ({ otherCoachId, updatingCoachId, ...access }) =>
       isCaller(updatingCoachId) && mayOpen(access, await users.get(otherCoachId)),
-    run: OtherCoaches.updateCoach,
+    run: async (changed) => {
+      await OtherCoaches.updateCoach(changed);
+      return true;
+    },
     again: true,
   },
   removeCoach: {

@@ -143,7 +143,7 @@ test.each([
   ['bob', { playerAccess: 'all_players' }, false],
 ])('%s gives another assistant %j: %s', async (user, access, allowed) => {
   const { result, error } = await update(user, target, access);
-  expect([result, error]).toEqual([undefined, undefined]);
+  expect([result, error]).toEqual([allowed || undefined, undefined]);
   expect(await accessOf(target)).toEqual(
     allowed ? [{ ...before[0], playerArray: [], groupArray: [], ...access }] : before,
   );

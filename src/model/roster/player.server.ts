@@ -61,8 +61,11 @@ export const Player = {
     return playerId;
   },
 
-  /** Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. */
-  async addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<void> {
+  /**
+   * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order, and answers how many
+   * players that were.
+   */
+  async addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<number> {
     const rows = recordsOfCsv(contents);
     const named = rows.filter(({ FirstName, LastName, PhoneNumber }) => FirstName || LastName || PhoneNumber);
     if (rows.length > 0 && named.length === 0) {
@@ -71,10 +74,10 @@ export const Player = {
     const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
       firstName,
       lastName,
-      cellPhone,
+      cellPhone: tenDigits(cellPhone),
       playerNumber: null,
     }));
-    await addPlayers(listed, { coachId: callerId(), teamId });
+    return (await addPlayers(listed, { coachId: callerId(), teamId })).length;
   },
 
   async getMyPlayers(coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc[]> {
@@ -107,25 +110,23 @@ export const Player = {
     return players.find({ teams: { $in: seen.map(({ _id }) => _id) } });
   },
 
-  async updatePlayer(playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<void> {
-    await players.updateOne({ _id: playerId }, { $set: fields });
-  },
+  /** Answers how many players it found, 0 or 1, as do the others that change one. */
+  updatePlayer: (playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<number> =>
+    players.updateOne({ _id: playerId }, { $set: fields }),
 
   /** What the player has answered and worn stays. */
-  removePlayer: (playerId: string): Promise<void> =>
+  removePlayer: (playerId: string): Promise<number> =>
     transaction(async () => {
       await forgetPhone(playerId);
-      await players.remove({ _id: playerId });
       await groups.updateMany({ players: playerId }, { $pull: { players: playerId } });
+      return players.remove({ _id: playerId });
     }),
 
-  async addPlayerToGroup(groupId: string, playerId: string): Promise<void> {
-    await groups.updateOne({ _id: groupId }, { $push: { players: playerId } });
-  },
+  addPlayerToGroup: (groupId: string, playerId: string): Promise<number> =>
+    groups.updateOne({ _id: groupId }, { $push: { players: playerId } }),
 
-  async removePlayerFromGroup(groupId: string, playerId: string): Promise<void> {
-    await groups.updateOne({ _id: groupId }, { $pull: { players: playerId } });
-  },
+  removePlayerFromGroup: (groupId: string, playerId: string): Promise<number> =>
+    groups.updateOne({ _id: groupId }, { $pull: { players: playerId } }),
 
   getSurveys: (playerId: string): Promise<SurveyInstanceDoc[]> =>
     surveyInstances.find({ playerId }, { sort: { created: -1 }, limit: 7 }),
@@ -249,6 +250,9 @@ const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
   (await changerOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
 
 const phoneWith = (playerId: string): Promise<boolean> => phoneOrCoach({ playerId });
+
+/** A number as players type theirs at the sign-in: without punctuation and the country's 1. */
+const tenDigits = (typed = ''): string => typed.replace(/\D/g, '').replace(/^1(?=\d{10}$)/, '');
 
 export const playerMethods = methods({
   getPlayerById: { args: { playerId: id }, may: phoneOrCoach, run: Player.getPlayerById, unblock: true, again: true },

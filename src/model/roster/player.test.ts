@@ -156,10 +156,13 @@ test('a file of players is stored before the answer, or refused as a whole', asy
   expect(await file('Surname,Phone\nAda,1')).toMatchObject({ error: { error: 'unreadable-table' } });
   expect(await added()).toEqual([]);
 
-  await file('\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n(555) 123-4567,"O\'Hara, jr.",42,Ada\r\n,Short\r\n');
+  const stored = await file(
+    '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42,Ada\r\n,Short\r\n',
+  );
+  expect(stored.result).toBe(2);
   const common = { coach: 'ann', teams: ['kites'], playerNumber: null };
   expect(await added()).toEqual([
-    { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '(555) 123-4567' },
+    { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '5551234567' },
     { ...common, lastName: 'Short', cellPhone: '' },
   ]);
   await players.remove({ coach: 'ann', lastName: { $in: ["O'Hara, jr.", 'Short'] } });

@@ -1,0 +1,96 @@
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { masterController } from '../../frame/master-controller';
+import { Navigation, router } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
+import { Group } from '../../model/roster/group.client';
+import { Player } from '../../model/roster/player.client';
+import { groups } from '../../model/roster/records.client';
+import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
+import { Team } from '../../model/roster/team.client';
+import { account } from '../../platform/server.client';
+import { ChoiceList, toggled } from '../../ui/kit/choice-list';
+import { useFollowing } from '../../ui/kit/following';
+import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { SectionBar } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
+import { LoadingIndicator } from '../../ui/loading-indicator';
+import { notify } from '../../ui/notice';
+import { save } from './saving';
+
+/** Makes a group of the current team, or edits the one that the path names. */
+export const GroupForm = observer(function GroupForm({ edit = false }: { edit?: boolean }) {
+  const teamId = Team.getCurrentTeamId();
+  const { groupId = '' } = router.place.parameters;
+  const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
+  const playerDocs = Player.getMyPlayers(account.userId, teamId ?? undefined);
+  const myGroup = edit ? groups().get(groupId) : undefined;
+  if (myGroup || !edit) return <Form key={groupId} myGroup={myGroup} playerDocs={playerDocs} />;
+  return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
+});
+
+export const AddGroupForm = GroupForm;
+export const EditGroupForm = () => <GroupForm edit />;
+
+export const nameOf = ({ firstName, lastName }: Pick<PlayerDoc, 'firstName' | 'lastName'>) =>
+  `${firstName ?? ''} ${lastName ?? ''}`;
+
+/** A ticked row first shows its tick and then moves to the other list. */
+const pause = 100;
+
+function Form({ myGroup, playerDocs }: { myGroup: GroupDoc | undefined; playerDocs: readonly PlayerDoc[] }) {
+  const [groupName, setGroupName] = useFollowing(myGroup?.groupName ?? '');
+  const [members, setMembers] = useFollowing<readonly string[]>(myGroup?.players ?? []);
+  /** Ticked a moment ago, and still where they were. */
+  const [moving, setMoving] = useState<readonly string[]>([]);
+  const isListed = ({ _id }: PlayerDoc) => members.includes(_id) !== moving.includes(_id);
+
+  const toggle = (playerId: string) => {
+    setMembers(toggled(members, playerId));
+    setMoving([...moving, playerId]);
+    setTimeout(() => setMoving((before) => before.filter((other) => other !== playerId)), pause);
+  };
+
+  const submit = async () => {
+    if (!groupName.trim()) return notify('Please enter a name for the group.');
+    const group = { groupName, players: [...members] };
+    await save(
+      () => (myGroup ? Group.updateGroup({ ...group, groupId: myGroup._id }) : Group.addGroup(group)),
+      Navigation.goBack,
+      'The group could not be saved. Please try again.',
+    );
+  };
+
+  const list = (title: string, docs: readonly PlayerDoc[]) =>
+    docs.length > 0 && (
+      <section>
+        <SectionBar count={`(${docs.length})`}>{title}</SectionBar>
+        <ChoiceList
+          choices={docs.map((player) => ({ id: player._id, label: nameOf(player) }))}
+          chosen={members}
+          toggle={toggle}
+        />
+      </section>
+    );
+
+  return (
+    <FormPage button={myGroup ? 'Save Group' : 'Create Group'} onSubmit={submit}>
+      <WholeRow>
+        <TextField
+          label="Group Name"
+          placeholder="e.g. Starters"
+          value={groupName}
+          onChange={({ target }) => setGroupName(target.value)}
+        />
+      </WholeRow>
+      <WholeRow>
+        {list('Players In Group', playerDocs.filter(isListed))}
+        {list(
+          'Not In Group',
+          playerDocs.filter((player) => !isListed(player)),
+        )}
+      </WholeRow>
+    </FormPage>
+  );
+}

@@ -1,0 +1,149 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import FormLabel from '@mui/material/FormLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { masterController } from '../../frame/master-controller';
+import { Navigation } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
+import { Group } from '../../model/roster/group.client';
+import { OtherCoaches } from '../../model/roster/other-coaches.client';
+import { Player } from '../../model/roster/player.client';
+import type { GroupDoc, PlayerAccess, PlayerDoc, TeamAccessRecord, UserDoc } from '../../model/roster/roster';
+import { Team } from '../../model/roster/team.client';
+import { deviceZone } from '../../platform/device.client';
+import { account } from '../../platform/server.client';
+import { ChoiceList, toggled } from '../../ui/kit/choice-list';
+import { useFollowing } from '../../ui/kit/following';
+import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { Empty } from '../../ui/kit/states';
+import { LoadingIndicator } from '../../ui/loading-indicator';
+import { notify } from '../../ui/notice';
+import { nameOf } from './group-form';
+import { save } from './saving';
+
+interface Inputs {
+  coachId?: string;
+  mode?: 'add' | 'edit';
+}
+
+/** Gives another coach access to the current team, or changes it. */
+export const AddOtherCoachesForm = observer(function AddOtherCoachesForm({ coachId, mode = 'add' }: Inputs) {
+  const teamId = Team.getCurrentTeamId() ?? '';
+  const ready = useSubscriptions(
+    ['getMyPlayers', teamId || null],
+    ['getMyGroups', teamId || null],
+    ['getOtherCoachesForTeam', teamId || null],
+  );
+  const [otherCoachDoc] = coachId ? OtherCoaches.getOtherCoachById({ otherCoachId: coachId }) : [];
+  const teamAccess = OtherCoaches.getAccessForTeam({ otherCoachId: coachId, teamId });
+  const offered = {
+    myGroups: Group.getMyGroups(account.userId, teamId),
+    // An assistant hands on what it sees itself.
+    playerDocs: Player.getMyPlayers(account.userId, teamId),
+  };
+  if (mode === 'add') return <Form teamId={teamId} {...offered} />;
+  if (otherCoachDoc && teamAccess)
+    return <Form key={coachId} teamId={teamId} {...offered} edited={{ otherCoachDoc, teamAccess }} />;
+  return ready && masterController.user ? <Empty>This coach has no access to the team.</Empty> : <LoadingIndicator />;
+});
+
+const choices: Readonly<Record<PlayerAccess, string>> = {
+  all_players: 'All Players',
+  player_groups: 'Player Groups',
+  some_players: 'Some players',
+};
+
+interface FormInputs {
+  teamId: string;
+  myGroups: readonly GroupDoc[];
+  playerDocs: readonly PlayerDoc[];
+  edited?: { otherCoachDoc: UserDoc; teamAccess: TeamAccessRecord };
+}
+
+function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
+  const { otherCoachDoc, teamAccess } = edited ?? {};
+  const [firstName, setFirstName] = useFollowing(otherCoachDoc?.profile?.firstName ?? '');
+  const [lastName, setLastName] = useFollowing(otherCoachDoc?.profile?.lastName ?? '');
+  const [emailAddress, setEmailAddress] = useFollowing(otherCoachDoc?.username ?? '');
+  const [playerAccess, setPlayerAccess] = useFollowing<PlayerAccess>(teamAccess?.playerAccess ?? 'all_players');
+  const [playerArray, setPlayerArray] = useFollowing<readonly string[]>(teamAccess?.playerArray ?? []);
+  const [groupArray, setGroupArray] = useFollowing<readonly string[]>(teamAccess?.groupArray ?? []);
+
+  const submit = async () => {
+    if (!/^\S+@\S+$/.test(emailAddress.trim())) return notify('Please enter an email address.');
+    const coach = {
+      teamId,
+      firstName,
+      lastName,
+      emailAddress: emailAddress.trim(),
+      playerAccess,
+      playerArray: [...playerArray],
+      groupArray: [...groupArray],
+      timezone: deviceZone(),
+    };
+    const caller = account.userId ?? '';
+    await save(
+      () =>
+        otherCoachDoc
+          ? OtherCoaches.updateCoach({ ...coach, otherCoachId: otherCoachDoc._id, updatingCoachId: caller })
+          : OtherCoaches.addCoach({ ...coach, mainCoach: caller, addedBy: caller }),
+      Navigation.goBack,
+      'The coach could not be saved. Please try again.',
+    );
+  };
+
+  return (
+    <FormPage button={edited ? 'Update Coach' : 'Add Coach'} onSubmit={submit}>
+      <TextField
+        label="First Name"
+        placeholder="e.g. Anna"
+        value={firstName}
+        onChange={({ target }) => setFirstName(target.value)}
+      />
+      <TextField
+        label="Last Name"
+        placeholder="e.g. Novak"
+        value={lastName}
+        onChange={({ target }) => setLastName(target.value)}
+      />
+      <WholeRow>
+        <TextField
+          label="Email Address"
+          placeholder="e.g. coach@example.com"
+          type="email"
+          autoComplete="off"
+          value={emailAddress}
+          onChange={({ target }) => setEmailAddress(target.value)}
+        />
+      </WholeRow>
+      <WholeRow>
+        <FormLabel id="players-to-view">Players Coach Can View:</FormLabel>
+        <RadioGroup
+          aria-labelledby="players-to-view"
+          value={playerAccess}
+          onChange={({ target }) => setPlayerAccess(target.value as PlayerAccess)}
+        >
+          {Object.entries(choices).map(([value, label]) => (
+            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
+          ))}
+        </RadioGroup>
+        {playerAccess === 'player_groups' && (
+          <ChoiceList
+            choices={myGroups.map(({ _id, groupName }) => ({ id: _id, label: groupName }))}
+            chosen={groupArray}
+            toggle={(groupId) => setGroupArray(toggled(groupArray, groupId))}
+          />
+        )}
+        {playerAccess === 'some_players' && (
+          <ChoiceList
+            choices={playerDocs.map((player) => ({ id: player._id, label: nameOf(player) }))}
+            chosen={playerArray}
+            toggle={(playerId) => setPlayerArray(toggled(playerArray, playerId))}
+          />
+        )}
+      </WholeRow>
+    </FormPage>
+  );
+}

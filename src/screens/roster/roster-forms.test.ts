@@ -1,0 +1,119 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { groups, players, users } from '../../model/roster/records.server';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** The form goes when the server has answered. */
+const closed = (page: Page, form: string) => page.waitForURL((url) => !url.pathname.includes(form));
+/** Opens the list behind an entry of the settings. */
+async function listOf(page: Page, entry: string): Promise<void> {
+  await page.goto('/main/coach/settings');
+  await page.getByText(entry, { exact: true }).click();
+}
+
+test('a player is added, changed and deleted, and a reload right after each loses nothing', async () => {
+  const page = await program.open({ path: '/main/coach/players/add', userId: 'ann', size: phone });
+  await tap(page, 'Add Player');
+  await page.getByText('Please enter a first or a last name.').waitFor();
+  await page.getByLabel('First Name').fill('Nikola');
+  await page.getByLabel('Last Name').fill('Bašić');
+  await page.getByLabel('Mobile Phone').fill('(202) 555-0107');
+  await page.getByLabel('Groups').click();
+  await page.getByLabel('Cubs').check();
+  await tap(page, 'Ok');
+  await page.getByRole('button', { name: 'Add Player' }).dblclick();
+  await expect.poll(() => players.count({ lastName: 'Bašić' })).toBe(1);
+  const added = await players.findOne({ lastName: 'Bašić' });
+  expect(added).toMatchObject({ firstName: 'Nikola', cellPhone: '2025550107', teams: ['lions'], coach: 'ann' });
+  await expect.poll(async () => (await groups.get('cubs'))?.players).toContain(added?._id);
+  await closed(page, '/add');
+
+  await page.goto(`/main/coach/players/${added?._id}/edit`);
+  await page.getByLabel('Player Number').fill('4');
+  // The record changes while somebody types, as it does all morning.
+  await players.updateOne({ _id: added?._id }, { $set: { playerHealth: 0.5, firstName: 'Niko' } });
+  await expect.poll(() => page.getByLabel('First Name').inputValue()).toBe('Niko');
+  expect(await page.getByLabel('Player Number').inputValue()).toBe('4');
+  const surveys = page.getByLabel('Send Surveys');
+  await surveys.uncheck();
+  await page.getByText('Surveys Disabled').waitFor();
+  expect(await players.get(added?._id ?? '')).toMatchObject({ surveysEnabled: false });
+  await tap(page, 'undo');
+  await page.getByText('Surveys Enabled').waitFor();
+  expect(await surveys.isChecked()).toBe(true);
+  await tap(page, 'Update Player Details');
+  await expect.poll(() => players.get(added?._id ?? '')).toMatchObject({ playerNumber: '4', surveysEnabled: true });
+  await closed(page, '/edit');
+
+  await page.goto(`/main/coach/players/${added?._id}/edit`);
+  await tap(page, 'Delete Player');
+  await tap(page, 'Delete');
+  await expect.poll(() => players.count({ lastName: 'Bašić' })).toBe(0);
+}, 60_000);
+
+test('a group and an assistant are added, found in their lists, changed and deleted', async () => {
+  const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
+  await page.getByLabel('Group Name').fill('Wings');
+  await page.getByLabel('Young').check();
+  await page.getByText('Players In Group').waitFor();
+  await tap(page, 'Create Group');
+  await expect.poll(() => groups.findOne({ groupName: 'Wings' })).toMatchObject({ players: ['leo'], teams: ['lions'] });
+
+  await closed(page, '/add');
+  await listOf(page, 'Groups');
+  await page.getByText('Wings').click();
+  await page.getByLabel('Group Name').fill('Tails');
+  await tap(page, 'Save Group');
+  await page.getByText('Tails').click();
+  await tap(page, 'Delete Group');
+  await tap(page, 'Delete');
+  await expect.poll(() => groups.count({ groupName: 'Tails' })).toBe(0);
+  await closed(page, '/edit');
+
+  await page.goto('/main/coach/settings/othercoaches/add');
+  await page.getByLabel('First Name').fill('Eva');
+  await page.getByLabel('Last Name').fill('Novak');
+  await page.getByLabel('Email Address').fill('eva@example.com');
+  await page.getByLabel('Some players').check();
+  await page.getByLabel('Young').check();
+  await tap(page, 'Add Coach');
+  await expect
+    .poll(() => users.findOne({ username: 'eva@example.com' }))
+    .toMatchObject({ role: 'other_coach', access: [{ playerAccess: 'some_players', playerArray: ['leo'] }] });
+
+  await closed(page, '/add');
+  await listOf(page, 'Additional Coaches');
+  await page.getByText('Eva Novak').click();
+  await page.getByLabel('All Players').check();
+  await tap(page, 'Update Coach');
+  await expect
+    .poll(() => users.findOne({ username: 'eva@example.com' }))
+    .toMatchObject({ access: [{ playerAccess: 'all_players' }] });
+  await page.getByText('Eva Novak').click();
+  await tap(page, 'Delete Coach');
+  await tap(page, 'Delete');
+  await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
+}, 60_000);
+
+test("a club secretary's spreadsheet becomes players", async () => {
+  const page = await program.open({ path: '/main/coach/settings/importplayers', userId: 'ann' });
+  // As Windows writes it: another order of columns, quoted names, an empty line, letters in its own code.
+  const contents = 'PhoneNumber;FirstName;LastName\r\n"1 (202) 555-0133";José;"Núñez, jr."\r\n;;\r\n;Åsa;Öberg\r\n';
+  const file = (buffer: Buffer) => ({ name: 'players.csv', mimeType: 'text/csv', buffer });
+  await page.getByLabel('File').setInputFiles(file(Buffer.from('a,b\n1,2')));
+  await tap(page, 'Import Players');
+  await page.getByText('The file has no column').waitFor();
+  await page.getByLabel('File').setInputFiles(file(Buffer.from(contents, 'latin1')));
+  await page.getByRole('button', { name: 'Import Players' }).dblclick();
+  await expect.poll(() => players.count({ lastName: 'Öberg' })).toBe(1);
+  expect(await players.findOne({ lastName: 'Núñez, jr.' })).toMatchObject({
+    firstName: 'José',
+    cellPhone: '2025550133',
+    teams: ['lions'],
+  });
+}, 60_000);

@@ -1,0 +1,21 @@
+import { Failure } from '../../platform/failure';
+import { notify } from '../../ui/notice';
+
+/**
+ * Sends what a form holds, and goes on when the server has it. A failure is told, and the form stays as it is. A call that
+ * the server refuses answers nothing, and one that finds no record 0. Answers whether the server has it.
+ */
+export async function save(send: () => Promise<unknown>, then: () => void, failure: string): Promise<boolean> {
+  try {
+    const answer = await send();
+    if (answer !== undefined && answer !== 0) {
+      then();
+      return true;
+    }
+    notify(failure);
+  } catch (error) {
+    console.error(error);
+    notify((error instanceof Failure && error.reason) || failure);
+  }
+  return false;
+}

@@ -1,0 +1,23 @@
+import AnnouncementIcon from '@mui/icons-material/Announcement';
+import HelpIcon from '@mui/icons-material/Help';
+import PeopleIcon from '@mui/icons-material/People';
+import SettingsIcon from '@mui/icons-material/Settings';
+import { router } from '../../frame/navigation';
+import { EntryList } from '../../ui/kit/rows';
+
+const entries = [
+  { text: 'Announcements', icon: <AnnouncementIcon />, path: '/coach/announcements' },
+  { text: 'Players', icon: <PeopleIcon />, path: '/coach/players' },
+  { text: 'Settings', icon: <SettingsIcon />, path: '/coach/settings' },
+  { text: 'Contact Us', icon: <HelpIcon />, path: '/feedback' },
+  { text: 'Demo', icon: <SettingsIcon />, path: '/coach/players/demo/overview', demo: true },
+];
+
+/** The menu of the older coach pages. */
+export const CoachHome = () => (
+  <EntryList
+    entries={entries
+      .filter(({ demo }) => !demo || import.meta.env.SHOW_DEMO === 'true')
+      .map(({ path, ...entry }) => ({ ...entry, onTouchTap: () => router.go(path) }))}
+  />
+);

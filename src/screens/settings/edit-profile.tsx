@@ -1,0 +1,80 @@
+import Button from '@mui/material/Button';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { masterController } from '../../frame/master-controller';
+import { router } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
+import { Coach } from '../../model/roster/coach.client';
+import { Org } from '../../model/roster/org.client';
+import type { UserDoc } from '../../model/roster/roster';
+import { useFollowing } from '../../ui/kit/following';
+import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { LoadingIndicator } from '../../ui/loading-indicator';
+import { notify } from '../../ui/notice';
+import { PhoneNumberField } from '../../ui/phone-number-field';
+import { save } from '../roster/saving';
+
+/** What the signed-in coach says of itself. */
+export const EditProfile = observer(function EditProfile() {
+  useSubscriptions(['getMyOrg']);
+  const { user } = masterController;
+  return user ? <Profile user={user} /> : <LoadingIndicator />;
+});
+
+const Profile = observer(function Profile({ user }: { user: UserDoc }) {
+  const [org] = Org.getMyOrg(user._id);
+  const [firstName, setFirstName] = useFollowing(user.profile?.firstName ?? '');
+  const [lastName, setLastName] = useFollowing(user.profile?.lastName ?? '');
+  const [phone, setPhone] = useFollowing(user.profile?.phone ?? '');
+
+  const resetPassword = async () => {
+    try {
+      await Coach.sendResetPasswordEmail();
+      notify('An email has been sent with instructions', { duration: 4000 });
+    } catch (error) {
+      console.error(error);
+      notify('The email could not be sent. Please try again.');
+    }
+  };
+
+  const submit = () =>
+    save(
+      () => Coach.updateProfile({ firstName, lastName, phone, orgId: user.profile?.orgId }),
+      () => router.go('/'),
+      'The profile could not be saved. Please try again.',
+    );
+
+  return (
+    <FormPage button="Save Profile" onSubmit={submit}>
+      <WholeRow>
+        <h2 className="form-card__heading">Coach Profile</h2>
+      </WholeRow>
+      <TextField
+        label="First Name"
+        autoComplete="given-name"
+        value={firstName}
+        onChange={({ target }) => setFirstName(target.value)}
+      />
+      <TextField
+        label="Last Name"
+        autoComplete="family-name"
+        value={lastName}
+        onChange={({ target }) => setLastName(target.value)}
+      />
+      <PhoneNumberField label="Phone Number" initialValue={phone} onChange={(_, digits) => setPhone(digits)} />
+      <div>
+        <Button variant="outlined" onClick={resetPassword}>
+          Reset Password
+        </Button>
+      </div>
+      <WholeRow>
+        <TextField label="Email Address (on record)" disabled value={user.emails?.[0]?.address ?? ''} />
+      </WholeRow>
+      <WholeRow>
+        <h2 className="form-card__heading">Organization Profile</h2>
+      </WholeRow>
+      <TextField label="Full Name" disabled value={org?.name ?? ''} />
+      <TextField label="Short Name" disabled value={org?.shortName ?? ''} />
+    </FormPage>
+  );
+});

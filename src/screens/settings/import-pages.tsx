@@ -1,0 +1,118 @@
+import Button from '@mui/material/Button';
+import { type ReactNode, useRef } from 'react';
+import { Navigation, router } from '../../frame/navigation';
+import { Player } from '../../model/roster/player.client';
+import { Team } from '../../model/roster/team.client';
+import { pathOf, ROUTES } from '../../model/routes';
+import { server } from '../../platform/server.client';
+import { BusyForm } from '../../ui/busy-form';
+import { notify } from '../../ui/notice';
+import { save } from '../roster/saving';
+import './import-pages.css';
+
+/** Pages that fill a team from a spreadsheet. The file is only read here; the server makes records of it. */
+
+const template = '/Brovik_Import_Players.csv';
+
+interface ImportInputs {
+  children: (file: ReactNode) => ReactNode;
+  button: string;
+  send: (contents: string) => Promise<unknown>;
+}
+
+function ImportPage({ children, button, send }: ImportInputs) {
+  const input = useRef<HTMLInputElement>(null);
+  const submit = async () => {
+    const [file] = input.current?.files ?? [];
+    if (!file) return notify('Please choose a file first.');
+    await send(textOf(await file.arrayBuffer()));
+  };
+  return (
+    <BusyForm className="import-page card" onSubmit={submit}>
+      {children(
+        <input ref={input} id="playerCSVFile" type="file" accept=".csv,text/csv,text/plain" aria-label="File" />,
+      )}
+      <Button type="submit" variant="contained">
+        {button}
+      </Button>
+    </BusyForm>
+  );
+}
+
+/** Spreadsheets still write the letters of Western Europe in a code of their own. */
+export function textOf(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+const Help = () => (
+  <p>
+    <strong>This works best on a computer: open {window.location.origin} in its browser.</strong>
+  </p>
+);
+
+export const ImportPlayers = () => (
+  <ImportPage
+    button="Import Players"
+    send={(contents) =>
+      save(
+        () => Player.addPlayerByCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' }),
+        Navigation.goBack,
+        'No players were imported. Please look at the file and try again.',
+      )
+    }
+  >
+    {(file) => (
+      <>
+        <p>
+          Adding players one-by-one is no fun, to speed up the process download this spreadsheet and upload when ready.
+        </p>
+        <Help />
+        <p>
+          Step 1:{' '}
+          <a href={template} target="_blank" rel="noreferrer">
+            Click here to download template
+          </a>
+        </p>
+        <p>Step 2: Populate the template with player names and phone numbers</p>
+        <p>Step 3: Upload the template when populated with players</p>
+        {file}
+      </>
+    )}
+  </ImportPage>
+);
+
+/** Milliseconds in which the server has the new session ready for its editor. */
+const pause = 1000;
+
+export const ImportSessions = () => (
+  <ImportPage
+    button="Import Session"
+    send={async (contents) => {
+      let teamSessionId: unknown;
+      const imported = await save(
+        async () => {
+          teamSessionId = await server().call('addSessionsFromCSV', { contents, teamId: Team.getCurrentTeamId() });
+          return teamSessionId || undefined;
+        },
+        () => {},
+        'No session was imported. Please look at the file and try again.',
+      );
+      if (!imported) return;
+      await new Promise((done) => setTimeout(done, pause));
+      router.load(pathOf(ROUTES.TEAM_SESSION_EDIT_WITH_TAGS, { teamSessionId: String(teamSessionId) }));
+    }}
+  >
+    {(file) => (
+      <>
+        <p>Import session data from another system using CSV</p>
+        <Help />
+        <p>Browse and upload CSV with session data</p>
+        {file}
+      </>
+    )}
+  </ImportPage>
+);

@@ -1,0 +1,119 @@
+import { observer } from 'mobx-react-lite';
+import type { ReactNode } from 'react';
+import { goTo } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
+import { Group } from '../../model/roster/group.client';
+import { OtherCoaches } from '../../model/roster/other-coaches.client';
+import { Player } from '../../model/roster/player.client';
+import type { PlayerDoc } from '../../model/roster/roster';
+import { Team } from '../../model/roster/team.client';
+import { Survey } from '../../model/surveys/survey.client';
+import { account } from '../../platform/server.client';
+import { Row } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
+import './lists.css';
+
+/** The lists behind the entries of the settings. They follow what other devices change. */
+
+const List = ({ ready, none, children }: { ready: boolean; none: string; children: ReactNode[] }) => {
+  if (children.length > 0) return <div className="card card--flush settings-list">{children}</div>;
+  return ready ? <Empty>{none}</Empty> : null;
+};
+
+export const OtherCoachesList = observer(function OtherCoachesList() {
+  const teamId = Team.getCurrentTeamId();
+  const ready = useSubscriptions(['getOtherCoachesForTeam', teamId]);
+  const ocDocs = teamId ? OtherCoaches.getOtherCoaches({ adminCoachId: account.userId, teamId }) : undefined;
+  return (
+    <List ready={ready} none="No other coach has access to this team yet.">
+      {(ocDocs ?? []).map(({ _id, profile }) => (
+        <Row key={_id} onTouchTap={() => goTo('COACH_SETTINGS_ADDITIONAL_COACHES_EDIT', { coachId: _id })}>
+          {`${profile?.firstName ?? ''} ${profile?.lastName ?? ''}`}
+        </Row>
+      ))}
+    </List>
+  );
+});
+
+export const CoachSettingsGroups = observer(function CoachSettingsGroups() {
+  const teamId = Team.getCurrentTeamId();
+  const ready = useSubscriptions(['getMyGroups', teamId]);
+  const myGroups = teamId ? Group.getMyGroups(account.userId, teamId) : [];
+  return (
+    <List ready={ready} none="This team has no groups yet.">
+      {myGroups.map(({ _id, groupName, players }) => (
+        <Row
+          key={_id}
+          side={<span className="settings-list__count">{players.length}</span>}
+          onTouchTap={() => goTo('COACH_SETTINGS_GROUPS_EDIT', { groupId: _id })}
+        >
+          {groupName}
+        </Row>
+      ))}
+    </List>
+  );
+});
+
+/** One survey or question of a list. */
+export const SurveyListItem = ({ questionTitle, onTouchTap }: { questionTitle: string; onTouchTap: () => void }) => (
+  <Row onTouchTap={onTouchTap}>{questionTitle}</Row>
+);
+
+export const CoachSettingsSurveys = observer(function CoachSettingsSurveys() {
+  const teamId = Team.getCurrentTeamId();
+  const ready = useSubscriptions(['getMySurveys', teamId]);
+  const mySurveys = Survey.getSurveysForUser(account.userId, teamId);
+  // The editor needs the questions: they are on their way when a survey is tapped.
+  useSubscriptions(['getSurveysAndQuestions', mySurveys.map(({ _id }) => _id), teamId]);
+  return (
+    <List ready={ready} none="This team has no surveys.">
+      {mySurveys.map(({ _id, title }) => (
+        <SurveyListItem
+          key={_id}
+          questionTitle={title}
+          onTouchTap={() => goTo('COACH_SETTINGS_SURVEYS_EDIT', { surveyId: _id })}
+        />
+      ))}
+    </List>
+  );
+});
+
+const shortDate = new Intl.DateTimeFormat('en-US', { month: '2-digit', day: '2-digit', year: '2-digit' });
+
+/** The day of the latest survey that the player has completed, whichever it was. */
+function lastSurvey({ latestSurveyResponses = {} }: PlayerDoc): string {
+  const times = Object.values(latestSurveyResponses).flatMap(
+    ({ lastCompleteSurveyInstance }) => lastCompleteSurveyInstance?.getTime() ?? [],
+  );
+  return times.length > 0 ? shortDate.format(Math.max(...times)) : '';
+}
+
+/** How surveys reach each player, and when the last one came back. */
+export const SurveyDelivery = observer(function SurveyDelivery() {
+  const teamId = Team.getCurrentTeamId();
+  const ready = useSubscriptions(['getMyPlayers', teamId]);
+  const myPlayers = Player.getMyPlayers(account.userId, teamId ?? undefined);
+  if (myPlayers.length === 0) return ready ? <Empty>This team has no players yet.</Empty> : null;
+  return (
+    <div className="card card--flush settings-list">
+      <table>
+        <thead>
+          <tr>
+            <th>Name</th>
+            <th>Method</th>
+            <th>Last Completion</th>
+          </tr>
+        </thead>
+        <tbody>
+          {myPlayers.map((player) => (
+            <tr key={player._id}>
+              <td>{`${player.lastName ?? ''}, ${player.firstName ?? ''}`}</td>
+              <td>{player.push ? <strong>App</strong> : 'Text'}</td>
+              <td>{lastSurvey(player)}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+});

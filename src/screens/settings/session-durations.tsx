@@ -1,0 +1,141 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import TextField from '@mui/material/TextField';
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { goTo, Navigation, router } from '../../frame/navigation';
+import { Team } from '../../model/roster/team.client';
+import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
+import { Session } from '../../model/wellness/session-log.client';
+import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { DateField } from '../../ui/kit/moment-fields';
+import { Empty } from '../../ui/kit/states';
+import { notify } from '../../ui/notice';
+import { save } from '../roster/saving';
+import './lists.css';
+
+/** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */
+
+const stored = 'MM/dd/yyyy';
+const picked = 'yyyy-MM-dd';
+const changed = (text: string, from: string, to: string) => DateTime.fromFormat(text, from).toFormat(to);
+
+export const SessionList = observer(function SessionList() {
+  const teamId = Team.getCurrentTeamId() ?? undefined;
+  const sessions = useLoaded(teamId, () => Session.getSessionsForTeam({ teamId: teamId ?? '' }));
+  return (
+    <LoadedView of={sessions} failure="The sessions could not be loaded.">
+      {(found) => (found.length > 0 ? <SessionTable sessions={found} /> : <Empty>No sessions are logged yet.</Empty>)}
+    </LoadedView>
+  );
+});
+
+const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
+  <div className="card card--flush settings-list">
+    <table>
+      <thead>
+        <tr>
+          <th>Date</th>
+          <th>Type</th>
+          <th>Duration</th>
+          <th>Load</th>
+        </tr>
+      </thead>
+      <tbody>
+        {sessions.map(({ _id, localSessionDate, sessionType, sessionDuration, sessionTeamLoad }) => {
+          const open = () => goTo('SESSION_DURATION_EDIT', { sessionId: _id });
+          return (
+            <tr key={_id} onClick={open}>
+              <td>
+                <button type="button">{localSessionDate}</button>
+              </td>
+              <td>{sessionType}</td>
+              <td>{sessionDuration}</td>
+              <td>{typeof sessionTeamLoad === 'number' ? sessionTeamLoad : 'N/A'}</td>
+            </tr>
+          );
+        })}
+      </tbody>
+    </table>
+  </div>
+);
+
+const types: Readonly<Record<SessionType, string>> = { practice: 'Practice', weights: 'Weights', game: 'Game' };
+
+export const NewSessionDuration = observer(function NewSessionDuration({ mode }: { mode?: 'edit' }) {
+  const teamId = Team.getCurrentTeamId() ?? '';
+  const { sessionId = '' } = router.place.parameters;
+  const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>
+    Session.getSessionForTeamById({ teamId, sessionId }),
+  );
+  if (mode !== 'edit') return <DurationForm teamId={teamId} />;
+  return (
+    <LoadedView of={session} failure="The session could not be loaded.">
+      {(found) => <DurationForm teamId={teamId} session={found} />}
+    </LoadedView>
+  );
+});
+
+function DurationForm({ teamId, session }: { teamId: string; session?: SessionDoc }) {
+  const [sessionDate, setDate] = useState(
+    session ? changed(session.localSessionDate, stored, picked) : DateTime.now().toFormat(picked),
+  );
+  const [sessionDuration, setDuration] = useState(String(session?.sessionDuration ?? ''));
+  const [sessionType, setType] = useState<SessionType>(session?.sessionType ?? 'practice');
+
+  const submit = async () => {
+    const minutes = Number(sessionDuration);
+    if (!sessionDuration.trim() || !Number.isInteger(minutes) || minutes < 0 || minutes > 24 * 60) {
+      return notify('Please enter the duration in whole minutes.');
+    }
+    const fields = {
+      sessionDate: DateTime.fromFormat(sessionDate, picked).toJSDate(),
+      localSessionDate: changed(sessionDate, picked, stored),
+      sessionType,
+      sessionDuration: minutes,
+    };
+    await save(
+      () =>
+        session
+          ? Session.updateSessionById({ teamId, sessionId: session._id }, fields)
+          : Session.addSession({ ...fields, teamId }),
+      Navigation.goBack,
+      'The session could not be saved. Please try again.',
+    );
+  };
+
+  return (
+    <FormPage button="Add Session Duration" onSubmit={submit}>
+      <DateField
+        id="sessionDate"
+        label="When was the session?"
+        value={sessionDate}
+        change={(date) => date && setDate(date)}
+      />
+      <TextField
+        id="practiceDuration"
+        label="How long was the session (minutes)?"
+        type="number"
+        value={sessionDuration}
+        onChange={({ target }) => setDuration(target.value)}
+        slotProps={{ htmlInput: { inputMode: 'numeric', min: 0 } }}
+      />
+      <WholeRow>
+        <RadioGroup
+          name="sessionType"
+          aria-label="Type of session:"
+          value={sessionType}
+          onChange={({ target }) => setType(target.value as SessionType)}
+        >
+          <span aria-hidden="true">Type of session:</span>
+          {Object.entries(types).map(([value, label]) => (
+            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
+          ))}
+        </RadioGroup>
+      </WholeRow>
+    </FormPage>
+  );
+}
