@@ -2,14 +2,13 @@ import { setTimeout } from 'node:timers/promises';
 import type { Browser } from 'playwright-core';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { startGallery } from '../test/gallery';
-import { openPage } from '../test/program';
 import type { Measurement } from './measurement';
 
 /** How much of one core the whole browser takes for six live charts, each with 600 points and 20 new ones a second. */
 export async function measureLiveCharts(): Promise<Measurement[]> {
   const [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
   try {
-    const page = await openPage(browser, gallery.url, { path: '/gallery.html?busy-charts' });
+    const page = await gallery.open(browser, 'busy-charts');
     await page.locator('#busy5 path').first().waitFor();
     await setTimeout(2000);
     const [started, busy] = [performance.now(), await processorTime(browser)];

@@ -45,8 +45,7 @@ async function openProgram() {
 
 async function openGallery() {
   const gallery = await startGallery();
-  const page = await openPage(browser, gallery.url, { path: `/gallery.html?${path}`, size, onOpen: showErrors });
-  return { page, stop: gallery.stop };
+  return { page: await gallery.open(browser, path, { size, onOpen: showErrors }), stop: gallery.stop };
 }
 
 function showErrors(opened: Page) {

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { liveFlags, liveSource } from '../../ui/charts/live/live-source';
 import { PlayerAccelerationGraph, PlayerHeartGraph, PlayerSpeedGraph } from '../../ui/charts/live/reading-graphs';
 import { DebugGraph, DualEMGGraph } from '../../ui/charts/live/rolling-graphs';
@@ -47,6 +48,29 @@ setInterval(() => {
 
 const minutes = wave(45, 0, 150).map((y, index) => ({ x: Date.now() - (45 - index) * 60_000, y }));
 
+/** A chart that has gone listens no longer. */
+function Removable() {
+  const [isShown, show] = useState(true);
+  return (
+    <>
+      <button type="button" onClick={() => show(!isShown)}>
+        {isShown ? 'Remove' : 'Show'}
+      </button>
+      {isShown && <SessionGraphMultiLine playerDataKey="speed.avgSpeed" cb={receivers} roundTo={2} />}
+      <Listeners />
+    </>
+  );
+}
+
+function Listeners() {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    const timer = setInterval(() => setCount(receivers.length), 250);
+    return () => clearInterval(timer);
+  }, []);
+  return <p>Listeners: {count}</p>;
+}
+
 export const examples: Examples = {
   Acceleration: <PlayerAccelerationGraph />,
   Speed: <PlayerSpeedGraph />,
@@ -64,6 +88,6 @@ export const examples: Examples = {
       graphUpdateInterval={5000}
     />
   ),
-  'Speed by transmitter': <SessionGraphMultiLine playerDataKey="speed.avgSpeed" cb={receivers} roundTo={2} />,
+  'Speed by transmitter': <Removable />,
   'Six channels': <SixChannelEMGGraph chartId="muscles" emgDataArray={muscles} chartUpdateMS={250} />,
 };

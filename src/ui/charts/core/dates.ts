@@ -1,5 +1,3 @@
-import { Team } from '../../../model/roster/team.client';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
 import { addDays, dayOf } from '../../../platform/time/zones';
 
 /** How charts write days and times. */
@@ -19,14 +17,10 @@ const styles = {
 
 export type DateStyle = keyof typeof styles;
 
-/** The zone by which the current team's days are cut, or that of the device. */
-const usualZone = (): string =>
-  TimeUtils.getTimezone({ teamId: Team.getCurrentTeamId() }) ?? new Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** An instant as the team's clocks and calendars show it. */
-export function dateText(instant: Date | number, style: DateStyle, zone = usualZone()): string {
+/** An instant as the zone's clocks and calendars show it. */
+export function dateText(instant: Date | number, style: DateStyle, zone: string): string {
   const key = `${style} ${zone}`;
   const format = formats.get(key) ?? new Intl.DateTimeFormat('en-US', { ...styles[style], timeZone: zone });
   formats.set(key, format);
@@ -40,9 +34,9 @@ const halfDay = 12 * 60 * 60 * 1000;
  * A whole day that comes as the instant of its midnight. Its noon is read, which other zones have on the same date:
  * so a device abroad doesn't show the day before.
  */
-export const dayText = (midnight: Date | number, style: DateStyle): string =>
-  dateText(Number(midnight) + halfDay, style);
+export const dayText = (midnight: Date | number, style: DateStyle, zone: string): string =>
+  dateText(Number(midnight) + halfDay, style, zone);
 
 /** The date of so many days ago. */
-export const dayAgo = (days: number, style: DateStyle): string =>
-  dateText(Date.parse(addDays(dayOf(Date.now(), usualZone()), -days)), style, 'UTC');
+export const dayAgo = (days: number, style: DateStyle, zone: string): string =>
+  dateText(Date.parse(addDays(dayOf(Date.now(), zone), -days)), style, 'UTC');

@@ -3,30 +3,10 @@ import type { FrameInputs } from '../core/chart-frame';
 import { dateText } from '../core/dates';
 import type { Named } from '../core/legend';
 import { LineChart } from '../core/line-chart';
-import type { LinePoint } from '../core/marks';
 import { timesBetween } from '../core/ranges';
 import { readable } from '../core/series';
-
-/** The newest points of one line, in the order of their positions. */
-export class SampleWindow {
-  points: LinePoint[] = [];
-
-  constructor(
-    readonly limit: number,
-    points: readonly LinePoint[] = [],
-  ) {
-    this.points = [...points].sort(byPosition).slice(-limit);
-  }
-
-  add(at: number, value: number): void {
-    const isLate = at < (this.points.at(-1)?.at ?? at);
-    this.points.push({ at, value });
-    if (isLate) this.points.sort(byPosition);
-    if (this.points.length > this.limit) this.points.shift();
-  }
-}
-
-const byPosition = (a: LinePoint, b: LinePoint) => a.at - b.at;
+import { teamZone } from '../core/team-zone';
+import type { SampleWindow } from './sample-window';
 
 /**
  * Draws anew in a steady beat, when `sample` says that there is something new. The beat begins when the chart is first
@@ -69,7 +49,7 @@ export const LiveChart = ({ name, lines, cover, hasClock, hasLegend, ...frame }:
 
 const clock = {
   ticks: ([from, to]: readonly [number, number]) => timesBetween(from, to, 4),
-  text: (at: number) => dateText(at, 'clock'),
+  text: (at: number) => dateText(at, 'clock', teamZone()),
 };
 
 const threeDecimals = (value: number) => String(Number(value.toFixed(3)));

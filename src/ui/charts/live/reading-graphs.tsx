@@ -1,7 +1,8 @@
 import { useRef } from 'react';
 import { colors } from '../../colors';
-import { LiveChart, SampleWindow, useBeat } from './live-chart';
+import { LiveChart, useBeat } from './live-chart';
 import { type LiveReadings, liveSource } from './live-source';
+import { SampleWindow } from './sample-window';
 import './live-charts.css';
 
 interface ReadingGraphInputs {

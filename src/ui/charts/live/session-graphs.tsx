@@ -1,10 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
-import type { StoragePacket } from '../../../model/biometrics/packet';
-import { own } from '../../../platform/own';
 import { colors } from '../../colors';
-import { colorAt, type Named } from '../core/legend';
-import { LiveChart, SampleWindow, useBeat } from './live-chart';
+import { LiveChart, useBeat } from './live-chart';
+import { SampleWindow } from './sample-window';
+import { type LivePacket, type PacketFigure, TransmitterLines } from './transmitter-lines';
 
 interface SessionGraphInputs {
   chartId?: string;
@@ -45,21 +44,12 @@ export function SessionGraph(inputs: SessionGraphInputs) {
   );
 }
 
-/** A packet as it arrives: old phones leave out whole groups. */
-type Packet = Pick<StoragePacket, 'transmitterId'> & { dateStamp?: Date | number };
-export type PacketReceiver = (packet: Packet) => void;
+export type PacketReceiver = (packet: LivePacket) => void;
 
-interface MultiLineInputs {
+interface MultiLineInputs extends PacketFigure {
   chartId?: string;
   width?: number | string;
   height?: number;
-  /** Which figure of a packet, such as "speed.avgSpeed". */
-  playerDataKey: string;
-  /** The figure is a speed, in metres or in centimetres per second, and shown in the team's units. */
-  metricType?: 'speed' | 'speedCMS';
-  roundTo?: number;
-  /** Packets count from when they arrive, not from when they were measured. */
-  useClientTime?: boolean;
   /** Whoever gets packets calls each function in here. The chart adds its own while it is shown. */
   cb?: PacketReceiver[];
   /** The same for emptying the chart. */
@@ -67,29 +57,23 @@ interface MultiLineInputs {
   childFunctions?: { clear?: () => void };
 }
 
-const oldest = 30_000;
-const packetsKept = 30;
 const beat = 250;
 
-/** One figure of every transmitter that sends. */
+/** One figure of every transmitter that sends. However many packets arrive, it draws four times a second. */
 export function SessionGraphMultiLine(inputs: MultiLineInputs) {
   const { chartId = 'sessionGraphMultiLine', width, height = 400, cb, clearGraphCallbacks, childFunctions } = inputs;
-  const lines = useRef<(Named & { window: SampleWindow })[]>([]);
+  const [transmitters] = useState(() => new TransmitterLines(BiometricsConversion));
   const isChanged = useRef(false);
   const newest = useRef(inputs);
   newest.current = inputs;
 
   useEffect(() => {
-    const receive = (packet: Packet) => {
-      const { useClientTime } = newest.current;
-      const now = Date.now();
-      const at = useClientTime ? now : Number(packet.dateStamp);
-      if (!(at >= now - oldest)) return;
-      lineOf(lines.current, packet.transmitterId).window.add(at, figureOf(packet, newest.current));
+    const receive = (packet: LivePacket) => {
+      transmitters.add(packet, newest.current);
       isChanged.current = true;
     };
     const clear = () => {
-      lines.current = [];
+      transmitters.clear();
       isChanged.current = true;
     };
     cb?.push(receive);
@@ -99,7 +83,7 @@ export function SessionGraphMultiLine(inputs: MultiLineInputs) {
       drop(cb, receive);
       drop(clearGraphCallbacks, clear);
     };
-  }, [cb, clearGraphCallbacks, childFunctions]);
+  }, [transmitters, cb, clearGraphCallbacks, childFunctions]);
 
   useBeat(beat, () => {
     const wasChanged = isChanged.current;
@@ -108,34 +92,20 @@ export function SessionGraphMultiLine(inputs: MultiLineInputs) {
   });
   return (
     <div style={{ minHeight: 400 }}>
-      <LiveChart id={chartId} name="Session" lines={lines.current} width={width} height={height} hasClock hasLegend />
+      <LiveChart
+        id={chartId}
+        name="Session"
+        lines={transmitters.lines}
+        width={width}
+        height={height}
+        hasClock
+        hasLegend
+      />
     </div>
   );
-}
-
-function lineOf(lines: (Named & { window: SampleWindow })[], key: string) {
-  const known = lines.find((line) => line.key === key);
-  if (known) return known;
-  const line = { key, color: colorAt(lines.length), window: new SampleWindow(packetsKept) };
-  lines.push(line);
-  return line;
 }
 
 function drop<T>(list: T[] | undefined, entry: T): void {
   const index = list?.indexOf(entry) ?? -1;
   if (index >= 0) list?.splice(index, 1);
 }
-
-/** The figure in the team's units. A packet without it counts as 0. */
-function figureOf(packet: Packet, { playerDataKey, metricType, roundTo }: MultiLineInputs): number {
-  const sent = Number(playerDataKey.split('.').reduce<unknown>(fieldOf, packet)) || 0;
-  const speed = metricType === 'speedCMS' ? sent / 100 : sent;
-  const value = metricType
-    ? (BiometricsConversion.convertToTeamUnits({ metricType: 'speed', metricValue: speed })?.value ?? speed)
-    : speed;
-  return roundTo === undefined ? value : BiometricsConversion.precisionRound(value, roundTo);
-}
-
-const fieldOf = (record: unknown, name: string): unknown => (isRecord(record) ? own(record, name) : undefined);
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

@@ -1,7 +1,8 @@
-import { useEffect, useReducer, useRef } from 'react';
+import { useEffect, useReducer, useRef, useState } from 'react';
 import { colors } from '../../colors';
-import { LiveChart, SampleWindow } from './live-chart';
+import { LiveChart } from './live-chart';
 import { liveFlags } from './live-source';
+import { ListFollower, SampleWindow } from './sample-window';
 import './live-charts.css';
 
 const charts = [
@@ -55,27 +56,19 @@ export function SixChannelEMGGraph(inputs: SixChannelInputs) {
   const [, draw] = useReducer((drawn: number) => drawn + 1, 0);
   const newest = useRef(inputs);
   newest.current = inputs;
-  const shown = useRef<readonly MuscleSample[]>([]);
+  const [samples] = useState(() => new ListFollower<MuscleSample>());
   const beat = useRef(chartUpdateMS);
 
   useEffect(() => {
-    let copied = 0;
     let isShown = true;
     const copy = (end: number | undefined) => {
-      const { emgDataArray, graphLimit = 200 } = newest.current;
       if (!isShown) return;
-      if (emgDataArray.length > 0) {
-        const until = end ?? emgDataArray.length;
-        shown.current = [...shown.current, ...emgDataArray.slice(copied, until)].slice(-graphLimit);
-        copied = until;
-      }
+      const { emgDataArray, graphLimit = 200 } = newest.current;
+      samples.follow(emgDataArray, graphLimit, end);
       draw();
     };
     const update: UpdateAllGraphs = (clear, end) => {
-      if (clear || liveFlags.clearDataFeed) {
-        shown.current = [];
-        copied = 0;
-      }
+      if (clear || liveFlags.clearDataFeed) samples.clear();
       // The host may still be adding samples.
       setTimeout(copy, 0, end);
     };
@@ -95,7 +88,7 @@ export function SixChannelEMGGraph(inputs: SixChannelInputs) {
       isShown = false;
       clearInterval(own);
     };
-  }, [childActions]);
+  }, [childActions, samples]);
 
   return (
     <div className="six-channels">
@@ -106,8 +99,8 @@ export function SixChannelEMGGraph(inputs: SixChannelInputs) {
             id={`${chartId}${suffix}`}
             name={title}
             lines={[
-              { key: 'left', color: colors.blue, window: windowOf(shown.current, left) },
-              { key: 'right', color: colors.orange, window: windowOf(shown.current, right) },
+              { key: 'left', color: colors.blue, window: windowOf(samples.entries, left) },
+              { key: 'right', color: colors.orange, window: windowOf(samples.entries, right) },
             ]}
             cover={[0, 100]}
             height={200}

@@ -5,6 +5,7 @@ import { dayText } from '../core/dates';
 import { Bars, Line } from '../core/marks';
 import { Plot } from '../core/plot';
 import { summaryOf } from '../core/series';
+import { teamZone } from '../core/team-zone';
 import './player-charts.css';
 
 type Day = readonly [startOfDay: number, answer: number | null];
@@ -30,7 +31,7 @@ export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undef
   // Who answered twice on a day has two bars with its date.
   const days = responseArray.map(([day, answer], at) => ({
     at,
-    text: dayText(day, 'day'),
+    text: dayText(day, 'day', teamZone()),
     value: percentOf(answer),
     color: (answer ?? 0) <= lowAnswer ? colors.red : colors.blue,
     usual: percentOf(usual.get(day)) || undefined,

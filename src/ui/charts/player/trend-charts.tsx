@@ -5,6 +5,7 @@ import { useWide } from '../../kit/tap';
 import { dateText, dayAgo, dayText } from '../core/dates';
 import { ticksBetween, timesBetween } from '../core/ranges';
 import type { ChartPointRecord } from '../core/series';
+import { teamZone } from '../core/team-zone';
 import { DiscreteBarChartView } from './discrete-bar-chart-view';
 import { LineChartGraph } from './line-chart-graph';
 
@@ -22,7 +23,7 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
     <DiscreteBarChartView
       data={{
         key: seriesNames[key] ?? key,
-        values: values.map(({ value, color, day }) => ({ label: dayText(day, 'weekday'), value, color })),
+        values: values.map(({ value, color, day }) => ({ label: dayText(day, 'weekday', teamZone()), value, color })),
       }}
       width="100%"
       height={height ?? (isWide ? 142 : 100)}
@@ -51,7 +52,7 @@ interface ZScoreInputs {
 export const PlayerTrendZScoreGraph = memo(function PlayerTrendZScoreGraph({ playerDoc }: ZScoreInputs) {
   const days = playerDoc.stats?.dailyZScores ?? [];
   const values = days.map(({ dayZScore: { totalZScore } }, index) => ({
-    label: dayAgo(6 - index, 'shortDay'),
+    label: dayAgo(6 - index, 'shortDay', teamZone()),
     value: totalZScore,
     color: zScoreColor(totalZScore),
   }));
@@ -86,7 +87,7 @@ export function PlayerReactionTimeGraph({ graphData }: ReactionInputs) {
     const date = graphData[0]?.values[at]?.date;
     if (!date) return undefined;
     if (date.getFullYear() === 1969) console.error('A reaction time has no date', graphData);
-    return dateText(date, 'namedDay');
+    return dateText(date, 'namedDay', teamZone());
   };
   return (
     <LineChartGraph
@@ -119,7 +120,7 @@ export function PlayerWeightsGraph({ displayWeights }: WeightsInputs) {
       data={[{ key: 'Daily', color: colors.blue, values }]}
       width="100%"
       height={140}
-      xAxisFormat={(at) => dateText(at, 'namedDay')}
+      xAxisFormat={(at) => dateText(at, 'namedDay', teamZone())}
       chartModifier={({ positions }) => ({
         positions: positions && {
           ...positions,

@@ -1,0 +1,132 @@
+import type { Browser, Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Gallery, startGallery } from '../../../test/gallery';
+import { phone } from '../../../test/program';
+import { launchChromium } from '../../platform/browser/chromium.server';
+
+let gallery: Gallery;
+let browser: Browser;
+
+beforeAll(async () => {
+  [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
+}, 60_000);
+
+afterAll(async () => {
+  await browser?.close();
+  await gallery?.stop();
+});
+
+const sizes = { phone, desktop: { width: 1366, height: 768 } };
+
+test.each([
+  ['report-charts', 'phone'],
+  ['report-charts', 'desktop'],
+  ['player-charts', 'phone'],
+  ['player-charts', 'desktop'],
+  ['live-charts', 'phone'],
+] as const)('in %s on a %s every text is legible', async (name, size) => {
+  const faults: string[] = [];
+  const page = await gallery.open(browser, name, {
+    size: sizes[size],
+    onOpen: (opened) => opened.on('pageerror', ({ message }) => faults.push(message)),
+  });
+  await page.locator('svg.chart text').first().waitFor();
+  await page.evaluate(() => document.fonts.ready);
+  faults.push(...(await page.evaluate(illegible)));
+  expect(faults).toEqual([]);
+});
+
+/** The texts that touch another one of their chart, or that reach out of their card. Runs in the page. */
+function illegible(): string[] {
+  return [...document.querySelectorAll('svg.chart')].flatMap((chart) => {
+    const card = chart.closest('.card')?.getBoundingClientRect();
+    // Points of a cloud lie where they lie, and slanting names lie in each other's boxes.
+    const texts = [...chart.querySelectorAll('text:not(.label, [transform*=rotate])')].map((element) => ({
+      text: `${element.textContent}`,
+      box: element.getBoundingClientRect(),
+    }));
+    return texts.flatMap(({ text, box }, index) => {
+      const other = texts
+        .slice(index + 1)
+        .find(
+          ({ box: next }) =>
+            box.left < next.right - 1 &&
+            next.left < box.right - 1 &&
+            box.top + 4 < next.bottom - 4 &&
+            next.top + 4 < box.bottom - 4,
+        );
+      const isOut = card && (box.left < card.left || box.right > card.right || box.bottom > card.bottom);
+      return [
+        ...(other ? [`${chart.id}: "${text}" lies on "${other.text}"`] : []),
+        ...(isOut ? [`${chart.id}: "${text}" is cut`] : []),
+      ];
+    });
+  });
+}
+
+const texts = (chart: Locator, selector: string) => chart.locator(selector).allTextContents();
+
+test('only loads above the limit turn red, and a day without load has no figure', async () => {
+  const page = await gallery.open(browser, 'report-charts');
+  const chart = page.locator('#report_bar_graph_limits');
+  await chart.waitFor();
+  expect(
+    await chart.locator('rect[fill^="#"]').evaluateAll((bars) => bars.map((bar) => bar.getAttribute('fill'))),
+  ).toEqual(['#00A3DA', '#00A3DA', '#F34833', '#00A3DA']);
+  expect(await texts(chart, '.chart__value')).toEqual(['2999', '3000', '3001']);
+});
+
+test('the load of recent days keeps the newest ones when it gets narrow, and shows the average that is chosen', async () => {
+  const page = await gallery.open(browser, 'report-charts');
+  const chart = page.locator('#acute-chronic-load-graph-recent');
+  const card = page.locator('.card', { has: chart });
+  const line = () => chart.locator('path[stroke="#F34833"]').getAttribute('d');
+  await chart.locator('.chart__value').first().waitFor();
+  await page.evaluate(() => document.fonts.ready);
+  const wide = await texts(chart, '.chart__value');
+  const week = await line();
+  await card.getByRole('button', { name: '21-day' }).click();
+  await expect.poll(line).not.toBe(week);
+
+  await page.setViewportSize(phone);
+  await expect.poll(async () => (await texts(chart, '.chart__value')).length).toBe(7);
+  expect(await texts(chart, '.chart__value')).toEqual(wide.slice(-7));
+});
+
+test('a selection hands back the bars that begin in it, and stays when the window changes', async () => {
+  const page = await gallery.open(browser, 'report-charts');
+  const chart = page.locator('#report_bar_graph_day');
+  await chart.locator('.visx-brush-selection').waitFor();
+  await drag(page, chart, 20, 80);
+  await page.getByText('Bars 20 to 80 of 144').waitFor();
+
+  const share = async () => {
+    const [selection, all] = await Promise.all([
+      chart.locator('.visx-brush-selection').boundingBox(),
+      chart.locator('.visx-brush-overlay').boundingBox(),
+    ]);
+    return (selection?.width ?? 0) / (all?.width ?? 1);
+  };
+  await page.setViewportSize({ width: 800, height: 700 });
+  await expect.poll(share).toBeCloseTo(61 / 144, 1);
+});
+
+/** From just before the left edge of one bar to just after that of another. */
+async function drag(page: Page, chart: Locator, first: number, last: number): Promise<void> {
+  await chart.scrollIntoViewIfNeeded();
+  const bars = chart.locator('.visx-bar:not(.visx-brush-overlay)');
+  const [from, to] = await Promise.all([bars.nth(first).boundingBox(), bars.nth(last).boundingBox()]);
+  const y = (from?.y ?? 0) + (from?.height ?? 0) - 2;
+  await page.mouse.move((from?.x ?? 0) - 1, y);
+  await page.mouse.down();
+  await page.mouse.move((to?.x ?? 0) - 20, y, { steps: 5 });
+  await page.mouse.move((to?.x ?? 0) + 1, y, { steps: 5 });
+  await page.mouse.up();
+}
+
+test('a chart that has gone no longer listens to what sensors send', async () => {
+  const page = await gallery.open(browser, 'live-charts');
+  await page.getByText('Listeners: 1').waitFor();
+  await page.getByRole('button', { name: 'Remove' }).click();
+  await page.getByText('Listeners: 0').waitFor();
+});
