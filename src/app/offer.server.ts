@@ -1,4 +1,5 @@
 import { playerBiometricsMethods } from '../model/biometrics/player-biometrics.server';
+import { teamBiometricsMethods } from '../model/biometrics/team-biometrics.server';
 import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
 import { supportMethods } from '../model/messages/support.server';
 import { surveyCommentsMethods } from '../model/messages/survey-comments.server';
@@ -58,6 +59,7 @@ export const offer: EndpointOptions = {
     surveyMethods,
     surveySendMethods,
     surveyWrites,
+    teamBiometricsMethods,
     teamForecastMethods,
     teamMethods,
     teamScoresMethods,

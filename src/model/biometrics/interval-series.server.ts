@@ -201,6 +201,7 @@ async function wearersOf({
     return {
       playerIds: roster.map(({ _id }) => _id),
       transmitterIds: wearers.flatMap(({ transmitterId }) => transmitterId || []),
+      orNobody: true,
     };
   }
   if (!everywhere && selectedPlayerIds.length > 0) {

@@ -3,14 +3,15 @@ import { groupBy } from '../../platform/group-by';
 import { query } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
-import type { Expression } from '../expressions.server';
 import { administrator } from '../roster/access.server';
 import { players, teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { dateOf, daysOf, type PlainDate, type Span, weekdayOf } from '../wellness/calendar';
+import { dateOf, type PlainDate, weekdayOf } from '../wellness/calendar';
 import { rounded } from '../wellness/statistics';
+import { localDays } from './local-days.server';
 import { packetFigures } from './packet-figures.server';
+import { allTransmitters } from './packet-reader.server';
 import { packetTable } from './packet-table.server';
 
 /** Packets by the days on which they were measured. */
@@ -51,17 +52,6 @@ const countedBy = (seconds: number, transmitterId: string): Promise<{ start: num
      from ${packetTable} where "transmitterId" = $1 and "reportTime" is not null group by 1 order by 1`,
     [transmitterId],
   );
-
-/** Goes through the index from one to the next, and not through all their packets. */
-async function allTransmitters(): Promise<string[]> {
-  const next = `select min("transmitterId") from ${packetTable} where "transmitterId" >`;
-  const rows = await query<{ id: string }>(
-    `with recursive known as (
-       select (${next} '') as id union all select (${next} known.id) from known where known.id is not null
-     ) select id from known where id is not null`,
-  );
-  return rows.map(({ id }) => id);
-}
 
 /** A day on which players trained though no session was planned. */
 export interface MissingSessionDayRecord {
@@ -122,12 +112,3 @@ const ordinals = new Map([
   ['few', 'rd'],
   ['other', 'th'],
 ]);
-
-/** Groups packets by the days of the span, each with the clock of its own date. */
-export function localDays(span: Span): { dayKey: Expression; dayAt: (key: unknown) => string } {
-  const { days, starts } = daysOf(span);
-  return {
-    dayKey: `width_bucket(extract(epoch from "reportTime")::float8 * 1000, '{${starts.join(',')}}'::float8[])`,
-    dayAt: (key) => days[Number(key) - 1] ?? '',
-  };
-}

@@ -8,14 +8,17 @@ export interface PacketSelection {
   /** By their stamp. `null` means those outside sessions. */
   teamSessionId?: string | null | undefined;
   playerIds?: readonly string[] | undefined;
+  /** Those of sessions of these types. */
+  teamSessionTypes?: readonly string[] | undefined;
   /** The team that is stamped on them. */
   teamId?: string | undefined;
   /** `null` means those outside drills. */
   tagName?: string | null | undefined;
-  /** Beside players, packets of which nobody knows who wore the transmitter count too. */
   transmitterIds?: readonly string[] | undefined;
-  /** By `reportTime`, both ends included. */
-  from?: Date | undefined;
+  /** Beside those of the players, packets of which nobody knows who wore the transmitter. */
+  orNobody?: boolean | undefined;
+  /** By `reportTime`, both ends included. `null` means those without one. */
+  from?: Date | null | undefined;
   to?: Date | undefined;
 }
 
@@ -122,7 +125,7 @@ async function playersIn(of: PacketSelection): Promise<string[]> {
 
 /** The selection as SQL, for whoever asks the table for something else than figures. */
 export function conditionOf(of: PacketSelection): { where: string; values: unknown[] } {
-  const { teamSessionId, teamId, tagName, playerIds, transmitterIds, from, to } = of;
+  const { teamSessionId, teamId, tagName, playerIds, orNobody, transmitterIds, from, to } = of;
   const values: unknown[] = [];
   const given = (value: unknown) => `$${values.push(value)}`;
   const conditions = Object.entries({ teamSessionId, teamId, tagName }).flatMap(([name, value]) => {
@@ -131,9 +134,11 @@ export function conditionOf(of: PacketSelection): { where: string; values: unkno
   });
   if (playerIds) {
     const ofPlayers = `"playerId" = any(${given(playerIds)}::text[])`;
-    conditions.push(transmitterIds ? `(${ofPlayers} or "playerId" is null)` : ofPlayers);
+    conditions.push(orNobody ? `(${ofPlayers} or "playerId" is null)` : ofPlayers);
   }
   if (transmitterIds) conditions.push(`"transmitterId" = any(${given(transmitterIds)}::text[])`);
+  if (of.teamSessionTypes) conditions.push(`"teamSessionType" = any(${given(of.teamSessionTypes)}::text[])`);
+  if (from === null) conditions.push('"reportTime" is null');
   if (from) conditions.push(`"reportTime" >= ${given(from)}`);
   if (to) conditions.push(`"reportTime" <= ${given(to)}`);
   return { where: conditions.join(' and ') || 'true', values };

@@ -6,10 +6,12 @@ import { log } from '../../platform/log.server';
 import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
 import { getMuscleLoadForAccelerations } from './accelerated-muscles.server';
+import { getFatigueResults } from './fatigue.server';
 import { getRpeLoadForTeamByInterval, getStatsForTimePeriodByIntervals } from './interval-series.server';
 import { getExpressMainMetricsAggregation, getMainMetricsAggregation } from './main-metrics.server';
 import { getCounterPerDayByTransmitter, getCountPerDay, getDaysWithMissingSessions } from './packet-days.server';
 import { getStatsForCurrentDay, getStatsForTimePeriod } from './period-stats.server';
+import { exportBiometricsToCSV, exportTeamBiometricsToCSV } from './raw-export.server';
 import {
   getPlayerBiometricData,
   getRecentTransmittersIdsWithBiometrics,
@@ -37,6 +39,9 @@ export const PlayerBiometrics = {
   getExpressMainMetricsAggregation,
   getStatsForCurrentDay,
   getMuscleLoadForAccelerations,
+  getFatigueResults,
+  exportBiometricsToCSV,
+  exportTeamBiometricsToCSV,
   getCountPerDay,
   getCounterPerDayByTransmitter,
   getDaysWithMissingSessions,
@@ -141,6 +146,32 @@ export const playerBiometricsMethods = methods({
     run: getMuscleLoadForAccelerations,
     unblock: true,
     again: true,
+  },
+  getFatigueResults: {
+    args: {
+      playerId: id,
+      teamSessionId: id,
+      numPoints: optional(z.number().int().min(1).max(10_000)),
+      samplePointEvery: optional(number),
+    },
+    may: coachOfPlayer,
+    run: getFatigueResults,
+    unblock: true,
+    again: true,
+  },
+  exportTeamBiometricsToCSV: {
+    args: {
+      teamId: id,
+      mode: optional(z.enum(['localfile', 'rawData'])),
+      teamSessionId: optional(id),
+      transmitterId: optional(id),
+      startingFrom: optional(date),
+      numPackets: optional(z.number().int()),
+      startPacket: optional(z.number().int()),
+    },
+    may: coachOfTeam,
+    run: exportTeamBiometricsToCSV,
+    unblock: true,
   },
   /** For trying a link. */
   sayHello123: {

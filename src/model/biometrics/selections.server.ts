@@ -37,11 +37,17 @@ export async function selectionOf({
 export const idsOfPlayersIn = async (teamId: string | undefined): Promise<string[]> =>
   teamId ? (await players.find({ teams: teamId }, { fields: { _id: 1 } })).map(({ _id }) => _id) : [];
 
-/** Longer ones would keep the database busy for nothing. */
-const longestRange = 4 * 366 * dayLength;
+/** In days. Longer ranges would keep the database busy for nothing. */
+const longestRange = 4 * 366;
 
 export function rangeOf(from: Date, to: Date): { from: Date; to: Date } {
-  if (to.getTime() - from.getTime() <= longestRange) return { from, to };
+  asDays((to.getTime() - from.getTime()) / dayLength);
+  return { from, to };
+}
+
+/** A number of days that a range may have. */
+export function asDays(days: number): number {
+  if (days <= longestRange) return Math.max(0, Math.trunc(days));
   throw new Failure('range-too-long', 'Ask for a few years at most');
 }
 

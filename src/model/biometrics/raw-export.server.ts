@@ -1,0 +1,122 @@
+import { toCsv } from '../../platform/csv';
+import { writeLongExport } from '../../platform/export-files.server';
+import { players, teams } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
+import type { Zone } from '../roster/time-utils';
+import { TimeUtils } from '../roster/time-utils.server';
+import { fullTable, headerOf, type PacketTable, shortTable } from './export-columns.server';
+import type { PlayerBiometricsDoc } from './packet';
+import type { PacketSelection } from './packet-figures.server';
+import { allTransmitters, countPackets, packetsInOrder, packetsOfAllTime } from './packet-reader.server';
+
+/** Packets as tables, one row each, for whoever wants to look into them with tools of their own. */
+
+/** A page of the whole table: the pages, joined by line breaks, are one file. */
+export interface CsvExportBatchRecord {
+  csv: string;
+  /** Of the whole selection. */
+  totalPackets: number;
+  packetsInBatch: number;
+  startPacket: number;
+}
+
+export interface AskedExport {
+  teamId: string;
+  mode?: 'localfile' | 'rawData' | undefined;
+  teamSessionId?: string | undefined;
+  transmitterId?: string | undefined;
+  startingFrom?: Date | undefined;
+  numPackets?: number | undefined;
+  startPacket?: number | undefined;
+}
+
+/** Nobody can take in more than this as one answer: who wants more asks for the next page. */
+const longestPage = 20_000;
+
+export async function exportTeamBiometricsToCSV({
+  teamId,
+  mode = 'localfile',
+  teamSessionId,
+  transmitterId,
+  startingFrom,
+  numPackets = 0,
+  startPacket = 0,
+}: AskedExport): Promise<CsvExportBatchRecord | undefined> {
+  const team = await teams.get(teamId);
+  if (!team) return undefined;
+  const [roster, seen, zone] = await Promise.all([
+    players.find({ teams: teamId }),
+    seenPlayers({ teamId }),
+    TimeUtils.getTimezone({ teamId }),
+  ]);
+  const table = fullTable({ team, roster, zone });
+  const of: PacketSelection = {
+    playerIds: roster.map(({ _id }) => _id).filter(seen.has),
+    transmitterIds: transmitterId ? [transmitterId] : undefined,
+    teamSessionId,
+    from: startingFrom,
+  };
+  const skip = Math.max(0, startPacket);
+  const limit = numPackets > 0 ? numPackets : undefined;
+
+  if (mode === 'rawData') {
+    const lines = skip === 0 ? [headerOf(table)] : [];
+    let packetsInBatch = 0;
+    for await (const packets of packetsInOrder(of, { skip, limit: Math.min(limit ?? longestPage, longestPage) })) {
+      packetsInBatch += packets.length;
+      lines.push(toCsv(packets.map(table.rowOf)));
+    }
+    return { csv: lines.join('\n'), totalPackets: await countPackets(of), packetsInBatch, startPacket: skip };
+  }
+  const isPart = teamSessionId || skip > 0 || limit;
+  const packets = isPart ? packetsInOrder(of, { skip, limit }) : packetsOfAllTime(of);
+  const session = teamSessionId ? `${teamSessionId} - ` : '';
+  const transmitter = transmitterId ? `${transmitterId}-` : '';
+  await writeLongExport(
+    `${session}${transmitter}${teamId}-biometrics.csv`,
+    linesOf(packets, () => table),
+  );
+  return undefined;
+}
+
+interface AskedShortExport {
+  playerId?: string;
+  transmitterId?: string;
+  transmitterIds?: readonly string[];
+}
+
+/** The few figures of packets that tell how a transmitter works; without any argument those of all transmitters. */
+export async function exportBiometricsToCSV({
+  playerId,
+  transmitterId,
+  transmitterIds,
+}: AskedShortExport): Promise<void> {
+  const sent = transmitterId ? [transmitterId] : (transmitterIds ?? (await allTransmitters()));
+  const packets = packetsOfAllTime(playerId ? { playerIds: [playerId] } : { transmitterIds: sent });
+  await writeLongExport(
+    'biometricsCSVExport.csv',
+    linesOf(packets, async (first) => shortTable(await zoneOfWearer(first))),
+  );
+}
+
+/** The table may depend on the first packet. */
+async function* linesOf(
+  pages: AsyncIterable<PlayerBiometricsDoc[]>,
+  tableFor: (first: PlayerBiometricsDoc) => PacketTable | Promise<PacketTable>,
+): AsyncGenerator<string> {
+  let table: PacketTable | undefined;
+  for await (const packets of pages) {
+    const [first] = packets;
+    if (!first) continue;
+    if (!table) {
+      table = await tableFor(first);
+      yield headerOf(table);
+    }
+    yield toCsv(packets.map(table.rowOf));
+  }
+}
+
+async function zoneOfWearer({ playerId, transmitterId }: PlayerBiometricsDoc): Promise<Zone> {
+  const wearer = playerId ? await players.get(playerId) : await players.findOne({ transmitterId });
+  return wearer && TimeUtils.getTimezone({ coachId: wearer.coach });
+}

@@ -1,0 +1,115 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useSettingsOf } from '../../../test/settings';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { recordsOfCsv } from '../../platform/csv';
+import { players, teams, users } from '../roster/records.server';
+import { insertPackets, type NewPacket } from './packet-table.server';
+import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
+import type { CsvExportBatchRecord } from './raw-export.server';
+
+const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });
+const { dataDir } = useSettingsOf({});
+useStore();
+useClubs();
+
+const at = new Date('2026-03-05T15:00:00.250Z');
+const packet = (clientId: string, playerId: string, values: Partial<NewPacket> = {}): NewPacket => ({
+  clientId,
+  playerId,
+  transmitterId: `tap-${playerId}`,
+  reportTime: at,
+  storedAt: at,
+  tag: { teamSessionId: 'monday', teamSessionType: 'practice', tagName: 'Say "go"' },
+  ...values,
+});
+
+beforeAll(async () => {
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
+  await teams.updateOne({ _id: 'lions' }, { $set: { metrics: { distance: 'kilometers', speed: 'kph' } } });
+  await players.updateOne({ _id: 'leo' }, { $set: { biometrics: { coefficients: { one: 0, two: 2, three: 0 } } } });
+  // All but one packet are of one instant.
+  await insertPackets([
+    packet('full', 'leo', {
+      reportTime: new Date(at.getTime() - 1000),
+      load: { traditionalPlayerLoad: 5 },
+      speed: { avgSpeed: 10, cadence: { cadence: 100, avgSpeed: 210 } },
+      distance: { totalDistance: 0.5, distanceZones: { one: 2.5 } },
+      acceleration: { positiveAcceleration: { avgAcceleration: 250 } },
+      gps: { lat: 40.5 },
+      totalTime: 1000,
+    }),
+    ...Array.from({ length: 40 }, (_, index) => packet(`leo-${index}`, 'leo', { totalTime: index })),
+    packet('lea', 'lea', { tag: undefined, reportTime: new Date('2026-01-05T15:00:00Z') }),
+    packet('rex', 'rex'),
+  ]);
+});
+
+const pageOf = async (coach: string, page: object) =>
+  (
+    await (
+      await clientOf(served.url(), coach)
+    ).call('exportTeamBiometricsToCSV', { teamId: 'lions', mode: 'rawData', ...page })
+  ).result as CsvExportBatchRecord;
+
+test('pages join to one table in which every packet stands once, in the units and on the clock of the team', async () => {
+  const pages: string[] = [];
+  for (let startPacket = 0, total = 1; startPacket < total; ) {
+    const page = await pageOf('ann', { teamSessionId: 'monday', startPacket, numPackets: 7 });
+    pages.push(page.csv);
+    startPacket += page.packetsInBatch;
+    total = page.totalPackets;
+  }
+  expect(pages).toHaveLength(6);
+  const rows = recordsOfCsv(pages.join('\n'));
+  expect(Object.keys(rows[0] ?? {})).toHaveLength(89);
+  expect(new Set(rows.map(({ totalTime }) => totalTime)).size).toBe(41);
+  expect(rows[0]).toMatchObject({
+    ms: '',
+    time: '2026-03-05 09:59:59.250 AM',
+    totalDistance: '0.804672',
+    traditionalPlayerLoadPerActiveMinute: String(5 / 60),
+    avgSpeed: '36',
+    maxSpeed: '0',
+    postCalculatedSpeed: '7.2',
+    distanceZoneOne: '4.02',
+    distanceZoneTwo: '',
+    highAcceleration: '0',
+    medAcceleration: '1',
+    lat: '40.5',
+    heartrate: '',
+    totalActiveTime: '1000',
+    periodTag: 'Say "go"',
+    sessionType: 'practice',
+  });
+  expect(rows[1]).toMatchObject({ avgSpeed: '0', totalDistance: '', totalActiveTime: '0' });
+});
+
+test('an assistant exports its own players, and an empty selection is a header', async () => {
+  expect((await pageOf('grouped', {})).totalPackets).toBe(1);
+  const empty = await pageOf('ann', { teamSessionId: 'never' });
+  expect([empty.csv.split('\n').length, empty.packetsInBatch]).toEqual([1, 0]);
+  expect(await pageOf('bob', {})).toBeUndefined();
+});
+
+test('files hold whole seasons, one season or one transmitter', async () => {
+  const read = async (name: string) => recordsOfCsv(await readFile(join(dataDir(), 'exports', name), 'utf8'));
+  await PlayerBiometrics.exportTeamBiometricsToCSV({ teamId: 'lions' });
+  const all = await read('lions-biometrics.csv');
+  expect([all.length, all[0]?.playerId]).toEqual([42, 'lea']);
+  const part = { teamId: 'lions', teamSessionId: 'monday', transmitterId: 'tap-leo' };
+  await PlayerBiometrics.exportTeamBiometricsToCSV(part);
+  expect(await read('monday - tap-leo-lions-biometrics.csv')).toHaveLength(41);
+  await PlayerBiometrics.exportTeamBiometricsToCSV({ ...part, teamSessionId: 'never' });
+  await expect(PlayerBiometrics.exportTeamBiometricsToCSV({ ...part, transmitterId: '../x' })).rejects.toThrow('plain');
+  expect(await readdir(join(dataDir(), 'exports'))).toHaveLength(2);
+  await PlayerBiometrics.exportBiometricsToCSV({ playerId: 'leo' });
+  const short = await read('biometricsCSVExport.csv');
+  expect(short[0]).toMatchObject({ timestamp: '2026-03-05 09:59:59.250 AM', distance: '0.5', avgAcceleration: '250' });
+  await PlayerBiometrics.exportBiometricsToCSV({});
+  expect(await read('biometricsCSVExport.csv')).toHaveLength(43);
+});

@@ -1,0 +1,273 @@
+import { date, id, ids, number, optional } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { groupBy } from '../../platform/group-by';
+import { dayLength } from '../../platform/time/spans';
+import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
+import { MongoUtils } from '../expressions.server';
+import { coachOfTeam } from '../roster/access.server';
+import { Group } from '../roster/group.server';
+import { players, teams } from '../roster/records.server';
+import type { GroupDoc } from '../roster/roster';
+import { TimeUtils } from '../roster/time-utils.server';
+import { dateOf, daysOf, textOfDay } from '../wellness/calendar';
+import { localDays } from './local-days.server';
+import { type Figure, type Figures, type PacketSelection, packetFigures } from './packet-figures.server';
+import { asDays, idsOfPlayersIn } from './selections.server';
+
+/** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */
+
+export interface AskedTotals {
+  teamId: string;
+  startDate?: Date | undefined;
+  /** Counts only beside a `startDate`, and is the last day then. */
+  endDate?: Date | undefined;
+  numDaysBack?: number | undefined;
+  teamSessionTypes?: string[] | undefined;
+}
+
+/** What was asked for, beside every answer. */
+interface TotalsRange {
+  teamSessionTypes: string[] | null;
+  startDate: Date;
+  endDate: Date;
+}
+
+const loadDenominator = 100;
+const acuteDays = 7;
+const chronicDays = 21;
+const chronicWeeks = 3;
+
+const totals = {
+  load: { sum: '"traditionalPlayerLoad"' },
+  totalDistance: { sum: '"totalDistance"' },
+  accZone4And5: { sum: '"positiveAccelerationZoneFour" + "positiveAccelerationZoneFive"' },
+  decZone4And5: { sum: '"decelerationZoneFour" + "decelerationZoneFive"' },
+  distanceZone4And5: { sum: '"distanceZoneFour" + "distanceZoneFive"' },
+} as const;
+
+const jumps = {
+  totalJumps: { sum: '"numJumps"' },
+  avgMaxJump: { mean: MongoUtils.averageIfNotZero('"maxJumpHeight"') },
+  avgJumpHeight: { mean: MongoUtils.averageIfNotZero('"avgJumpHeight"') },
+} as const;
+
+export const TeamBiometrics = {
+  loadDenominator,
+  acuteDays,
+  chronicDays,
+  chronicWeeks,
+
+  async getTeamTotalsForRange(asked: AskedTotals) {
+    const { matchObj, range } = await TeamBiometrics.getMatchObject(asked);
+    const [row] = await packetFigures({ of: matchObj, figures: totals });
+    if (!row) return { hasStats: false, ...range };
+    const { load, ...others } = row.figures;
+    return { _id: null, weeklyPlayerLoad: load / loadDenominator, ...others, hasStats: load !== 0, ...range };
+  },
+
+  async getTeamTotalsForRangeByDay(asked: AskedTotals) {
+    const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
+    const days = [...(await byDay(matchObj, zone, totals))].map(([of, { load, ...others }]) => {
+      const { year, month, day } = dateOf(of);
+      const written = `${month}/${day}/${String(year).slice(-2)}`;
+      return { _id: { year, month, day }, date: written, totalTeamLoad: load / loadDenominator, ...others };
+    });
+    return { days, ...range };
+  },
+
+  async getTeamTotalsForRangeByWeek(asked: AskedTotals) {
+    const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
+    const days = await byDay(matchObj, zone, totals);
+    const weeks = [...groupBy(days, ([day]) => toText(weekOfYear(day))).values()].map((week) => {
+      const _id = weekOfYear(week[0]?.[0] ?? '');
+      const sumOf = (name: keyof typeof totals) => week.reduce((sum, [, figures]) => sum + figures[name], 0);
+      return {
+        _id,
+        week: `${_id.week}`,
+        totalTeamLoad: sumOf('load') / loadDenominator,
+        totalDistance: sumOf('totalDistance'),
+        accZone4And5: sumOf('accZone4And5'),
+        decZone4And5: sumOf('decZone4And5'),
+        distanceZone4And5: sumOf('distanceZone4And5'),
+      };
+    });
+    return { weeks, ...range };
+  },
+
+  async getTeamTotalsByPlayerForRange(asked: AskedTotals) {
+    const { matchObj, range } = await TeamBiometrics.getMatchObject(asked);
+    const rows = await packetFigures({
+      of: matchObj,
+      by: { playerId: '"playerId"' },
+      figures: { ...totals, ...jumps },
+    });
+    const playerData = rows.map(({ key, figures: { load, ...others } }) => ({
+      _id: String(key.playerId),
+      traditionalPlayerLoad: load / loadDenominator,
+      ...others,
+    }));
+    return { playerData, ...range };
+  },
+
+  /** Each group has a row for every day of the range. */
+  async getTeamDailyTotalsByGroupForRange(asked: AskedTotals) {
+    const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
+    const { days } = daysOf({ from: range.startDate, to: range.endDate, zone });
+    const groupDailyLoad = [];
+    for (const group of await Group.getTeamGroups(asked.teamId)) {
+      const { _id, groupName } = group;
+      const playerIds = await membersOf(group);
+      const trained = await byDay({ ...matchObj, playerIds }, zone, { ...totals, ...jumps });
+      const groupTotalLoad = days.map((of) => {
+        const { year, month, day } = dateOf(of);
+        const { load, totalDistance, ...others } = trained.get(of) ?? nothing;
+        return {
+          date: `${month}/${day}/${year}`,
+          groupTotalLoad: load / loadDenominator,
+          groupTotalDistance: totalDistance,
+          ...others,
+        };
+      });
+      groupDailyLoad.push({ _id, groupName, groupTotalLoad });
+    }
+    return { groupDailyLoad, ...range };
+  },
+
+  async getAcuteChronicAverages(asked: AskedTotals) {
+    const { range, days, loads } = await loadsBefore(asked);
+    const ratios = days.map((day) => {
+      const sums = { acute: sumUpTo(loads, day, acuteDays), chronic: sumUpTo(loads, day, chronicDays) };
+      const averages = { acuteDaily: sums.acute / acuteDays, chronicDaily: sums.chronic / chronicDays };
+      return { formattedDate: textOfDay(day), ...averages, ...compared(sums) };
+    });
+    return { ratios: loads.size > 0 ? ratios : [], ...range };
+  },
+
+  async getAcuteChronicAveragesByWeek({ numDaysBack = 30, ...asked }: AskedTotals) {
+    const { range, days, loads } = await loadsBefore({ ...asked, numDaysBack });
+    const [first = ''] = days;
+    const sundays = [addDays(first, -new Date(first).getUTCDay()), ...days.slice(1).filter((day) => isSunday(day))];
+    const ratios = sundays.map((sunday) => {
+      const saturday = addDays(sunday, 6);
+      const sums = { acute: sumUpTo(loads, saturday, 7), chronic: sumUpTo(loads, saturday, 7 * chronicWeeks) };
+      return {
+        formattedDate: textOfDay(sunday),
+        // The week that holds the first of January is week 0, whichever year it begins in.
+        weekNumber: Math.floor((dayOfYear(saturday) - 1) / 7),
+        acuteWeekly: sums.acute,
+        chronicWeekly: sums.chronic / chronicWeeks,
+        ...compared(sums),
+      };
+    });
+    return { ratios, ...range };
+  },
+
+  /** The packets of those who are on the team now, from the start of the first local day to the end of the last. */
+  async getMatchObject({ teamId, startDate, endDate, numDaysBack = 7, teamSessionTypes }: AskedTotals) {
+    if (!(await teams.get(teamId))) throw new Failure('unknown-team', 'There is no such team');
+    const zone = (await TimeUtils.getTimezone({ teamId })) ?? 'UTC';
+    const isSpan = startDate !== undefined && endDate !== undefined;
+    const { startOfRangeDateObj, endOfRangeDateObj } = await TimeUtils.getStartEndOfRangeForTimezone({
+      timezone: zone,
+      startDateObj: isSpan ? endDate : startDate,
+      numDaysBack: asDays(isSpan ? daysBetween(startDate, endDate, zone) : numDaysBack),
+    });
+    const range: TotalsRange = {
+      teamSessionTypes: teamSessionTypes ?? null,
+      startDate: startOfRangeDateObj,
+      endDate: endOfRangeDateObj,
+    };
+    const matchObj: PacketSelection = {
+      playerIds: await idsOfPlayersIn(teamId),
+      teamSessionTypes,
+      from: startOfRangeDateObj,
+      to: endOfRangeDateObj,
+    };
+    return { matchObj, range, zone };
+  },
+};
+
+/** Also those who have left the team. A list of ids can name anybody: only players of the group's coach count. */
+const membersOf = async ({ players: listed, coachId }: GroupDoc): Promise<string[]> =>
+  (await players.find({ _id: { $in: listed }, coach: coachId }, { fields: { _id: 1 } })).map(({ _id }) => _id);
+
+/** As the zone's clocks count: between two noons there are whole days, also where one of them has 23 hours. */
+const daysBetween = (from: Date, to: Date, zone: string): number =>
+  (to.getTime() + offsetAt(to, zone) - from.getTime() - offsetAt(from, zone)) / dayLength;
+
+/** The figures of each day that has packets, in order. */
+async function byDay<F extends Record<string, Figure>>(
+  of: PacketSelection,
+  zone: string,
+  figures: F,
+): Promise<Map<Day, Figures<F>>> {
+  if (!of.from || !of.to) return new Map();
+  const { dayKey, dayAt } = localDays({ from: of.from, to: of.to, zone });
+  const rows = await packetFigures({ of, by: { day: dayKey }, figures });
+  const days = rows.map(({ key, figures: found }): [Day, Figures<F>] => [dayAt(key.day), found]);
+  return new Map(days.sort(([a], [b]) => a.localeCompare(b)));
+}
+
+/** The days of the range, and the load of each day of it and of the three weeks before. */
+async function loadsBefore(asked: AskedTotals) {
+  const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
+  const { days } = daysOf({ from: range.startDate, to: range.endDate, zone });
+  const from = startOfDay(addDays(days[0] ?? '', -chronicDays), zone);
+  const found = await byDay({ ...matchObj, from }, zone, {
+    load: { sum: 'case when "traditionalPlayerLoad" > 0 then "traditionalPlayerLoad" end' },
+  });
+  const loads = new Map([...found].map(([day, { load }]) => [day, load / loadDenominator]));
+  return { range, days, loads };
+}
+
+/** Of so many days, of which the given one is the last. */
+function sumUpTo(loads: ReadonlyMap<Day, number>, last: Day, days: number): number {
+  let sum = 0;
+  for (let ago = 0; ago < days; ago++) sum += loads.get(addDays(last, -ago)) ?? 0;
+  return sum;
+}
+
+const compared = ({ acute, chronic }: { acute: number; chronic: number }) => ({
+  ratio: chronic === 0 ? 0 : acute / chronic,
+  acuteWeeklySum: acute,
+  chronicWeeklySum: chronic,
+});
+
+const dayOfYear = (day: Day): number => (Date.parse(day) - Date.parse(`${day.slice(0, 4)}-01-01`)) / dayLength + 1;
+
+/** Weeks begin on Sunday. The days before a year's first Sunday are in its week 0. */
+const weekOfYear = (day: Day) => ({
+  year: Number(day.slice(0, 4)),
+  week: Math.floor((dayOfYear(day) + 6 - new Date(day).getUTCDay()) / 7),
+});
+
+const isSunday = (day: Day): boolean => new Date(day).getUTCDay() === 0;
+
+const nothing = {
+  load: 0,
+  totalDistance: 0,
+  accZone4And5: 0,
+  decZone4And5: 0,
+  distanceZone4And5: 0,
+  totalJumps: 0,
+  avgMaxJump: 0,
+  avgJumpHeight: 0,
+};
+
+export const teamBiometricsMethods = methods({
+  getTeamDailyTotalsByGroupForRange: {
+    args: {
+      teamId: id,
+      startDate: optional(date),
+      endDate: optional(date),
+      numDaysBack: optional(number),
+      teamSessionTypes: optional(ids),
+    },
+    may: coachOfTeam,
+    run: TeamBiometrics.getTeamDailyTotalsByGroupForRange,
+    unblock: true,
+    again: true,
+  },
+});
