@@ -7,6 +7,13 @@ export type Expression = string;
 /** A stored column by its name. */
 export const column = (name: string): Expression => `"${name.replaceAll('"', '""')}"`;
 
+/** When something was, as a time that knows zones: the date in a field of documents. */
+export const dateInDocument = (field: string): Expression =>
+  `to_timestamp((doc -> ${literal(field)} ->> '$date')::float8 / 1000)`;
+
+/** A text as it stands in SQL. */
+export const literal = (text: string): Expression => `'${text.replaceAll("'", "''")}'`;
+
 /** A number as it stands in SQL, whatever a record holds in its place. */
 export const numeral = (value: number): Expression => `'${Number(value)}'::float8`;
 

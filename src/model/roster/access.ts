@@ -33,6 +33,10 @@ export const maySeeTeam = (user: UserDoc, team: TeamDoc): boolean =>
 export const maySeeGroup = (user: UserDoc, group: GroupDoc): boolean =>
   group.coachId === user._id || hasEntry(user, group.teams);
 
+/** Whether the group is the user's or that of the head coach for whom it acts. */
+export const ownsGroup = (user: UserDoc, group: GroupDoc): boolean =>
+  headCoachOf(user, group.teams[0]) === group.coachId;
+
 /** An assistant with a choice of groups changes these, one with a choice of players none. */
 export const mayChangeGroup = (user: UserDoc, group: GroupDoc): boolean =>
   group.coachId === user._id ||

@@ -1,4 +1,5 @@
 import { remote } from '../../platform/server.client';
+import { ownsGroup } from './access';
 import type { groupMethods } from './group.server';
 import { groups, users } from './records.client';
 import type { GroupDoc } from './roster';
@@ -17,7 +18,7 @@ export const Group = {
     server.addGroup({ ...group, teamId: group.teamId ?? Team.getCurrentTeamId() ?? '' }),
   updateGroup: server.updateGroup,
   removeGroup: server.removeGroup,
-  getGroupById: server.getGroupById,
+  getGroupById,
   getPlayerDocsForGroup: server.getPlayerDocsForGroup,
   getPlayerDocsByGroupForTeam: server.getPlayerDocsByGroupForTeam,
   getGroupsListData: server.getGroupsListData,
@@ -35,3 +36,12 @@ export const Group = {
   getTotalGroupCountForTeam: (teamId: string): number => Group.getTeamGroups(teamId).length,
   getGroupsForPlayer: ({ playerId }: { playerId: string }): GroupDoc[] => groups().find({ players: playerId }),
 };
+
+/** Asks the server. With the team, whose groups the page then has, it answers at once and can be observed. */
+function getGroupById(groupId: string, coachId?: UserId): ReturnType<typeof server.getGroupById>;
+function getGroupById(groupId: string, coachId: UserId, teamId: string): GroupDoc | undefined;
+function getGroupById(groupId: string, coachId?: UserId, teamId?: string) {
+  if (!teamId) return server.getGroupById(groupId, coachId ?? undefined);
+  const [user, group] = [users().get(coachId), groups().get(groupId)];
+  return user && group && ownsGroup(user, group) ? group : undefined;
+}

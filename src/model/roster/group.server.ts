@@ -6,7 +6,7 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { headCoachOf } from './access';
+import { ownsGroup } from './access';
 import {
   callingUser,
   changerOfGroup,
@@ -81,7 +81,7 @@ export const Group = {
   /** The group, if it belongs to the coach or to the assistant's head coach. */
   async getGroupById(groupId: string, coachId: UserId): Promise<GroupDoc | undefined> {
     const [user, group] = await Promise.all([userIfAny(coachId), groups.get(groupId)]);
-    return user && group && headCoachOf(user, group.teams[0]) === group.coachId ? group : undefined;
+    return user && group && ownsGroup(user, group) ? group : undefined;
   },
 
   async getGroupsListData(coachId: UserId, teamId: string) {

@@ -70,7 +70,8 @@ test('an invited assistant signs in, sees the team, and stops seeing it the mome
   const eve = await WireClient.connect(served.url());
   await eve.call('resetPassword', token, { digest: sha256('secret'), algorithm: 'sha-256' });
   await eve.subscribe('s', 'getTeamsForCoach');
-  expect(eve.documents()).toMatchObject([{ msg: 'added', id: 'lions' }]);
+  const shown = eve.documents().flatMap((message) => ('id' in message ? `${message.msg} ${message.id}` : []));
+  expect(shown.sort()).toEqual(['added ann', 'added lions']);
 
   await ann.call('removeCoach', { otherCoachId: eveId });
   await ann.next((message) => message.msg === 'removed' && message.id === eveId);

@@ -51,7 +51,10 @@ test.each([
   ['lea', 'grouped', 'lions', true],
   ['rex', 'grouped', 'lions', false],
   ['lea', 'none', 'lions', false],
-  ['leo', 'all', undefined, false],
+  ['leo', 'all', undefined, true],
+  ['lea', 'grouped', undefined, true],
+  ['lea', 'some', undefined, false],
+  ['rex', 'grouped', undefined, false],
 ])('player %s for %s on %s: %s', async (player, coach, team, seen) => {
   expect((await Player.getPlayer(player, coach, team))?._id).toBe(seen ? player : undefined);
 });

@@ -9,6 +9,7 @@ import { groupMethods, groupPublications } from './group.server';
 import { orgMethods } from './org.server';
 import { otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
 import { Player, playerMethods, playerPublications } from './player.server';
+import { users } from './records.server';
 import { teamMethods, teamPublications } from './team.server';
 import { userPublications } from './user.server';
 
@@ -34,6 +35,7 @@ async function openPage() {
     ...(await import('./other-coaches.client')),
     ...(await import('./player.client')),
     ...(await import('./group.client')),
+    ...(await import('./records.client')),
   };
 }
 
@@ -101,6 +103,18 @@ test.each([
   expect(ids(page.Player.getMyPlayers(coach, 'lions'))).toEqual(players);
   expect(ids(await Player.getMyPlayers(coach, 'lions'))).toEqual(players);
   expect(ids(page.Group.getMyGroups(coach, 'lions'))).toEqual(groups);
+  expect(page.Group.getGroupById('cubs', coach, 'lions')?._id).toBe(groups[0]);
   expect(page.Player.getPlayer('leo', coach, 'lions')?._id).toBe(players.find((player) => player === 'leo'));
+  page.server().close();
+});
+
+test("an assistant's page knows the days of its head coach, and of the head coach nothing else", async () => {
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Asia/Tokyo' } });
+  const page = await openPage();
+  await page.server().call('become', 'some');
+  const subscriptions = [page.subscribe('userData'), page.subscribe('getTeamsForCoach')];
+  await when(() => subscriptions.every(({ ready }) => ready));
+  expect(page.Team.getTimezoneForTeam('lions')).toBe('Asia/Tokyo');
+  expect(page.users().get('ann')).toEqual({ _id: 'ann', profile: { timezone: 'Asia/Tokyo' } });
   page.server().close();
 });

@@ -19,7 +19,7 @@ import {
   signedIn,
   userIfAny,
 } from './access.server';
-import { players, teams } from './records.server';
+import { players, teams, users } from './records.server';
 import type { PlayerDoc, TeamDoc } from './roster';
 import { seenPlayers } from './seen.server';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
@@ -246,7 +246,12 @@ export const teamPublications = publications({
     may: signedIn,
     run: async () => {
       const user = await callingUser();
-      return user && teams.live(teamsOf(user), byTeamOrder);
+      if (!user) return undefined;
+      const seen = teams.live(teamsOf(user), byTeamOrder);
+      if (!isAssistant(user)) return seen;
+      // The days of a team are those of its head coach, of whom an assistant's page learns nothing else.
+      const owners = (await teams.find(teamsOf(user), { fields: { coachId: 1 } })).map(({ coachId }) => coachId);
+      return [seen, users.live({ _id: { $in: owners } }, { fields: { 'profile.timezone': 1 } })];
     },
   },
   getUnitsForTeam: {

@@ -106,7 +106,7 @@ test("an assistant's open subscriptions follow its access at once", async () => 
   const client = await clientOf(served.url(), 'all');
   await client.subscribe('teams', 'getTeamsForCoach');
   await client.subscribe('units', 'getUnitsForTeam', 'lions');
-  expect(idsOf(client)).toEqual(['added lions']);
+  expect(idsOf(client).sort()).toEqual(['added ann', 'added lions']);
   const { access } = (await users.get('all')) ?? {};
   await users.updateOne({ _id: 'all' }, { $set: { access: [] } });
   await client.next((message) => message.msg === 'removed' && message.id === 'lions');

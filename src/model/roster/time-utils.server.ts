@@ -1,4 +1,5 @@
-import { column, type Expression } from '../expressions.server';
+import { isZone } from '../../platform/time/zones';
+import { column, dateInDocument, type Expression, literal } from '../expressions.server';
 import { teams } from './records.server';
 import {
   type DayBoundsRecord,
@@ -18,11 +19,15 @@ interface Whose {
 
 interface Grouping extends Whose {
   tz?: Zone;
-  /** The column that holds the time, of a type that knows zones. */
+  /** What holds the time: a column of a type that knows zones, or with `inDocuments` a field of documents. */
   mongoColumn: string;
+  inDocuments?: boolean;
 }
 
-/** Days and times of teams and coaches. The group keys are what SQL groups stored times by, column by column. */
+/**
+ * Days and times of teams and coaches. The group keys are what SQL groups stored times by, column by column. Each time
+ * stands under the day that the zone's calendar showed then; with `forDate` all have the offset of that date.
+ */
 export const TimeUtils = {
   ...ZoneTimes,
 
@@ -78,7 +83,7 @@ export const TimeUtils = {
     const local = await localTime(by);
     const day = { year: part('year', local), month: part('month', local), day: part('day', local) };
     if (!by.minuteInterval) return day;
-    const past = `${part('minute', utcTime(by.mongoColumn))} % ${Number(by.minuteInterval)}`;
+    const past = `${part('minute', `(${timeIn(by)} at time zone 'UTC')`)} % ${Number(by.minuteInterval)}`;
     return { ...day, hour: part('hour', local), interval: `(${part('minute', local)} - ${past})` };
   },
 
@@ -95,17 +100,16 @@ export const TimeUtils = {
 const zoneOf = (whose: Whose): Promise<Zone> | undefined =>
   whose.coachId || whose.teamId ? TimeUtils.getTimezone(whose) : undefined;
 
-const utcTime = (mongoColumn: string): Expression => `(${column(mongoColumn)} at time zone 'UTC')`;
+const timeIn = ({ mongoColumn, inDocuments }: Grouping): Expression =>
+  inDocuments ? dateInDocument(mongoColumn) : column(mongoColumn);
 
-/** The column's time as the zone's clocks show it, with the one offset that the zone has at `forDate`. */
-async function localTime({
-  tz,
-  mongoColumn,
-  forDate,
-  ...whose
-}: Grouping & { forDate?: Date | null }): Promise<Expression> {
-  const seconds = ZoneTimes.getOffsetForTimezone({ tz: (await zoneOf(whose)) ?? tz, units: 'seconds', forDate });
-  return `(${utcTime(mongoColumn)} + interval '${seconds} seconds')`;
+/** The stored time as the zone's clocks show it. */
+async function localTime({ forDate, ...by }: Grouping & { forDate?: Date | null }): Promise<Expression> {
+  const tz = (await zoneOf(by)) ?? by.tz ?? 'UTC';
+  if (!isZone(tz)) throw new Error(`There is no time zone "${tz}"`);
+  if (!forDate) return `(${timeIn(by)} at time zone ${literal(tz)})`;
+  const seconds = ZoneTimes.getOffsetForTimezone({ tz, units: 'seconds', forDate });
+  return `(${timeIn(by)} at time zone 'UTC' + interval '${seconds} seconds')`;
 }
 
 const part = (name: 'year' | 'month' | 'day' | 'hour' | 'minute' | 'doy' | 'dow', time: Expression): Expression =>

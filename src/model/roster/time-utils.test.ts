@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { useStore } from '../../../test/store';
 import { query } from '../../platform/store/database.server';
+import { toText } from '../../platform/values';
 import { MongoUtils } from '../expressions.server';
 import { users } from './records.server';
 import { ZoneTimes } from './time-utils';
@@ -143,6 +144,28 @@ test('the database groups stored times by the days, buckets and weeks of a zone'
   expect(await weekOf('2020-01-05')).toEqual({ year: 2020, week: 1 });
   expect(await weekOf('2022-12-31')).toEqual({ year: 2022, week: 52 });
   expect(await weekOf('2023-01-01')).toEqual({ year: 2023, week: 1 });
+});
+
+test.each([
+  ['the day before clocks go back', '2026-11-01T03:30', { year: 2026, month: 10, day: 31 }],
+  ['the last half hour of the day on which they do', '2026-11-02T04:30', { year: 2026, month: 11, day: 1 }],
+  ['the first half hour of the day after', '2026-11-02T05:30', { year: 2026, month: 11, day: 2 }],
+  ['a summer evening', '2026-07-02T03:30', { year: 2026, month: 7, day: 1 }],
+])('the dates in documents have the clock of their own day: %s', async (_, date, day) => {
+  const keys = await TimeUtils.getMongoDayOfYearGroupObj({ tz: newYork, mongoColumn: 'date', inDocuments: true });
+  const columns = Object.entries(keys).map(([name, expression]) => `${expression} as "${name}"`);
+  const doc = toText({ date: at(date) });
+  expect(await query(`select ${columns} from (values ($1::jsonb)) as sessions (doc)`, [doc])).toEqual([day]);
+});
+
+test.each([
+  ['clocks go back', '2026-10-30', '2026-11-03', [0, 24, 48, 73, 97]],
+  ['clocks go forward', '2026-03-07', '2026-03-10', [0, 24, 47, 71]],
+])('steps of a day keep to the midnights of a zone when %s', (_, first, last, hours) => {
+  const [start, end] = [first, last].map((day) => ZoneTimes.toUTC({ date: day, timezone: newYork })) as [Date, Date];
+  const dates = ZoneTimes.getDates(start, end, newYork);
+  expect(dates.map((date) => (date.getTime() - start.getTime()) / 3_600_000)).toEqual(hours);
+  expect(dates.at(-1)).toEqual(end);
 });
 
 test('averages leave out zero readings, and sums what lies outside a range', async () => {

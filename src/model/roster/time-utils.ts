@@ -137,16 +137,18 @@ export const ZoneTimes = {
     return hideSeconds ? clock : `${clock}:${padded(seconds % 60)}`;
   },
 
-  addDays(date: Date, days: number): Date {
-    const moved = new Date(date);
-    moved.setDate(moved.getDate() + days);
-    return moved;
-  },
+  /** The same time of day, so many days later by the zone's calendar. */
+  addDays: (date: Date, days: number, timezone?: Zone): Date =>
+    DateTime.fromJSDate(date, { zone: timezone ?? zoneHere() })
+      .plus({ days })
+      .toJSDate(),
 
-  /** From the first date in steps of a day, as long as the last isn't passed. */
-  getDates(startDate: Date, endDate: Date): Date[] {
+  /** From the first date in steps of one of the zone's days, as long as the last isn't passed. */
+  getDates(startDate: Date, endDate: Date, timezone?: Zone): Date[] {
     const dates: Date[] = [];
-    for (let date = startDate; date <= endDate; date = ZoneTimes.addDays(date, 1)) dates.push(date);
+    for (let date = startDate; date <= endDate; date = ZoneTimes.addDays(startDate, dates.length, timezone)) {
+      dates.push(date);
+    }
     return dates;
   },
 

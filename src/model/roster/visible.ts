@@ -10,11 +10,10 @@ import type { GroupDoc, PlayerDoc, TeamAccessRecord, UserDoc } from './roster';
 export const byLastName = { sort: { lastName: 1 } } as const;
 export const byGroupName = { sort: { groupName: 1 } } as const;
 
-/** The groups whose members an assistant sees on the team. The rules for players below need them. */
-export const openingGroups = (user: UserDoc, teamId: string | undefined): Selector<GroupDoc> => {
-  const entry = entryOf(user, teamId);
-  return { _id: { $in: (entry?.playerAccess === 'player_groups' && entry.groupArray) || [] } };
-};
+/** The groups whose members an assistant sees on the team, or on any. The rules for players below need them. */
+export const openingGroups = (user: UserDoc, teamId: string | undefined): Selector<GroupDoc> => ({
+  _id: { $in: openingGroupIds(user, teamId) },
+});
 
 /** Which players a coach sees, given the groups that decide on it. */
 export type PlayerRule = (
@@ -54,9 +53,11 @@ export const allOpenPlayers = (user: UserDoc, opening: readonly GroupDoc[]): Sel
   $or: [{ coach: user._id }, ...entriesOf(user).flatMap((entry) => openedBy(entry, opening) ?? [])],
 });
 
-/** The groups that decide on it, over all teams. */
-export const openingGroupIds = (user: UserDoc): string[] =>
-  entriesOf(user).flatMap(({ playerAccess, groupArray = [] }) => (playerAccess === 'player_groups' ? groupArray : []));
+/** The groups that decide on it, of one team or of all. */
+export const openingGroupIds = (user: UserDoc, teamId?: string): string[] =>
+  entriesOf(user, teamId).flatMap(({ playerAccess, groupArray = [] }) =>
+    playerAccess === 'player_groups' ? groupArray : [],
+  );
 
 /** The coach's players of one team, or of all. */
 export const rosterOf = (
@@ -71,13 +72,19 @@ export const concerning = (roster: Selector<PlayerDoc>, teamId: string | undefin
   coachWarning: { $ne: null },
 });
 
-/** The players whom the coach may open one by one: an assistant who sees all of a team sees its head coach's others too. */
-export const openablePlayers: PlayerRule = (user, teamId, opening) => {
-  const entry = entryOf(user, teamId);
-  return entry?.playerAccess === 'all_players'
-    ? { $or: [{ teams: entry.teamId }, { coach: entry.adminCoachId }] }
-    : (openedPlayers(user, teamId, opening) ?? { coach: user._id });
-};
+/**
+ * The players whom the coach may open one by one. An assistant who sees all of a team sees its head coach's others too;
+ * without a team any of its entries counts.
+ */
+export const openablePlayers: PlayerRule = (user, teamId, opening) => ({
+  $or: [
+    { coach: user._id },
+    ...entriesOf(user, teamId).flatMap((entry) => [
+      openedBy(entry, opening) ?? [],
+      entry.playerAccess === 'all_players' ? { coach: entry.adminCoachId } : [],
+    ]),
+  ].flat(),
+});
 
 /** The groups that a coach works with on a team, with their order; nothing for an assistant without access. */
 export function groupsOf(
@@ -108,9 +115,13 @@ export function groupsOf(
 const entryOf = (user: UserDoc, teamId: string | undefined): TeamAccessRecord | undefined =>
   isAssistant(user) ? accessFor(user, teamId) : undefined;
 
-/** Of two entries for one team the first counts. */
-const entriesOf = (user: UserDoc): TeamAccessRecord[] =>
-  isAssistant(user) ? (user.access ?? []).filter((entry) => accessFor(user, entry.teamId) === entry) : [];
+/** For one team or for all. Of two entries for one team the first counts. */
+const entriesOf = (user: UserDoc, teamId?: string): TeamAccessRecord[] =>
+  isAssistant(user)
+    ? (user.access ?? []).filter(
+        (entry) => accessFor(user, entry.teamId) === entry && (!teamId || entry.teamId === teamId),
+      )
+    : [];
 
 /** A list of ids can name anybody: only players of the entry's team or of the coach who gave it count. */
 const listed = (entry: TeamAccessRecord, ids: readonly string[] = []): Selector<PlayerDoc> => ({

@@ -42,8 +42,8 @@ export interface QuestionScoreRecord {
   label: string;
   /** Each day's mean answer divided by 5, or five times "N/A". */
   scores: (number | 'N/A')[];
-  /** The mean of all days divided by 5; hours of sleep are a text. */
-  percentage: number | string | 'N/A'[];
+  /** The mean of all days divided by 5; hours of sleep are a text, and so is "N/A". */
+  percentage: number | string;
   /** The initial of each day's weekday. */
   dateRange: { days: string[] };
 }

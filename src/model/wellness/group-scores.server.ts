@@ -82,7 +82,7 @@ export const GroupScores = {
         playerIds: found.group.players,
         from: daysAgo(7),
         to: new Date(),
-        unanswered: { scores: fiveTimes, percentage: fiveTimes },
+        unanswered: { scores: fiveTimes, percentage: 'N/A' },
       })
     );
   },

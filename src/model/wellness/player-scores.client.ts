@@ -8,7 +8,7 @@ export const PlayerScores = {
   updateAllPlayerAverages: server.updateAllPlayerAverages,
   rankPlayers: server.rankPlayers,
   getPlayerChangeForDays: server.getPlayerChangeForDays,
-  getPlayerGroupScores: ({ teamId, playerId, groupType }: { teamId: string; playerId: string; groupType?: string }) =>
+  getPlayerGroupScores: ({ teamId, playerId, groupType }: { teamId?: string; playerId: string; groupType?: string }) =>
     server.getPlayerGroupScores({ teamId, playerId, groupType }),
   getSevenDayChronicAcuteNumbers: server.getSevenDayChronicAcuteNumbers,
 };

@@ -128,11 +128,10 @@ test('a group without players of the coach counts by answers, and who has a warn
   expect(await GroupScores.getGroupBreakdownData(guests)).toMatchObject({ redCount: 1, yellowCount: 1, greenCount: 0 });
   const { questionArray = [] } = (await GroupScores.getGroupBreakDownByQuestion(guests)) ?? {};
   expect(questionArray.find(({ label }) => label === 'Fatigue')).toMatchObject({ scores: [0.9], percentage: 0.9 });
-  const fiveTimes = Array(5).fill('N/A');
   expect(questionArray.find(({ label }) => label === 'Mood')).toEqual({
     label: 'Mood',
-    scores: fiveTimes,
-    percentage: fiveTimes,
+    scores: Array(5).fill('N/A'),
+    percentage: 'N/A',
     dateRange: { days: [] },
   });
 });
