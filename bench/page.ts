@@ -49,7 +49,7 @@ export async function measurePage(): Promise<Measurement[]> {
   }
 }
 
-async function slowDown(page: Page): Promise<void> {
+export async function slowDown(page: Page): Promise<void> {
   const devtools = await page.context().newCDPSession(page);
   const { processor: rate, bytesPerSecond, latency } = slow;
   await devtools.send('Emulation.setCPUThrottlingRate', { rate });

@@ -8,6 +8,7 @@ import { reactionTimeMethods, reactionTimePublications } from '../model/reaction
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
 import { coachMethods } from '../model/roster/coach.server';
+import { filteredPlayersMethods } from '../model/roster/filtered-players.server';
 import { groupMethods, groupPublications } from '../model/roster/group.server';
 import { orgMethods, orgPublications } from '../model/roster/org.server';
 import { otherCoachesMethods, otherCoachesPublications } from '../model/roster/other-coaches.server';
@@ -38,6 +39,7 @@ export const offer: EndpointOptions = {
     accountMethods,
     announcementMethods,
     coachMethods,
+    filteredPlayersMethods,
     groupMethods,
     groupScoresMethods,
     orgMethods,

@@ -10,6 +10,12 @@ export const screens = {
   CoachSettingsSurveys: async () => (await import('../screens/settings/lists')).CoachSettingsSurveys,
   EditGroupForm: async () => (await import('../screens/roster/group-form')).EditGroupForm,
   EditProfile: async () => (await import('../screens/settings/edit-profile')).EditProfile,
+  GroupPlayerListContainer: async () =>
+    (await import('../screens/roster/player-list/player-list-containers')).GroupPlayerListContainer,
+  PlayerListOverflowMenu: async () =>
+    (await import('../screens/roster/player-list/player-list-overflow-menu')).PlayerListOverflowMenu,
+  TeamPlayerListContainer: async () =>
+    (await import('../screens/roster/player-list/player-list-containers')).TeamPlayerListContainer,
   GroupForm: async () => (await import('../screens/roster/group-form')).GroupForm,
   ImportPlayers: async () => (await import('../screens/settings/import-pages')).ImportPlayers,
   ImportSessions: async () => (await import('../screens/settings/import-pages')).ImportSessions,

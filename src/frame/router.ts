@@ -62,6 +62,9 @@ export class Router {
   /** Goes to a path of this app. */
   go = (url: string): void => this.enter(url, 'next');
 
+  /** Shows a path in place of the present page: one step back leads to what came before it. */
+  replace = (url: string): void => this.enter(url, 'same');
+
   /** One step back, or home where a link has opened a tab of its own. */
   back = (): void => (window.history.length > 1 ? window.history.back() : this.go('/'));
 

@@ -58,6 +58,7 @@ export const mainScreens: readonly MainScreen[] = [
     title: 'My Players',
     right: playerListMenu('team'),
     inputs: sorted,
+    wide: true,
   },
   {
     key: 'PLAYER_LEVEL_ONE_ONLY_WELLNESS',
@@ -152,6 +153,7 @@ export const mainScreens: readonly MainScreen[] = [
     theme: 'dark',
     right: playerListMenu('group'),
     inputs: sorted,
+    wide: true,
     afterwards: nameGroup('PLAYERS'),
   },
   {

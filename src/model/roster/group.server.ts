@@ -4,7 +4,7 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { newId } from '../../platform/ids';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
-import type { Selector } from '../../platform/store/documents';
+import { arrange, type Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { ownsGroup } from './access';
 import {
@@ -18,9 +18,11 @@ import {
   signedIn,
   userIfAny,
 } from './access.server';
+import { byColor } from './filtered-players';
+import { type PlayerOrder, playerOrder, shownInLists } from './filtered-players.server';
 import { keepGroupInSight } from './own-additions.server';
 import { groups, players } from './records.server';
-import type { GroupDoc, HealthColor, PlayerDoc } from './roster';
+import type { GroupDoc, PlayerDoc } from './roster';
 import { seenPlayers, shownTo } from './seen.server';
 import { byGroupName, byLastName, groupsOf } from './visible';
 
@@ -100,21 +102,20 @@ export const Group = {
     return { groupDoc, playerDocs: await players.find(membersOf([groupDoc]), { fields }) };
   },
 
-  /** The group's players on the team, all and by colour. Those without a colour are only among all. */
-  async getGroupFilteredPlayers(groupId: string, coachId: UserId, teamId: string) {
+  /** The group's players on the team: all by last name, and by colour in the given order. */
+  async getGroupFilteredPlayers(
+    groupId: string,
+    coachId: UserId,
+    teamId: string,
+    order: PlayerOrder = { lastName: 1 },
+  ) {
     const [group, seen] = await Promise.all([Group.getGroupById(groupId, coachId), seenPlayers({ teamId, coachId })]);
     if (!group) return undefined;
     const allPlayerDocs = await players.find(
       { _id: { $in: group.players.filter(seen.has) }, coach: group.coachId, teams: teamId },
-      byLastName,
+      { ...byLastName, fields: shownInLists },
     );
-    const having = (color: HealthColor) => allPlayerDocs.filter(({ playerColor }) => playerColor === color);
-    return {
-      allPlayerDocs,
-      redPlayerDocs: having('red'),
-      yellowPlayerDocs: having('yellow'),
-      greenPlayerDocs: having('green'),
-    };
+    return byColor(allPlayerDocs, arrange(allPlayerDocs, { sort: order }));
   },
 
   /** The team's groups with their players, and last the players whom no group has. */
@@ -189,7 +190,7 @@ export const groupMethods = methods({
     again: true,
   },
   getGroupFilteredPlayers: {
-    args: [id, id, id],
+    args: [id, id, id, playerOrder],
     may: async (groupId, coachId) => isCaller(coachId) && coachOfGroup({ groupId }),
     run: Group.getGroupFilteredPlayers,
     unblock: true,

@@ -1,6 +1,6 @@
 import ButtonBase from '@mui/material/ButtonBase';
 import useMediaQuery from '@mui/material/useMediaQuery';
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import './kit.css';
 
 /** Whether there is room for columns. What only moves or changes its size is up to the style sheet. */
@@ -9,18 +9,19 @@ export const useWide = () => useMediaQuery('(min-width: 1000px)', { noSsr: true 
 interface TapInputs {
   className: string;
   id?: string | undefined;
+  style?: CSSProperties | undefined;
   onTouchTap?: (() => void) | undefined;
   children: ReactNode;
 }
 
 /** A box that is tapped as a whole, by keyboard too, when it leads somewhere. Then it holds no other button. */
-export const Tap = ({ className, id, onTouchTap, children }: TapInputs) =>
+export const Tap = ({ className, id, style, onTouchTap, children }: TapInputs) =>
   onTouchTap ? (
-    <ButtonBase component="div" id={id} className={className} onClick={onTouchTap}>
+    <ButtonBase component="div" id={id} className={className} style={style} onClick={onTouchTap}>
       {children}
     </ButtonBase>
   ) : (
-    <section id={id} className={className}>
+    <section id={id} className={className} style={style}>
       {children}
     </section>
   );

@@ -1,0 +1,138 @@
+import { observer } from 'mobx-react-lite';
+import { useCallback, useDeferredValue, useState } from 'react';
+import { Later, runLater } from '../../../frame/later';
+import { masterController } from '../../../frame/master-controller';
+import { Navigation } from '../../../frame/navigation';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { PlayerListView } from './player-list';
+import {
+  type FilteredPlayersRecord,
+  filtersOf,
+  GetGroupPlayerListData,
+  GetPlayerListData,
+  listOf,
+  PlayerListFilter,
+  PlayerSearch,
+  type PlayerSort,
+  type RankedPlayerRecord,
+  sortOrders,
+} from './player-list-data';
+
+/** A list as it was last loaded. The way back from a player asks the server nothing. */
+interface KeptList {
+  subject: string;
+  players: FilteredPlayersRecord;
+  at: number;
+}
+
+/** Milliseconds for which a kept list is shown as it is. Players answer all morning. */
+const fresh = 300_000;
+
+interface ListInputs {
+  kind: 'team' | 'group';
+  /** What the list is about, with its order. Nothing while that isn't known yet. */
+  subject: string | undefined;
+  cache: 'playerListDataCache' | 'groupPlayerListDataCache';
+  queue: string;
+  load: () => Promise<FilteredPlayersRecord>;
+}
+
+function PlayerListContainer({ kind, subject, cache, queue, load }: ListInputs) {
+  const kept = masterController[cache] as KeptList | undefined;
+  const usable = kept?.subject === subject && Later.fetch(queue) === undefined ? kept : undefined;
+  const [start] = useState(usable);
+  const [selectedFilter, setFilter] = useState<number>(
+    (start && masterController.selectedFilter) ?? PlayerListFilter.ALL_PLAYERS,
+  );
+  const [text, setText] = useState('');
+  const searchText = useDeferredValue(text);
+
+  const list = useLoaded(
+    subject,
+    async () => {
+      const changed = await runLater(queue);
+      const now = masterController[cache] as KeptList | undefined;
+      if (!changed && now && now.subject === subject && Date.now() - now.at < fresh) return now.players;
+      masterController.selectedFilter = undefined;
+      const players = await load();
+      masterController[cache] = { subject, players, at: Date.now() };
+      return players;
+    },
+    start?.subject === subject ? start?.players : undefined,
+  );
+
+  const choose = (filter: number) => {
+    setFilter(filter);
+    masterController.selectedFilter = filter;
+  };
+  const open = useCallback((player: RankedPlayerRecord) => {
+    masterController.set({ selectedPlayer: { ...player }, playerId: player._id });
+    Navigation.goToPlayerL1(player._id);
+  }, []);
+
+  return (
+    <LoadedView of={list} failure="The players could not be loaded.">
+      {(players) => {
+        const { searched, searchResults } = PlayerSearch({ playerDocs: players.allPlayerDocs, searchText });
+        return (
+          <PlayerListView
+            kind={kind}
+            filters={filtersOf(players)}
+            selectedFilter={selectedFilter}
+            filteredPlayerDocs={searched ? searchResults : listOf(players, selectedFilter)}
+            listKey={`${subject} ${searched ? `"${searchText}"` : selectedFilter}`}
+            playerSearchText={text}
+            onFilterButtonTouchTap={choose}
+            onCardTouchTap={open}
+            onPlayerSearch={setText}
+          />
+        );
+      }}
+    </LoadedView>
+  );
+}
+
+interface SortInputs {
+  /** As the address names it. */
+  sortType: string;
+}
+
+/** The players of the current team. */
+export const TeamPlayerListContainer = observer(function TeamPlayerListContainer({ sortType }: SortInputs) {
+  const { userId, teamId } = masterController;
+  const known = userId && teamId ? { userId, teamId } : undefined;
+  return (
+    <PlayerListContainer
+      kind="team"
+      subject={known && `${teamId} ${sortType}`}
+      cache="playerListDataCache"
+      queue="team-player-list-update"
+      load={() => GetPlayerListData({ ...asked(known), $sort: sortOf(sortType) })}
+    />
+  );
+});
+
+/** The players of the group that the route has chosen. */
+export const GroupPlayerListContainer = observer(function GroupPlayerListContainer({ sortType }: SortInputs) {
+  const { userId, teamId, groupId } = masterController;
+  const known = userId && teamId && groupId ? { userId, teamId, groupId } : undefined;
+  return (
+    <PlayerListContainer
+      key={groupId}
+      kind="group"
+      subject={known && `${groupId} ${sortType}`}
+      cache="groupPlayerListDataCache"
+      queue="group-player-list-update"
+      load={() => GetGroupPlayerListData({ ...asked(known), $sort: sortOf(sortType) })}
+    />
+  );
+});
+
+const sortOf = (sortType: string): PlayerSort | undefined =>
+  Object.hasOwn(sortOrders, sortType) ? sortOrders[sortType] : undefined;
+
+/** Nothing is loaded before all of it is known. */
+function asked<T>(known: T | undefined): T {
+  if (!known) throw new Error('The list was asked for too early');
+  return known;
+}

@@ -1,0 +1,65 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { players } from '../../../model/roster/records.server';
+import type { HealthColor } from '../../../model/roster/roster';
+
+const program = useBrowsers();
+const colors: HealthColor[] = ['red', 'yellow', 'green'];
+
+beforeAll(async () => {
+  await storeClubs();
+  await players.insertMany(
+    Array.from({ length: 60 }, (_, index) => ({
+      firstName: 'Maximiliana',
+      lastName: `Player${String(index).padStart(2, '0')}-Featherstonehaugh`,
+      playerNumber: String(index),
+      coach: 'ann',
+      teams: ['lions'],
+      created: new Date(),
+      playerColor: colors[index % 3],
+      playerHealth: index / 60,
+    })),
+  );
+});
+
+test('a coach finds a player by status, by name and by order, and comes back to the same place', async () => {
+  const asked: string[] = [];
+  const page = await program.open({
+    path: '/main/players',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) =>
+      opened.on('websocket', (socket) =>
+        socket.on('framesent', ({ payload }) => {
+          const [, method] = /"method":"(getFilteredPlayers)"/.exec(String(payload)) ?? [];
+          if (method) asked.push(method);
+        }),
+      ),
+  });
+  const cards = page.locator('.player-card');
+  await page.getByRole('button', { name: 'ALL 62' }).waitFor();
+  // Only what is in view exists.
+  expect(await cards.count()).toBeLessThan(15);
+  await page.getByRole('button', { name: 'Low 20' }).click();
+  await cards.first().getByText('#0 - Player00').waitFor();
+
+  const list = page.locator('.players');
+  await list.evaluate((element) => element.scrollTo(0, 2000));
+  await page.getByText('#36 - Player36').click();
+  await page.waitForURL('**/main/player/*');
+  await page.goBack();
+  await page.getByText('#36 - Player36').waitFor();
+  expect(await list.evaluate((element) => element.scrollTop)).toBe(2000);
+  expect(asked).toHaveLength(1);
+
+  // A search looks at everybody, whatever the filter, and begins at the top.
+  await page.getByLabel('Search Players').fill('#41');
+  await expect.poll(() => cards.count()).toBe(1);
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await page.getByRole('button', { name: 'ALL 62' }).click();
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitemradio', { name: 'Status' }).click();
+  await cards.first().getByText('#59 - Player59').waitFor();
+  expect(page.url()).toContain('sort=playerHealth');
+}, 60_000);

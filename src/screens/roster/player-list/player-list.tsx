@@ -1,0 +1,138 @@
+import useMediaQuery from '@mui/material/useMediaQuery';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { masterController } from '../../../frame/master-controller';
+import { Search } from '../../../ui/kit/choices';
+import { Empty } from '../../../ui/kit/states';
+import { useWide } from '../../../ui/kit/tap';
+import { type FilterRecord, TeamPlayerFilterBar } from '../../../ui/player-filters';
+import { PlayerCard } from './player-card';
+import type { RankedPlayerRecord } from './player-list-data';
+import './player-list.css';
+
+export interface PlayerListViewInputs {
+  /** Of a team's list or a group's. */
+  kind: 'team' | 'group';
+  filters: readonly FilterRecord[];
+  selectedFilter: number;
+  filteredPlayerDocs: readonly RankedPlayerRecord[];
+  /** Changes with what the list is about: another one begins at the top, with its cards closed. */
+  listKey: string;
+  playerSearchText: string;
+  onFilterButtonTouchTap: (index: number) => void;
+  onCardTouchTap: (player: RankedPlayerRecord) => void;
+  onPlayerSearch: (text: string) => void;
+}
+
+/** Players to look through, by status or by name. It scrolls by itself and comes back where it was left. */
+export function PlayerListView({ kind, listKey, filteredPlayerDocs, onCardTouchTap, ...find }: PlayerListViewInputs) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const shown = useRef(listKey);
+  useLayoutEffect(() => {
+    if (shown.current === listKey) return;
+    shown.current = listKey;
+    masterController.playerListScrollTop = 0;
+    scroller.current?.scrollTo(0, 0);
+  }, [listKey]);
+  return (
+    <div
+      ref={scroller}
+      className={`players ${kind}-players__main-container`}
+      onScroll={({ currentTarget }) => {
+        masterController.playerListScrollTop = currentTarget.scrollTop;
+      }}
+    >
+      <div className="players__inner">
+        <div className="players__find">
+          <TeamPlayerFilterBar
+            filters={find.filters}
+            selected={find.selectedFilter}
+            onFilterButtonTouchTap={find.onFilterButtonTouchTap}
+          />
+          <Search placeholder="Search Players" value={find.playerSearchText} change={find.onPlayerSearch} />
+        </div>
+        {filteredPlayerDocs.length > 0 ? (
+          <Columns key={listKey} kind={kind} players={filteredPlayerDocs} scroller={scroller} open={onCardTouchTap} />
+        ) : (
+          <Empty>There is no data to display.</Empty>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface ColumnsInputs {
+  kind: PlayerListViewInputs['kind'];
+  players: readonly RankedPlayerRecord[];
+  scroller: RefObject<HTMLDivElement | null>;
+  open: (player: RankedPlayerRecord) => void;
+}
+
+/**
+ * As many columns as there is room for. A card goes to the next one in turn, so that they are read in rows, and an open card
+ * moves only what is below it.
+ */
+function Columns({ kind, players, scroller, open }: ColumnsInputs) {
+  const two = useMediaQuery('(min-width: 760px)', { noSsr: true });
+  const three = useMediaQuery('(min-width: 1130px)', { noSsr: true });
+  const count = 1 + Number(two) + Number(three);
+  const columns = Array.from({ length: count }, (_, column) => players.filter((_, index) => index % count === column));
+  const place = useRef<HTMLDivElement>(null);
+  const [top, setTop] = useState<number>();
+
+  useLayoutEffect(() => setTop(place.current?.offsetTop ?? 0), []);
+  useLayoutEffect(() => {
+    // The columns have their height now.
+    if (top !== undefined) scroller.current?.scrollTo(0, masterController.playerListScrollTop);
+  }, [top, scroller]);
+
+  return (
+    <div ref={place} className="players__columns">
+      {top !== undefined &&
+        columns.map((column, index) => (
+          <Column
+            // biome-ignore lint/suspicious/noArrayIndexKey: a column is its position
+            key={`${count} ${index}`}
+            {...{ kind, players: column, scroller, open, top }}
+          />
+        ))}
+    </div>
+  );
+}
+
+/** Of a closed card. */
+const cardHeight = 177;
+
+/** Only the cards in view exist, and a few around them. */
+function Column({ kind, players, scroller, open, top }: ColumnsInputs & { top: number }) {
+  const gap = useWide() ? 16 : 10;
+  const rows = useVirtualizer({
+    count: players.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => cardHeight + gap,
+    getItemKey: (index) => players[index]?._id ?? index,
+    initialOffset: () => masterController.playerListScrollTop,
+    scrollMargin: top,
+    overscan: 3,
+  });
+  return (
+    <div className="players__column" style={{ height: rows.getTotalSize() }}>
+      {rows.getVirtualItems().map(({ key, index, start }) => {
+        const player = players[index];
+        return (
+          player && (
+            <div
+              key={`${kind}-player-card-${key}`}
+              ref={rows.measureElement}
+              data-index={index}
+              className="players__place"
+              style={{ transform: `translateY(${start - top}px)` }}
+            >
+              <PlayerCard playerDoc={player} onTouchTap={open} />
+            </div>
+          )
+        );
+      })}
+    </div>
+  );
+}
