@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { countMailFrom, networkOf } from '../../platform/accounts/guesses.server';
+import { countMail } from '../../platform/accounts/guesses.server';
 import { optional, text } from '../../platform/ddp/arguments.server';
 import { type Caller, caller } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
@@ -33,7 +33,7 @@ const sendDidNotReceiveTextEmail = (phoneNumber: string): Promise<void> =>
 
 /** Anybody may write, so that each network gets only so many mails. */
 async function mailSupport(subject: string, body: string): Promise<void> {
-  countMailFrom(networkOf(caller()?.address ?? ''));
+  countMail();
   const { supportEmail } = settings();
   if (supportEmail) return sendMail({ to: supportEmail, subject, text: body });
   log.info('SUPPORT_EMAIL is not set: a mail to support is in the outbox');

@@ -3,6 +3,7 @@ import { Accounts } from '../../platform/accounts/accounts.server';
 import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { accessFor, isAssistant } from './access';
@@ -55,15 +56,22 @@ export const OtherCoaches = {
   getAccessForTeam,
   getPlayerIdsToView,
 
-  /** Opens the team to whoever has the address, and invites somebody who has no account yet. */
-  async addCoach({ emailAddress, firstName, lastName, timezone, addedBy, ...access }: NewAssistant): Promise<void> {
+  /**
+   * Opens the team to whoever reads the mail of the address, and invites somebody who has no account yet. An account that
+   * another club has made is no proof of that.
+   */
+  async addCoach(assistant: NewAssistant): Promise<void> {
+    const { emailAddress, firstName, lastName, timezone, addedBy, ...access } = assistant;
     const { teamId } = access;
     const team = await teams.get(teamId);
     if (!team) return;
     const entry = entryOf(access, team.coachId);
     const known = await Accounts.findByEmail(emailAddress);
     if (known) {
-      await users.updateOne({ _id: known._id }, { $addToSet: { access: entry } });
+      if (isAssistant(known)) await Accounts.demandProof(known._id);
+      // Meanwhile the account may have got another address, and with it another owner.
+      const same = { _id: known._id, 'emails.0.address': known.emails?.[0]?.address };
+      if (!(await users.updateOne(same, { $addToSet: { access: entry } }))) return OtherCoaches.addCoach(assistant);
       return note({ status: 'Adding current coach to new team.', addedBy, teamId, otherCoachId: known._id });
     }
     const profile = { firstName, lastName, timezone, ...(team.orgId && { orgId: team.orgId }) };
@@ -90,7 +98,7 @@ export const OtherCoaches = {
     if (!coach?.access || !before || !isAssistant(coach)) return;
     note({ status: 'Updating coach for team.', updatedBy: updatingCoachId, teamId, coachChanged: otherCoachId });
     const isOwn = coach.adminCoachId === updatingCoachId;
-    if (isOwn) await Accounts.setEmail(otherCoachId, emailAddress);
+    if (isOwn) await Accounts.setEmail(otherCoachId, emailAddress, () => refuseShared(otherCoachId, updatingCoachId));
     const place = coach.access.indexOf(before);
     // Whoever changes the list may not see all who are on it.
     const seen = await seenPlayers({ teamId, coachId: updatingCoachId });
@@ -107,14 +115,31 @@ export const OtherCoaches = {
     );
   },
 
-  /** Removes the assistant of a head coach. Another's assistant only loses the teams that the head coach has opened. */
-  async removeCoach({ otherCoachId, adminCoachId }: { otherCoachId: string; adminCoachId: string }): Promise<void> {
-    const coach = await users.get(otherCoachId);
-    if (!isAssistant(coach)) return;
-    if (coach?.adminCoachId === adminCoachId) await Accounts.remove(otherCoachId);
-    else await users.updateOne({ _id: otherCoachId }, { $pull: { access: { adminCoachId } } });
-  },
+  /** Removes the assistant of a head coach. One who works for another too only loses the teams that this one has opened. */
+  removeCoach: ({ otherCoachId, adminCoachId }: { otherCoachId: string; adminCoachId: string }): Promise<void> =>
+    transaction(async () => {
+      const coach = await users.getLocked(otherCoachId);
+      if (!coach || !isAssistant(coach)) return;
+      const [other] = givenByOthers(coach, adminCoachId);
+      const isOwn = coach.adminCoachId === adminCoachId;
+      if (isOwn && !other) return Accounts.remove(otherCoachId);
+      await users.updateOne(
+        { _id: otherCoachId },
+        { $pull: { access: { adminCoachId } }, ...(isOwn && { $set: { adminCoachId: other?.adminCoachId } }) },
+      );
+    }),
 };
+
+const givenByOthers = ({ access = [] }: UserDoc, adminCoachId: string): TeamAccessRecord[] =>
+  access.filter((entry) => entry.adminCoachId !== adminCoachId);
+
+/** Whoever has the address has the account, and with it what other clubs have opened to it. */
+async function refuseShared(otherCoachId: string, adminCoachId: string): Promise<void> {
+  const coach = await users.get(otherCoachId);
+  if (coach && givenByOthers(coach, adminCoachId).length > 0) {
+    throw new Failure('shared-coach', 'This coach works for another club too, so the address can’t be changed here.');
+  }
+}
 
 const entryOf = (
   { teamId, playerAccess, groupArray = [], playerArray = [] }: Access,

@@ -65,10 +65,7 @@ test('an invited assistant signs in, sees the team, and stops seeing it the mome
     },
   });
 
-  const invitation = mails.find(({ to }) => to === 'Eve@club.example');
-  const token = invitation?.text.match(/enroll-account\/(\w+)/)?.[1];
-  const eve = await WireClient.connect(served.url());
-  await eve.call('resetPassword', token, { digest: sha256('secret'), algorithm: 'sha-256' });
+  const eve = await accept('Eve@club.example');
   await eve.subscribe('s', 'getTeamsForCoach');
   const shown = eve.documents().flatMap((message) => ('id' in message ? `${message.msg} ${message.id}` : []));
   expect(shown.sort()).toEqual(['added ann', 'added lions']);
@@ -88,6 +85,61 @@ test('adding somebody again adds what is new, unless it is oneself, and the firs
   expect((await accessOf(dan))?.map(({ playerAccess }) => playerAccess)).toEqual(['some_players', 'all_players']);
   expect(await OtherCoaches.getPlayerIdsToView(dan, 'lions')).toEqual(['leo']);
   await remove('ann', dan);
+});
+
+/** Signs in by the newest link that went to the address. */
+async function accept(address: string): Promise<WireClient> {
+  const token = mails.findLast(({ to }) => to === address)?.text.match(/enroll-account\/(\w+)/)?.[1];
+  const client = await WireClient.connect(served.url());
+  const { error } = await client.call('resetPassword', token, { digest: sha256(address), algorithm: 'sha-256' });
+  expect(error).toBeUndefined();
+  return client;
+}
+
+test("no club gets hold of another club's assistant", async () => {
+  await add('ann', { emailAddress: 'ida@club.example' });
+  const { _id: ida } = (await Accounts.findByEmail('ida@club.example')) ?? { _id: '' };
+  const client = await accept('ida@club.example');
+
+  // Ann gives the account an address that she reads: what its owner had of it ends, and hers is only what Ann opens.
+  await update('ann', ida, { emailAddress: 'anns@club.example' });
+  const login = { user: { id: ida }, password: { digest: sha256('ida@club.example'), algorithm: 'sha-256' } };
+  expect((await client.call('login', login)).error).toMatchObject({ error: 403 });
+  await accept('anns@club.example');
+  await update('ann', ida, { emailAddress: 'ida@club.example' });
+
+  // Another club adds the same address. Ann's password, chosen meanwhile, is worth nothing.
+  await add('bob', { emailAddress: 'ida@club.example', teamId: 'dogs' });
+  login.password.digest = sha256('anns@club.example');
+  expect((await client.call('login', login)).error).toMatchObject({ error: 403 });
+  const shared = await users.get(ida);
+  expect(shared?.access?.map(({ teamId }) => teamId)).toEqual(['lions', 'dogs']);
+  const moved = await update('ann', ida, { emailAddress: 'anns@club.example', playerAccess: 'some_players' });
+  expect(moved.error).toMatchObject({ error: 'shared-coach' });
+  expect(await users.get(ida)).toEqual(shared);
+
+  await remove('ann', ida);
+  expect(await users.get(ida)).toMatchObject({ adminCoachId: 'bob', access: [{ teamId: 'dogs' }] });
+  await accept('ida@club.example');
+  await remove('bob', ida);
+  expect(await users.get(ida)).toBeUndefined();
+});
+
+test('whoever got into an account without reading its mail is out when a team opens to it', async () => {
+  const squatter = await WireClient.connect(served.url());
+  const password = { digest: sha256('mine'), algorithm: 'sha-256' };
+  const { result } = await squatter.call('createUser', { email: 'joe@club.example', password });
+  const { id: joe, token } = result as { id: string; token: string };
+  await users.updateOne({ _id: joe }, { $set: { role: 'other_coach', adminCoachId: 'ann', access: [] } });
+  await add('bob', { emailAddress: 'joe@club.example', teamId: 'dogs' });
+  const again = await WireClient.connect(served.url());
+  expect((await again.call('login', { resume: token })).error).toMatchObject({ error: 403 });
+  const owner = await accept('joe@club.example');
+  // A team more doesn't sign out whoever has shown that the address is theirs.
+  await add('ann', { emailAddress: 'joe@club.example' });
+  await owner.subscribe('s', 'getTeamsForCoach');
+  expect(owner.documents().map((message) => 'id' in message && message.id)).toEqual(['lions', 'dogs']);
+  await Accounts.remove(joe);
 });
 
 test('an assistant who could not be invited is not there', async () => {

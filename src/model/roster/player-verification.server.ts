@@ -1,8 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { z } from 'zod';
-import { mayTextTo, networkOf } from '../../platform/accounts/guesses.server';
+import { countNumber, countWrongCode, countWrongPasscode, mayTextTo } from '../../platform/accounts/guesses.server';
 import { flag, id, optional, text } from '../../platform/ddp/arguments.server';
-import { caller } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
@@ -13,6 +12,7 @@ import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { anyone } from './access.server';
 import { players, teams } from './records.server';
+import type { TeamDoc } from './roster';
 
 /** One code that went to a phone. It works once, and on the device that has asked for it. */
 export interface PlayerVerificationDoc extends Doc {
@@ -58,14 +58,18 @@ export const playerverification = {
    * number has got enough of them for now.
    */
   async createToken({ phoneNumber, sendSMS, clientToken, passcode, teamId }: Wanted): Promise<false | undefined> {
-    const team = passcode && teamId ? await teams.findOne({ _id: teamId, passcode }) : undefined;
+    countNumber();
+    const [listed, team] = await Promise.all([
+      players.findOne({ cellPhone: phoneNumber }, { fields: { _id: 1 } }),
+      passcode && teamId ? teamWithPasscode(teamId, passcode) : undefined,
+    ]);
     const digits = digitsOf(phoneNumber);
-    if (!digits || !(team || (await players.findOne({ cellPhone: phoneNumber })))) {
+    if (!digits || !(team || listed)) {
       throw new Failure('error-number-not-found', `Number ${phoneNumber} not found`, 'Cannot create player token');
     }
     const isKnown = (await verifications.count({ phoneNumber, clientToken, status: 'claimed' })) > 0;
-    if (!mayTextTo(digits, { network: networkOf(caller()?.address ?? ''), device: isKnown ? clientToken : undefined }))
-      return false;
+    const device = isKnown ? clientToken : undefined;
+    if (!mayTextTo({ phone: digits, device, teamId: listed ? undefined : team?._id })) return false;
     const { rootUrl, testNumber } = settings();
     const knownCode = testNumber?.phoneNumber === digits ? testNumber.code : undefined;
     const serverToken = knownCode ?? randomInt(100_000, 1_000_000);
@@ -89,6 +93,7 @@ export const playerverification = {
 
   /** The id of the player whose number this is; `false` for a wrong code, and when the number is on no roster yet. */
   async validateToken({ validationType, serverToken, ...asked }: Answer): Promise<string | false> {
+    const wasRight = countWrongCode();
     const issued = { ...asked, status: 'active' } as const;
     const isRight = await transaction(async () => {
       // Counted before the code is looked at, so that many tries at once gain nothing.
@@ -98,6 +103,7 @@ export const playerverification = {
       await verifications.remove({ ...issued, tries: { $gte: mostTries } });
       return false;
     });
+    if (isRight) wasRight();
     return isRight && ((await playerWithNumber(digitsOf(asked.phoneNumber))) ?? false);
   },
 
@@ -124,6 +130,13 @@ export async function takeProof({ phoneNumber, clientToken, teamId }: Proof): Pr
   return (await verifications.updateMany(proof, { $unset: { teamId: true } })) > 0;
 }
 
+async function teamWithPasscode(_id: string, passcode: string): Promise<TeamDoc | undefined> {
+  const wasRight = countWrongPasscode();
+  const team = await teams.findOne({ _id, passcode });
+  if (team) wasRight();
+  return team;
+}
+
 const digitsOf = (phoneNumber: string): string => phoneNumber.replace(/\D/g, '');
 
 /** The first player with these digits, however the number was written. */
@@ -139,7 +152,7 @@ async function playerWithNumber(digits: string): Promise<string | undefined> {
 export const playerVerificationMethods = methods({
   createToken: {
     args: {
-      phoneNumber: text,
+      phoneNumber: text.max(50),
       sendSMS: optional(flag),
       clientToken: id,
       passcode: optional(text),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { countWrongPasscode } from '../../platform/accounts/guesses.server';
 import { fieldList, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
@@ -237,7 +238,17 @@ export const teamMethods = methods({
   },
   getTeamNames: { args: [], may: anyone, run: Team.getTeamNames, again: true },
   /** Players ask before they have joined anything. */
-  verifyPasscode: { args: { passcode }, may: anyone, run: Team.verifyPasscode, again: true },
+  verifyPasscode: {
+    args: { passcode },
+    may: anyone,
+    run: async (given) => {
+      const wasRight = countWrongPasscode();
+      const found = await Team.verifyPasscode(given);
+      if (found.length > 0) wasRight();
+      return found;
+    },
+    again: true,
+  },
 });
 
 export const teamPublications = publications({

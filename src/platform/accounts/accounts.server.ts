@@ -5,8 +5,8 @@ import { methods, publications } from '../ddp/contract.server';
 import { Failure } from '../failure';
 import { newId } from '../ids';
 import { transaction } from '../store/database.server';
-import { countMailFrom, countSignUp, mayMailTo, networkOf, startGuess } from './guesses.server';
-import { mailLink, openLink, takeLink, withdrawLinks } from './links.server';
+import { callersNetwork, countInvitation, countMail, countSignUp, mayMailTo, startGuess } from './guesses.server';
+import { hasLink, mailLink, openLink, takeLink, withdrawLinks } from './links.server';
 import { endLogin, endLogins, enter, isDeviceOf, newLogin, resume, type SignedIn } from './logins.server';
 import { isRight, type Password, passwords, secretOf } from './passwords.server';
 import { type Account, claimName, type NameKind, releaseNames, userNamed, users } from './users.server';
@@ -52,49 +52,72 @@ export const Accounts = {
   },
 
   /**
-   * Changes the user's address, and the user name where that is the address. An address in use is refused. Links that
-   * were mailed to the old one no longer work; who was invited by such a link gets a new one.
+   * Changes the address of somebody else's account, and the user name where that is the address. An address in use is
+   * refused. Only who reads the mail of the new one can use the account from then on: its password, links and logins end,
+   * and an invitation goes there. While `check` runs, nobody else changes the account; it fails where this may not be.
    */
-  async setEmail(userId: string, email: string): Promise<void> {
+  async setEmail(userId: string, email: string, check = async (): Promise<void> => {}): Promise<void> {
     const address = checkedAddress(email);
-    const invited = await transaction(async () => {
+    const isNew = await transaction(async () => {
       const user = await users.getLocked(userId);
       const before = user?.emails?.[0]?.address;
       if (!user || before === address) return false;
+      await check();
+      if (!isSame(before, address)) countInvitation(address);
       await claimName('email', address, userId);
       if (before && !isSame(before, address)) await releaseNames(userId, { kind: 'email', name: before });
-      const emails = [{ address, verified: false }, ...(user.emails ?? []).slice(1)];
+      const verified = isSame(before, address) && user.emails?.[0]?.verified === true;
+      const emails = [{ address, verified }, ...(user.emails ?? []).slice(1)];
       if (before && isSame(user.username, before)) {
         await claimName('username', address, userId);
         if (!isSame(before, address)) await releaseNames(userId, { kind: 'username', name: before });
         await users.updateOne({ _id: userId }, { $set: { emails, username: address } });
       } else await users.updateOne({ _id: userId }, { $set: { emails } });
-      return withdrawLinks(userId);
+      if (isSame(before, address)) return false;
+      await shutOut(userId);
+      return true;
     });
-    if (invited) await mailLink('enrolment', userId, address);
+    if (isNew) await mailLink('enrolment', userId, address);
   },
 
   /** Removes the account with all that belongs to it, and signs the user out everywhere. */
   remove: (userId: string): Promise<void> =>
     transaction(async () => {
       await users.remove({ _id: userId });
-      await passwords.remove({ _id: userId });
       await releaseNames(userId);
-      await withdrawLinks(userId);
-      await endLogins(userId);
+      await shutOut(userId);
     }),
 
   /** Mails a new user the link with which to choose the first password. */
   async sendEnrolment(userId: string): Promise<void> {
-    await mailLink('enrolment', userId, await addressOf(userId));
+    const address = await addressOf(userId);
+    countInvitation(address);
+    await mailLink('enrolment', userId, address);
+  },
+
+  /** From now on only who reads the mail of the account's address can use it. Nothing changes where that was shown before. */
+  async demandProof(userId: string): Promise<void> {
+    if ((await users.get(userId))?.emails?.[0]?.verified) return;
+    await transaction(async () => {
+      await passwords.remove({ _id: userId });
+      await endLogins(userId);
+    });
+    if (!(await hasLink(userId))) await Accounts.sendEnrolment(userId);
   },
 
   /** Mails a link for a new password. Who has just got some gets no more for a while: those still work. */
   async sendReset(userId: string): Promise<void> {
     const address = await addressOf(userId);
-    if (mayMailTo(userId)) await mailLink('reset', userId, address);
+    if (mayMailTo(address)) await mailLink('reset', userId, address);
   },
 };
+
+/** Ends all by which somebody could use the account. */
+async function shutOut(userId: string): Promise<void> {
+  await passwords.remove({ _id: userId });
+  await withdrawLinks(userId);
+  await endLogins(userId);
+}
 
 const isSame = (one: string | undefined, other: string) => one?.toLowerCase() === other.toLowerCase();
 
@@ -133,8 +156,6 @@ async function isCurrent({ _id, key }: Password): Promise<boolean> {
 }
 
 const wrong = () => new Failure(403, 'Incorrect user or password');
-
-const callersNetwork = () => networkOf(caller()?.address ?? '');
 
 async function signIn({ user, password: { digest }, device }: PasswordLogin): Promise<SignedIn> {
   const [kind, name] = user.id ? ['id' as const, user.id] : nameIn(user);
@@ -178,7 +199,7 @@ export const accountMethods = methods({
     ],
     may: anyone,
     run: async ({ password: { digest }, ...account }) => {
-      countSignUp(callersNetwork());
+      countSignUp();
       const userId = await Accounts.create({ ...account, digest });
       return enter(await newLogin(userId));
     },
@@ -218,7 +239,7 @@ export const accountMethods = methods({
     args: [z.object({ email: shortText })],
     may: anyone,
     run: async ({ email }) => {
-      countMailFrom(callersNetwork());
+      countMail();
       const user = await Accounts.findByEmail(email);
       if (user) await Accounts.sendReset(user._id);
     },

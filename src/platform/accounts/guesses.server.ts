@@ -1,13 +1,11 @@
 import { isIPv4, isIPv6 } from 'node:net';
-import { Failure } from '../failure';
+import { caller } from '../ddp/caller.server';
+import { add, type Charge, charge, fits, type Pace, waitFor } from './brake.server';
 
-/** So many at once, and then one in each of these times (ms). */
-interface Pace {
-  atOnce: number;
-  each: number;
-}
+/** What strangers may try, and how often they may have messages sent: for each account or phone, and for each network. */
 
 const minute = 60_000;
+const hour = 60 * minute;
 const paces = {
   /** Wrong passwords from one device or network for one account. */
   account: { atOnce: 10, each: minute / 2 },
@@ -17,42 +15,22 @@ const paces = {
   /** Wrong passwords from one network for all accounts together. A whole club may share one. */
   network: { atOnce: 100, each: minute / 20 },
   mailsFromNetwork: { atOnce: 20, each: minute },
-  mailsToAccount: { atOnce: 3, each: 20 * minute },
+  mailsToAddress: { atOnce: 3, each: 20 * minute },
+  /** A club invites all its assistants on one day. */
+  invitationsFromNetwork: { atOnce: 60, each: hour / 60 },
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
   textsToPhone: { atOnce: 5, each: 12 * minute },
   textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
+  /** Phone numbers with which somebody wants to sign in. On a club's first day all its players do, and some twice. */
+  numbersFromNetwork: { atOnce: 400, each: hour / 400 },
+  /** Texts to phones that are on no roster yet, for whoever has the team's passcode. */
+  textsForTeam: { atOnce: 150, each: hour / 100 },
+  wrongCodesFromNetwork: { atOnce: 100, each: hour / 100 },
+  wrongPasscodesFromNetwork: { atOnce: 60, each: hour / 60 },
 } satisfies Record<string, Pace>;
 
-/** When all that was done under a name will have been paid for with time. What was touched last comes last. */
-const paidAt = new Map<string, number>();
-const mostRemembered = 50_000;
-
-interface Charge extends Pace {
-  name: string;
-}
-
-/** How long (ms) until this may be done again; 0 when it may be done now. */
-function waitFor({ name, atOnce, each }: Charge): number {
-  return Math.max(0, (paidAt.get(name) ?? 0) - Date.now() - (atOnce - 1) * each);
-}
-
-function add(name: string, time: number): void {
-  const paid = Math.max(paidAt.get(name) ?? 0, Date.now()) + time;
-  paidAt.delete(name);
-  paidAt.set(name, paid);
-  for (const [oldest, end] of paidAt) {
-    if (end > Date.now() && paidAt.size <= mostRemembered) break;
-    paidAt.delete(oldest);
-  }
-}
-
-function charge(charges: readonly Charge[]): void {
-  const wait = Math.max(...charges.map(waitFor));
-  if (wait > 0) {
-    throw new Failure('too-many-requests', `Too many attempts. Try again in ${Math.ceil(wait / 1000)} seconds.`);
-  }
-  for (const { name, each } of charges) add(name, each);
-}
+/** The network from which the current call comes. */
+export const callersNetwork = (): string => networkOf(caller()?.address ?? '');
 
 /**
  * Counts a guess as wrong before it is checked, so that many at once gain nothing; whoever finds it right calls the
@@ -69,39 +47,53 @@ export function startGuess(account: string, { network, device }: { network: stri
         { name: `${network} at ${account}`, ...pace },
         { name: `from ${network}`, ...paces.network },
       ];
-  charge(charges);
-  if (!device && !underAttack) {
-    add(attack.name, attack.each);
-    charges.push(attack);
-  }
+  const takeBack = charge(charges);
+  if (device || underAttack) return takeBack;
+  add(attack.name, attack.each);
   return () => {
-    for (const { name, each } of charges) add(name, -each);
+    takeBack();
+    add(attack.name, -attack.each);
   };
 }
 
+/** For what is tried from the caller's network, whoever it is about. The answered function takes it back. */
+const fromNetwork = (kind: string, pace: Pace) => () => charge([{ name: `${kind} from ${callersNetwork()}`, ...pace }]);
+
 /** A sign-up tells whether an address is in use, so it counts like a guess. */
-export const countSignUp = (network: string): void => charge([{ name: `from ${network}`, ...paces.network }]);
+export const countSignUp = (): (() => void) => charge([{ name: `from ${callersNetwork()}`, ...paces.network }]);
 
-export const countMailFrom = (network: string): void =>
-  charge([{ name: `mail from ${network}`, ...paces.mailsFromNetwork }]);
+export const countMail = fromNetwork('mail', paces.mailsFromNetwork);
 
-/** Whether the account gets another mail about its password now, or has enough of them already. */
-export const mayMailTo = (account: string): boolean => fits([{ name: `mail to ${account}`, ...paces.mailsToAccount }]);
+/** Whoever finds the code or the passcode right takes it back. */
+export const countWrongCode = fromNetwork('code', paces.wrongCodesFromNetwork);
+export const countWrongPasscode = fromNetwork('passcode', paces.wrongPasscodesFromNetwork);
 
-/** The same for a phone and its sign-in codes. What others ask for leaves the owner's device its own share. */
-export function mayTextTo(
-  phone: string,
-  { network, device }: { network: string; device?: string | undefined },
-): boolean {
-  const share: Charge = { name: `text to ${phone} for ${device ?? network}`, ...paces.textsToPhone };
-  return fits(device ? [share] : [share, { name: `text to ${phone}`, ...paces.textsToPhoneFromAll }]);
+/** Whether a number is on a roster is told to nobody who asks for thousands. */
+export const countNumber = fromNetwork('number', paces.numbersFromNetwork);
+
+const mailTo = (address: string): Charge => ({ name: `mail to ${address.toLowerCase()}`, ...paces.mailsToAddress });
+
+/** Anybody can have a team, and invite any address to it. */
+export const countInvitation = (address: string): (() => void) =>
+  charge([mailTo(address), { name: `invitation from ${callersNetwork()}`, ...paces.invitationsFromNetwork }]);
+
+/** Whether the address gets another mail about its password now, or has enough of them already. */
+export const mayMailTo = (address: string): boolean => fits([mailTo(address)]);
+
+interface Text {
+  phone: string;
+  /** One that was signed in with this number before. */
+  device?: string | undefined;
+  /** The team that a phone wants to join which is on no roster yet. */
+  teamId?: string | undefined;
 }
 
-/** Counts it if it may be done now. */
-function fits(charges: readonly Charge[]): boolean {
-  if (charges.some((charge) => waitFor(charge) > 0)) return false;
-  for (const { name, each } of charges) add(name, each);
-  return true;
+/** The same for a phone and its sign-in codes. What others ask for leaves the owner's device its own share. */
+export function mayTextTo({ phone, device, teamId }: Text): boolean {
+  const share: Charge = { name: `text to ${phone} for ${device ?? callersNetwork()}`, ...paces.textsToPhone };
+  const fromAll: Charge = { name: `text to ${phone}`, ...paces.textsToPhoneFromAll };
+  const joining: Charge[] = teamId ? [{ name: `text for ${teamId}`, ...paces.textsForTeam }] : [];
+  return fits(device ? [share] : [share, fromAll, ...joining]);
 }
 
 /** Who has one address of the newer kind has 2^64 of them, which count as one. */

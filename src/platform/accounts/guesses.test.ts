@@ -1,6 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runAs } from '../ddp/caller.server';
 import { newId } from '../ids';
-import { networkOf, startGuess } from './guesses.server';
+import {
+  countInvitation,
+  countNumber,
+  countWrongCode,
+  countWrongPasscode,
+  mayTextTo,
+  networkOf,
+  startGuess,
+} from './guesses.server';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -40,6 +49,42 @@ test('one network that tries many accounts is slowed down, and the known devices
   expect(guess(1, { network, device: 'known' })).toBe(1);
   minutes(1);
   expect(guess(1000, { network })).toBe(20);
+});
+
+/** How many of a thousand are let through from one network, and how many of another thousand an hour later. */
+function fromOneNetwork(what: () => unknown): [number, number] {
+  const address = newId();
+  const from = { userId: null, session: null, connectionId: '', address, signIn: () => {} };
+  const count = () =>
+    Array.from({ length: 1000 }, () => {
+      try {
+        return runAs(from, what) !== false;
+      } catch {
+        return false;
+      }
+    }).filter(Boolean).length;
+  const first = count();
+  minutes(60);
+  return [first, count()];
+}
+
+test.each<[string, () => unknown, [number, number]]>([
+  ['phone numbers', countNumber, [400, 400]],
+  ['wrong codes', countWrongCode, [100, 100]],
+  ['wrong passcodes', countWrongPasscode, [60, 60]],
+  ['invitations', () => countInvitation(newId()), [60, 60]],
+  ['invitations of one address', () => countInvitation('a@club.example'), [3, 3]],
+  ['texts for one team', () => mayTextTo({ phone: newId(), teamId: 'lions' }), [150, 100]],
+  ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
+])('a stranger has a limit for %s', (_, what, taken) => expect(fromOneNetwork(what)).toEqual(taken));
+
+test('made-up names push out none that is slowed down', () => {
+  const account = newId();
+  const network = newId();
+  guess(1000, { network });
+  expect(guess(11, { account, device: 'known' })).toBe(10);
+  for (let i = 0; i < 120_000; i++) startGuess(`${i}`, { network: '', device: `${i}` });
+  expect([guess(1, { network }), guess(1, { account, device: 'known' })]).toEqual([0, 0]);
 });
 
 test('right passwords cost nothing', () => {

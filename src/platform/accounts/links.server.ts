@@ -62,9 +62,9 @@ export async function takeLink(token: string): Promise<MailedLink> {
   return link;
 }
 
-/** Takes all links from the user and tells whether one of them invited to a new account. */
-export async function withdrawLinks(userId: string): Promise<boolean> {
-  const invited = await links.count({ userId, purpose: 'enrolment' });
+export const hasLink = async (userId: string): Promise<boolean> =>
+  (await links.count({ userId, expires: { $gt: new Date() } })) > 0;
+
+export async function withdrawLinks(userId: string): Promise<void> {
   await links.remove({ userId });
-  return invited > 0;
 }
