@@ -93,35 +93,48 @@ test('the load of recent days keeps the newest ones when it gets narrow, and sho
   expect(await texts(chart, '.chart__value')).toEqual(wide.slice(-7));
 });
 
-test('a selection hands back the bars that begin in it, and stays when the window changes', async () => {
-  const page = await gallery.open(browser, 'report-charts');
-  const chart = page.locator('#report_bar_graph_day');
-  await chart.locator('.visx-brush-selection').waitFor();
-  await drag(page, chart, 20, 80);
-  await page.getByText('Bars 20 to 80 of 144').waitFor();
+test.each([
+  ['a mouse', drag],
+  ['a finger', swipe],
+])(
+  'a selection made with %s hands back the bars that begin in it, and stays when the window changes',
+  async (_, move) => {
+    const page = await gallery.open(browser, 'report-charts');
+    const chart = page.locator('#report_bar_graph_day');
+    await chart.locator('.visx-brush-selection').waitFor();
+    await chart.scrollIntoViewIfNeeded();
+    const bars = chart.locator('.visx-bar:not(.visx-brush-overlay)');
+    const [first, last] = await Promise.all([bars.nth(20).boundingBox(), bars.nth(80).boundingBox()]);
+    const [from = 0, to = 0] = [first?.x, last?.x];
+    // From just before the left edge of the one bar to just after that of the other.
+    await move(page, [from - 1, to - 20, to + 1], (first?.y ?? 0) + (first?.height ?? 0) - 2);
+    await page.getByText('Bars 20 to 80 of 144').waitFor();
 
-  const share = async () => {
-    const [selection, all] = await Promise.all([
-      chart.locator('.visx-brush-selection').boundingBox(),
-      chart.locator('.visx-brush-overlay').boundingBox(),
-    ]);
-    return (selection?.width ?? 0) / (all?.width ?? 1);
-  };
-  await page.setViewportSize({ width: 800, height: 700 });
-  await expect.poll(share).toBeCloseTo(61 / 144, 1);
-});
+    const share = async () => {
+      const [selection, all] = await Promise.all([
+        chart.locator('.visx-brush-selection').boundingBox(),
+        chart.locator('.visx-brush-overlay').boundingBox(),
+      ]);
+      return (selection?.width ?? 0) / (all?.width ?? 1);
+    };
+    await page.setViewportSize({ width: 800, height: 700 });
+    await expect.poll(share).toBeCloseTo(61 / 144, 1);
+  },
+);
 
-/** From just before the left edge of one bar to just after that of another. */
-async function drag(page: Page, chart: Locator, first: number, last: number): Promise<void> {
-  await chart.scrollIntoViewIfNeeded();
-  const bars = chart.locator('.visx-bar:not(.visx-brush-overlay)');
-  const [from, to] = await Promise.all([bars.nth(first).boundingBox(), bars.nth(last).boundingBox()]);
-  const y = (from?.y ?? 0) + (from?.height ?? 0) - 2;
-  await page.mouse.move((from?.x ?? 0) - 1, y);
+async function drag(page: Page, [start = 0, ...way]: readonly number[], y: number): Promise<void> {
+  await page.mouse.move(start, y);
   await page.mouse.down();
-  await page.mouse.move((to?.x ?? 0) - 20, y, { steps: 5 });
-  await page.mouse.move((to?.x ?? 0) + 1, y, { steps: 5 });
+  for (const x of way) await page.mouse.move(x, y, { steps: 5 });
   await page.mouse.up();
+}
+
+async function swipe(page: Page, [start = 0, ...way]: readonly number[], y: number): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: start, y }] });
+  for (const x of way) await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y }] });
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
 test('a chart that has gone no longer listens to what sensors send', async () => {

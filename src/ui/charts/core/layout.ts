@@ -81,6 +81,8 @@ const longestDate = 8;
 const longestRowTitle = 60;
 /** Few bars stay bars in a wide window. */
 const widestBar = 64;
+/** Between what is drawn and the rows below it. */
+const rowGap = 6;
 /** What a row needs at its left to show the colour of its series. */
 const colorRoom = 20;
 
@@ -115,9 +117,9 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const nameRow = positions.isHidden ? 0 : Math.round(Math.max(row, turn && depth + 1.2 * em));
 
   const top = headroom + (titles.left || titles.right ? row : 0) + (values.ticks.length > 0 ? em / 3 : 0);
-  const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? 4 : 1);
+  const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? rowGap : 1);
   const scaleTo = ({ range }: ValueAxis) => scaleLinear<number>({ domain: [...range], range: [bottom, top] });
-  const firstLine = bottom + 4 + em;
+  const firstLine = bottom + rowGap + em;
   return {
     plot: { x, y: scaleTo(values), rightY: scaleTo(rightValues ?? values), bar, left, right, top, bottom },
     titles,

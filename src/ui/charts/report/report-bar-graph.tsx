@@ -89,6 +89,7 @@ function BarGraph<Point extends ChartPointRecord>(inputs: ReportBarGraphInputs<P
         name={inputs.yAxisLabel ?? graphData.key}
         width={inputs.width}
         height={height}
+        className={inputs.includeBrush ? 'chart--selectable' : undefined}
         isActive={Boolean(onBarClick || inputs.includeBrush)}
         bars={points.map(({ label = '', value, color }) => {
           const own = color ?? graphData.color;
