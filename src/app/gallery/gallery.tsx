@@ -14,6 +14,7 @@ const pages = {
   'report-charts': async () => (await import('./report-charts')).examples,
   'player-charts': async () => (await import('./player-charts')).examples,
   'live-charts': async () => (await import('./live-charts')).examples,
+  tiles: async () => (await import('./tiles')).examples,
   'busy-charts': async () => (await import('./busy-charts')).examples,
 };
 
