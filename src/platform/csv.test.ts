@@ -38,6 +38,21 @@ test.each([
   ['a file that is no text', 'PK\u0003\u0004\0'],
 ])('refuses %s', (_, text) => expect(() => parseCsv(text)).toThrow('not a readable table'));
 
+test.each([
+  ['rows', 'LastName\n'.repeat(444_444)],
+  ['empty rows', '\n'.repeat(4_000_000)],
+  ['columns', ','.repeat(4_000_000)],
+])('a file with millions of %s is refused before it holds up anybody', (_, text) => {
+  const start = performance.now();
+  expect(() => parseCsv(text)).toThrow(expect.objectContaining({ error: 'large-table' }));
+  expect(performance.now() - start).toBeLessThan(500);
+});
+
+test('spreadsheets take no text for a formula', () => {
+  const texts = ['=HYPERLINK("x")', '+1 555', '-', '@SUM(1)', 'a=b'];
+  expect(toCsv([[...texts, -1.5]])).toBe(`"'=HYPERLINK(""x"")","'+1 555","'-","'@SUM(1)","a=b",-1.5`);
+});
+
 test('rows become records by the names of their columns', () => {
   expect(recordsOfCsv(' b ,a\n1,2\n,\n\n3')).toEqual([{ b: '1', a: '2' }, { b: '3' }]);
 });

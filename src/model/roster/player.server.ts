@@ -71,6 +71,9 @@ export const Player = {
     if (rows.length > 0 && named.length === 0) {
       throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
     }
+    const isLong = (row: Record<string, string | undefined>) =>
+      Object.values(row).some((cell = '') => cell.length > 1000);
+    if (named.some(isLong)) throw new Failure('large-table', 'The file holds a text that is no name');
     const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
       firstName,
       lastName,

@@ -1,3 +1,4 @@
+import { mayTextPlayersOf } from '../../platform/accounts/guesses.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { sendMail } from '../../platform/outgoing/mail.server';
@@ -53,6 +54,7 @@ const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined)
     const to = textNumberOf(player);
     // The survey's form shows texts as on until they are turned off.
     if (survey.enableSMS === false || !to) return;
+    if (!mayTextPlayersOf(survey.teamId ?? '')) return log.error(`The team ${survey.teamId} sends too many texts`);
     const greeting = survey.smsGreeting || `New ${survey.title} Survey`;
     await texts.add({ to, body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}` });
   });

@@ -25,6 +25,8 @@ const paces = {
   numbersFromNetwork: { atOnce: 400, each: hour / 400 },
   /** Texts to phones that are on no roster yet, for whoever has the team's passcode. */
   textsForTeam: { atOnce: 150, each: hour / 100 },
+  /** Surveys and their reminders, for a team of a hundred several times a day. Anybody can put numbers on a roster. */
+  surveyTextsForTeam: { atOnce: 500, each: hour / 120 },
   wrongCodesFromNetwork: { atOnce: 100, each: hour / 100 },
   wrongPasscodesFromNetwork: { atOnce: 60, each: hour / 60 },
 } satisfies Record<string, Pace>;
@@ -95,6 +97,9 @@ export function mayTextTo({ phone, device, teamId }: Text): boolean {
   const joining: Charge[] = teamId ? [{ name: `text for ${teamId}`, ...paces.textsForTeam }] : [];
   return fits(device ? [share] : [share, fromAll, ...joining]);
 }
+
+export const mayTextPlayersOf = (teamId: string): boolean =>
+  fits([{ name: `survey text for ${teamId}`, ...paces.surveyTextsForTeam }]);
 
 /** Who has one address of the newer kind has 2^64 of them, which count as one. */
 export function networkOf(address: string): string {
