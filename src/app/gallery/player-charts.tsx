@@ -1,4 +1,5 @@
 import { DistanceGraph } from '../../ui/charts/player/distance-graph';
+import { RankingGauge } from '../../ui/charts/player/player-ranking-gauge';
 import { type ChronicAcuteRecord, SevenDayChart } from '../../ui/charts/player/seven-day-chart';
 import {
   PlayerChangeGraph,
@@ -43,6 +44,8 @@ export const examples: Examples = {
   Weights: <PlayerWeightsGraph displayWeights={weights} />,
   'One question': <SevenDayChart answers={answers} />,
   'One question, no answers': <SevenDayChart answers={undefined} />,
+  Ranking: <RankingGauge place={3} players={12} />,
+  'Ranking, no place': <RankingGauge place={undefined} players={12} />,
   Direction: <DistanceGraph left={0.5} forward={0.5} right={0.2} back={1.5} />,
   'Direction, nothing yet': <DistanceGraph />,
   Zones: <ZonesGraph values={[0.1, 0.2, 0.3, 0.25, 0.15]} subHeaderValues={['0.2 mi', '0.4 mi', '0.6 mi', '0.5 mi']} />,

@@ -19,17 +19,19 @@ afterAll(async () => {
 const sizes = { phone, desktop: { width: 1366, height: 768 } };
 
 test.each([
-  ['report-charts', 'phone'],
-  ['report-charts', 'desktop'],
-  ['player-charts', 'phone'],
-  ['player-charts', 'desktop'],
-  ['live-charts', 'phone'],
-] as const)('in %s on a %s every text is legible', async (name, size) => {
+  ['report-charts', 'phone', '100%'],
+  ['report-charts', 'phone', '125%'],
+  ['report-charts', 'desktop', '100%'],
+  ['player-charts', 'phone', '125%'],
+  ['player-charts', 'desktop', '100%'],
+  ['live-charts', 'phone', '100%'],
+] as const)('in %s on a %s with letters of %s every text is legible', async (name, size, letters) => {
   const faults: string[] = [];
   const page = await gallery.open(browser, name, {
     size: sizes[size],
     onOpen: (opened) => opened.on('pageerror', ({ message }) => faults.push(message)),
   });
+  await page.addStyleTag({ content: `html { font-size: ${letters} }` });
   await page.locator('svg.chart text').first().waitFor();
   await page.evaluate(() => document.fonts.ready);
   faults.push(...(await page.evaluate(illegible)));

@@ -66,6 +66,8 @@ interface Row {
 
 export interface Layout {
   plot: Placed;
+  /** The values that are named at the left and at the right. */
+  ticks: { left: readonly number[]; right: readonly number[] };
   /** Over the two value axes. */
   titles: { left: string; right: string };
   figures: readonly Row[];
@@ -119,9 +121,11 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const top = headroom + (titles.left || titles.right ? row : 0) + (values.ticks.length > 0 ? em / 3 : 0);
   const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? rowGap : 1);
   const scaleTo = ({ range }: ValueAxis) => scaleLinear<number>({ domain: [...range], range: [bottom, top] });
+  const [y, rightY] = [scaleTo(values), scaleTo(rightValues ?? values)];
   const firstLine = bottom + rowGap + em;
   return {
-    plot: { x, y: scaleTo(values), rightY: scaleTo(rightValues ?? values), bar, left, right, top, bottom },
+    plot: { x, y, rightY, bar, left, right, top, bottom },
+    ticks: { left: apart(values.ticks, y, em), right: apart(rightValues?.ticks ?? [], rightY, em) },
     titles,
     figures: figures.map(({ labels, color }, index) => ({
       line: firstLine + index * row,
@@ -132,6 +136,16 @@ export function layoutOf(inputs: LayoutInputs): Layout {
     names: { line: firstLine + figures.length * row, title: nameTitle, labels: names },
     turn,
   };
+}
+
+/** The values whose names don't touch the one before. */
+function apart(ticks: readonly number[], y: ValueScale, em: number): number[] {
+  let last = Number.POSITIVE_INFINITY;
+  return ticks.filter((tick) => {
+    const hasRoom = Math.abs(last - y(tick)) >= em;
+    if (hasRoom) last = y(tick);
+    return hasRoom;
+  });
 }
 
 const textsOf = (labels: readonly Label[]) => labels.map(({ text }) => text);

@@ -11,12 +11,12 @@ interface PlotInputs extends LayoutInputs {
 
 /** What all charts have: a few grey lines with their values, and the rows of figures and labels below. */
 export function Plot({ tip, children, ...inputs }: PlotInputs) {
-  const { plot, titles, figures, names, turn } = layoutOf(inputs);
+  const { plot, ticks, titles, figures, names, turn } = layoutOf(inputs);
   const { values, rightValues, room } = inputs;
   return (
     <>
-      <ValueLines axis={values} scale={plot.y} plot={plot} />
-      {rightValues && <ValueLines axis={rightValues} scale={plot.rightY} plot={plot} isRight />}
+      <ValueLines axis={values} ticks={ticks.left} scale={plot.y} plot={plot} />
+      {rightValues && <ValueLines axis={rightValues} ticks={ticks.right} scale={plot.rightY} plot={plot} isRight />}
       {titles.left && <text y={room.em}>{titles.left}</text>}
       {titles.right && (
         <text x={room.width} y={room.em} textAnchor="end">
@@ -60,12 +60,13 @@ export function Plot({ tip, children, ...inputs }: PlotInputs) {
 
 interface LinesInputs {
   axis: ValueAxis;
+  ticks: readonly number[];
   scale: Placed['y'];
   plot: Placed;
   isRight?: boolean;
 }
 
-const ValueLines = ({ axis: { ticks, text = String }, scale, plot: { left, right }, isRight }: LinesInputs) => (
+const ValueLines = ({ axis: { text = String }, ticks, scale, plot: { left, right }, isRight }: LinesInputs) => (
   <Axis
     orientation={isRight ? 'right' : 'left'}
     left={isRight ? right : left}

@@ -40,7 +40,7 @@ export function DebugGraph(inputs: RollingInputs) {
     return points.length > 0;
   });
   return (
-    <div style={{ height: chartHeight }}>
+    <div style={{ minHeight: chartHeight }}>
       <LiveChart
         id={chartId}
         name="Live readings"
@@ -79,7 +79,7 @@ export function DualEMGGraph(inputs: DualInputs) {
     return true;
   });
   return (
-    <div style={{ height: chartHeight }}>
+    <div style={{ minHeight: chartHeight }}>
       <LiveChart
         id={chartId}
         name="Live readings"

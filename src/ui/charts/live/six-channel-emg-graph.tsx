@@ -75,15 +75,10 @@ export function SixChannelEMGGraph(inputs: SixChannelInputs) {
     if (childActions) childActions.updateAllGraphs = update;
 
     clearInterval(refreshing);
-    if (beat.current === -1) update();
-    else {
-      const timer = setInterval(() => {
-        if (liveFlags.pauseDataFeed === false) update();
-        else clearInterval(timer);
-      }, beat.current);
-      refreshing = timer;
-    }
+    const refresh = () => (liveFlags.pauseDataFeed === false ? update() : clearInterval(refreshing));
+    refreshing = beat.current === -1 ? undefined : setInterval(refresh, beat.current);
     const own = refreshing;
+    if (!own) update();
     return () => {
       isShown = false;
       clearInterval(own);

@@ -19,19 +19,21 @@ export function PlayerRankingGauge({ playerDoc }: { playerDoc: Pick<PlayerDoc, '
     asked.current = playerDoc;
   }, [playerDoc, playerId, reload]);
 
-  const { playerRanking = 0, numPlayers = 0 } = answer ?? {};
-  return (
-    <div className="ranking-gauge">
-      <Gauge
-        value={rankShare(playerRanking, numPlayers)}
-        label="Ranking"
-        zones={[{ from: 0, to: 1, color: 'var(--accent)' }]}
-      />
-      <p>{answer && !playerRanking ? 'No ranking yet' : `${playerRanking} of ${numPlayers}`}</p>
-    </div>
+  return answer ? (
+    <RankingGauge place={answer.playerRanking} players={answer.numPlayers} />
+  ) : (
+    <RankingGauge place={0} />
   );
 }
 
-/** The first of a team stands at 1. Whoever has no place stands at 0. */
-export const rankShare = (place: number, players: number): number =>
-  place > 0 && players > 0 ? Math.round(100 * (1 - (place - 1) / players)) / 100 : 0;
+/** A player without a place isn't ranked yet. */
+export const RankingGauge = ({ place, players = 0 }: { place: number | undefined; players?: number }) => (
+  <div className="ranking-gauge">
+    <Gauge value={rankShare(place, players)} label="Ranking" zones={[{ from: 0, to: 1, color: 'var(--accent)' }]} />
+    <p>{place === undefined ? 'No ranking yet' : `${place} of ${players}`}</p>
+  </div>
+);
+
+/** The first of a team stands at 1, the last one just above 0. */
+export const rankShare = (place: number | undefined, players: number): number =>
+  place && players ? Math.round(100 * (1 - (place - 1) / players)) / 100 : 0;

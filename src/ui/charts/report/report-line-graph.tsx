@@ -18,7 +18,7 @@ interface ReportLineGraphInputs {
   xTickValues?: readonly number[];
   numTicks?: number;
   formatX?: (position: number) => string | undefined;
-  /** The height of the box around the chart. */
+  /** The least height of the box around the chart. */
   divHeight?: number | string;
 }
 
@@ -30,7 +30,7 @@ export function ReportLineGraph(inputs: ReportLineGraphInputs) {
   const labelAt = formatX ?? (xTickValues.length > 0 ? String : (at: number) => first[at]?.label);
   const count = inputs.numTicks ?? (first.length < 10 ? Math.min(first.length, 7) : Math.ceil(first.length / 10));
   return (
-    <div style={{ height: inputs.divHeight }}>
+    <div style={{ minHeight: inputs.divHeight }}>
       <LineChart
         id={`report_line_graph_${chartId}`}
         width={inputs.width}

@@ -26,7 +26,7 @@ interface MultiGraphInputs<Point extends ChartPointRecord> {
   chartId?: string | number;
   width?: number | string;
   height?: number | string;
-  /** The height of the box around the chart. */
+  /** The least height of the box around the chart. */
   divHeight?: number | string;
   formatX?: (position: number) => string | undefined;
   xTickValues?: readonly number[];
@@ -99,7 +99,7 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
   return (
     <div
       className={`report_multigraph_${chartId} report-multi-graph-container`}
-      style={{ height: inputs.divHeight }}
+      style={{ minHeight: inputs.divHeight }}
       onPointerMove={inputs.onMouseMove && move}
     >
       <Legend of={all} />

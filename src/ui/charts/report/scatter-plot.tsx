@@ -89,7 +89,7 @@ export function ScatterPlot(inputs: ScatterInputs) {
                   <g key={index} transform={`translate(${x(point.x)} ${y(point.y)})`}>
                     <Mark isDown={point.y < 0} />
                     {showLabels && (
-                      <text className="label" x={10} dy="0.35em" style={{ fill: '#000' }}>
+                      <text className="label" x={10} dy="0.35em">
                         {point.label}
                       </text>
                     )}
