@@ -7,6 +7,7 @@ import { jobKind } from '../../platform/jobs/queue.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Common, Selector } from '../../platform/store/documents';
 import type { LiveQuery } from '../../platform/store/live.server';
+import { unwatched } from '../../platform/store/reads.server';
 import { daysAgo } from '../../platform/time/spans';
 import { unreachable } from '../../platform/unreachable';
 import { coachOfTeam, isCaller, phoneOrCoach, signedIn } from '../roster/access.server';
@@ -58,7 +59,7 @@ export const Announcement = {
   async markAsReadForPlayer({ playerId, announcementId }: { playerId: string; announcementId: string }): Promise<void> {
     await announcements.updateOne(
       { _id: announcementId, playerArray: playerId },
-      { $push: { playersConfirmed: playerId } },
+      { $addToSet: { playersConfirmed: playerId } },
     );
   },
 
@@ -152,7 +153,7 @@ export const announcementMethods = methods({
 });
 
 /** What a player's phone gets of the announcements sent to it. Who else got or read them is for the coach to know. */
-const toPlayer = (playerId: string, which: Selector<AnnouncementDoc> = {}): LiveQuery => {
+const toPlayer = (playerId: string, which: Selector<AnnouncementDoc>): LiveQuery => {
   const own = (field: 'playerArray' | 'playersConfirmed'): Common => ({
     $setIntersection: [`$${field}`, { $literal: [playerId] }],
   });
@@ -163,6 +164,13 @@ const toPlayer = (playerId: string, which: Selector<AnnouncementDoc> = {}): Live
   );
 };
 
+/** When the oldest of those was made that a player finds in the list though they are read. */
+async function firstOfNewest(playerId: string): Promise<Date> {
+  const toIt = { playerArray: playerId, status: 'sent' } as const;
+  const [oldest] = await announcements.find(toIt, { sort: { created: -1 }, skip: 29, limit: 1 });
+  return oldest?.created ?? new Date(0);
+}
+
 export const announcementPublications = publications({
   getMyAnnouncements: {
     args: [optional(id)],
@@ -172,7 +180,10 @@ export const announcementPublications = publications({
   getAnnouncementsForPlayer: {
     args: [id],
     may: (playerId) => phoneOrCoach({ playerId }),
-    run: (playerId) => toPlayer(playerId),
+    run: async (playerId) => {
+      const since = await unwatched(() => firstOfNewest(playerId));
+      return toPlayer(playerId, { $or: [{ playersConfirmed: { $ne: playerId } }, { created: { $gte: since } }] });
+    },
   },
   getRecentUnreadAnnouncementsForPlayer: {
     args: [id],

@@ -8,6 +8,7 @@ import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { savePhone } from '../roster/phones.server';
 import { players } from '../roster/records.server';
 import { Announcement, announcementMethods, announcementPublications } from './announcement.server';
+import type { AnnouncementDoc } from './messages';
 import { announcements } from './records.server';
 
 const served = useEndpoint({ methods: [becoming, announcementMethods], publications: [announcementPublications] });
@@ -68,7 +69,7 @@ test('an announcement reaches phones at once: as a notice, and in the list, wher
   await phone.call('markAsReadForPlayer', { playerId: 'leo', announcementId });
   expect(phone.documents()).toMatchObject([{ msg: 'changed', fields: { playersConfirmed: ['leo'] } }]);
   await ann.call('markAsReadForPlayer', { playerId: 'leo', announcementId });
-  expect(ann.documents().at(-1)).toMatchObject({ fields: { playersConfirmed: ['lea', 'leo', 'leo'] } });
+  expect(ann.documents().at(-1)).toMatchObject({ fields: { playersConfirmed: ['lea', 'leo'] } });
   expect(await Announcement.getPlayerUnreadAnnouncements('leo')).toEqual([]);
 });
 
@@ -90,4 +91,26 @@ test('an announcement for later waits for its time, also over a restart', async 
   await phone.next((message) => message.msg === 'added').finally(() => vi.useRealTimers());
   expect(phone.documents()).toMatchObject([{ fields: { message: 'Bring water' } }]);
   expect(await Announcement.getMyUnsentAnnouncements('ann')).toEqual([]);
+});
+
+test('a phone loads the unread announcements and the newest 30', async () => {
+  const sentOn = (day: number, playersConfirmed: string[]): AnnouncementDoc => {
+    const date = new Date(2026, 0, day);
+    const dates = { sendDate: date, created: date, updated: date };
+    const toLea = { audience: 'all_players', coach: 'ann', status: 'sent' } as const;
+    return {
+      ...now,
+      ...toLea,
+      ...dates,
+      _id: `day ${day}`,
+      schedule: 'send_now',
+      playersConfirmed,
+      playerArray: ['lea'],
+    };
+  };
+  await announcements.insertMany(Array.from({ length: 40 }, (_, day) => sentOn(day, day === 3 ? ['leo'] : ['lea'])));
+  const phone = await WireClient.connect(served.url());
+  await phone.subscribe('s', 'getAnnouncementsForPlayer', 'lea');
+  const days = phone.documents().flatMap((message) => ('id' in message ? Number(message.id?.slice(4)) : []));
+  expect(days.sort((a, b) => a - b)).toEqual([3, ...Array.from({ length: 30 }, (_, index) => index + 10)]);
 });

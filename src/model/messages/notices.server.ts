@@ -1,32 +1,61 @@
+import { mayTextPlayersOf } from '../../platform/accounts/guesses.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { Refused } from '../../platform/outgoing/post.server';
-import { type OutgoingPush, sendPush } from '../../platform/outgoing/push.server';
-import { phoneOf } from '../roster/phones.server';
+import { type OutgoingPush, reaches, sendPush } from '../../platform/outgoing/push.server';
+import { type OutgoingText, sendText } from '../../platform/outgoing/text.server';
+import { forgetToken, phoneOf } from '../roster/phones.server';
 import type { PlayerDoc } from '../roster/roster';
 
 export type Notice = Omit<OutgoingPush, 'token' | 'service'>;
 
-/** Answers to a phone's address that is wrong or has ended: trying again doesn't help. */
-const unknownPhone = [400, 404, 410];
+/** What a player gets who can't get the notice. */
+export interface PlayerText extends OutgoingText {
+  /** Whose survey it is. */
+  teamId: string;
+}
+
+interface ToPlayer {
+  playerId: string;
+  notice: Notice;
+  text?: PlayerText | undefined;
+}
+
+/** Answers to a phone's address that has ended, such as that of an app that was deleted. */
+const ended = [404, 410];
+/** The answer to an address that is wrong, or to a notice that is: trying again doesn't help. */
+const wrong = 400;
 
 /** One notice for one player. While a push service can't be reached it is tried again, for half an hour. */
 const notices = jobKind(
   'notices',
-  async ({ playerId, notice }: { playerId: string; notice: Notice }) => {
+  async ({ playerId, notice, text }: ToPlayer) => {
     const phone = await phoneOf(playerId);
-    if (!phone) return;
     try {
-      await sendPush({ ...notice, token: phone.token, service: phone.service });
+      if (phone) return await sendPush({ ...notice, token: phone.token, service: phone.service });
     } catch (error) {
-      if (!(error instanceof Refused && unknownPhone.includes(error.status))) throw error;
+      if (!(error instanceof Refused && [...ended, wrong].includes(error.status))) throw error;
       log.error(`The phone of player ${playerId} takes no notices`, error);
+      if (phone && ended.includes(error.status)) await forgetToken(phone.token);
     }
+    if (text) await sendInstead(text);
   },
   { attempts: 8 },
 );
 
-/** Shows the notice on the player's phone, if that has registered for notices. */
-export async function notifyPlayer({ _id: playerId, push }: PlayerDoc, notice: Notice): Promise<void> {
-  if (push) await notices.add({ playerId, notice });
+const texts = jobKind('surveyTexts', sendText, { attempts: 8 });
+
+/** Shows the notice on the player's phone, if that has registered for notices. Where it can't be reached the text goes. */
+export async function notifyPlayer(
+  { _id: playerId, push }: PlayerDoc,
+  notice: Notice,
+  text?: PlayerText,
+): Promise<void> {
+  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text });
+  else if (text) await sendInstead(text);
+}
+
+async function sendInstead({ teamId, ...text }: PlayerText): Promise<void> {
+  if (mayTextPlayersOf(teamId)) await texts.add(text);
+  else log.error(`The team ${teamId} sends too many texts`);
 }

@@ -13,14 +13,17 @@ export interface PhoneDoc extends Doc {
   service: NonNullable<PlayerDoc['push']>['service'];
 }
 
-const phones = collection<PhoneDoc>('phones');
+const phones = collection<PhoneDoc>('phones', { index: ['token'] });
 
 export const phoneOf = (playerId: string): Promise<PhoneDoc | undefined> => phones.get(playerId);
 
+/** A phone shows the notices of whoever signed in on it last. */
 export const savePhone = ({ _id, token, service }: PhoneDoc): Promise<void> =>
   transaction(async () => {
     const found = await players.updateOne({ _id }, { $set: { push: { service } } });
-    if (found) await phones.upsert({ _id }, { $set: { token, service } });
+    if (!found) return;
+    await forgetToken(token, _id);
+    await phones.upsert({ _id }, { $set: { token, service } });
   });
 
 export const forgetPhone = (playerId: string): Promise<void> =>
@@ -28,6 +31,11 @@ export const forgetPhone = (playerId: string): Promise<void> =>
     await players.updateOne({ _id: playerId }, { $unset: { push: true } });
     await phones.remove({ _id: playerId });
   });
+
+/** Takes the phone off everybody who has it, but for one. */
+export async function forgetToken(token: string, except?: string): Promise<void> {
+  for (const { _id } of await phones.find({ token })) if (_id !== except) await forgetPhone(_id);
+}
 
 /** Earlier versions kept the tokens in the players' records. */
 export async function moveTokens(): Promise<void> {

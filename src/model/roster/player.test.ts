@@ -184,6 +184,18 @@ test("a phone reads its player's record and surveys, and registers for notices, 
   expect(await phoneOf('leo')).toBeUndefined();
 });
 
+test('a phone shows the notices of whoever signed in on it last', async () => {
+  const phone = await WireClient.connect(served.url());
+  await phone.call('saveToken', 'leo', 'shared', 'APN');
+  await phone.call('saveToken', 'lea', 'shared', 'APN');
+  expect(await phoneOf('leo')).toBeUndefined();
+  expect(await players.get('leo')).not.toHaveProperty('push');
+  expect(await phoneOf('lea')).toMatchObject({ token: 'shared' });
+  await phone.call('saveToken', 'lea', 'shared', 'APN');
+  expect((await players.get('lea'))?.push).toEqual({ service: 'APN' });
+  await Player.logoutPlayer('lea');
+});
+
 test("what a player's record still holds of a phone moves where no page reads it", async () => {
   await players.updateOne({ _id: 'leo' }, { $set: { 'push.token': 'old', 'push.service': 'APN' } });
   await moveTokens();

@@ -1,5 +1,5 @@
 import { log } from '../../platform/log.server';
-import { sendPush } from '../../platform/outgoing/push.server';
+import { reaches, sendPush } from '../../platform/outgoing/push.server';
 import { sendText } from '../../platform/outgoing/text.server';
 import { type PhoneDoc, phoneOf } from './phones.server';
 import { players } from './records.server';
@@ -18,7 +18,7 @@ export async function sendPlayerSurveyNotification(
 ): Promise<void> {
   log.info('sending player a new survey notification');
   const [player, phone] = await Promise.all([players.get(playerId), phoneOf(playerId)]);
-  if (phone?.service === 'GCM') await pushSurvey(phone, surveyId, surveyInstanceId);
+  if (phone?.service === 'GCM' && reaches('GCM')) await pushSurvey(phone, surveyId, surveyInstanceId);
   else {
     const to = player && textNumberOf(player);
     if (to) await sendText({ to, body: text });

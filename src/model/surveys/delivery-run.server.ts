@@ -1,17 +1,17 @@
-import { mayTextPlayersOf } from '../../platform/accounts/guesses.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { sendMail } from '../../platform/outgoing/mail.server';
-import { sendText } from '../../platform/outgoing/text.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import { hoursAgo } from '../../platform/time/spans';
-import { notifyPlayer } from '../messages/notices.server';
+import { dayOf, isZone, startOfDay } from '../../platform/time/zones';
+import { notifyPlayer, type PlayerText } from '../messages/notices.server';
 import { Coach } from '../roster/coach.server';
 import { players, teams, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { byLastName } from '../roster/visible';
+import { getTimezoneForCoach } from '../roster/zones.server';
 import { ROUTES } from '../routes';
 import { inTurn } from './in-turn.server';
 import { Instances } from './instances.server';
@@ -19,11 +19,10 @@ import { surveyInstances, surveys } from './records.server';
 import { newestFirst } from './survey';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 
-/** Surveys go out once a day, so one of the last hours is today's, also when the coach has moved the times. */
-const hoursOfDelivery = 20;
+/** A survey of the evening is still today's for reminders after midnight. */
+const hoursOfReminders = 8;
 
-/** While their services can't be reached, texts and mails are tried again for half an hour. */
-const texts = jobKind('surveyTexts', sendText, { attempts: 8 });
+/** While the mail server can't be reached, mails are tried again for half an hour. */
 const coachMails = jobKind('surveyCoachMails', sendMail, { attempts: 8 });
 
 /**
@@ -34,7 +33,7 @@ export const sendPlayerSurveyInstance = (surveyId: string): Promise<void> =>
   inTurn(`delivery of ${surveyId}`, async () => {
     const survey = await surveys.get(surveyId);
     if (!survey?.teamId) return;
-    const todays = await todaysInstances(surveyId);
+    const todays = await todaysInstances(survey);
     for (const player of await players.find({ teams: survey.teamId, surveysEnabled: { $ne: false } })) {
       const own = todays.filter(({ playerId }) => playerId === player._id);
       if (own.some(({ complete }) => complete)) continue;
@@ -44,26 +43,42 @@ export const sendPlayerSurveyInstance = (surveyId: string): Promise<void> =>
     }
   });
 
-const todaysInstances = (surveyId: string): Promise<SurveyInstanceDoc[]> =>
-  surveyInstances.find({ surveyId, created: { $gt: hoursAgo(hoursOfDelivery) } }, newestFirst);
+async function todaysInstances(survey: SurveyDoc): Promise<SurveyInstanceDoc[]> {
+  const zone = await zoneOfSurvey(survey);
+  const midnight = startOfDay(dayOf(new Date(), zone), zone).getTime();
+  const since = new Date(Math.min(midnight, hoursAgo(hoursOfReminders).getTime()));
+  return surveyInstances.find({ surveyId: survey._id, created: { $gte: since } }, newestFirst);
+}
+
+/** Whose clocks a survey goes by. Clients can store any text as a zone. */
+export async function zoneOfSurvey({ localTimeZone, coach }: SurveyDoc): Promise<string> {
+  return [localTimeZone, await getTimezoneForCoach(coach)].find(isZone) ?? 'UTC';
+}
 
 const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined): Promise<void> =>
   transaction(async () => {
     const instanceId = open ?? (await Instances.createSurveyInstanceForUser(survey._id, player._id));
-    if (player.push) return notifyPlayer(player, surveyNotice(survey._id, instanceId));
-    const to = textNumberOf(player);
-    // The survey's form shows texts as on until they are turned off.
-    if (survey.enableSMS === false || !to) return;
-    if (!mayTextPlayersOf(survey.teamId ?? '')) return log.error(`The team ${survey.teamId} sends too many texts`);
-    const greeting = survey.smsGreeting || `New ${survey.title} Survey`;
-    await texts.add({ to, body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}` });
+    await notifyPlayer(player, surveyNotice(survey._id, instanceId), textOf(survey, player, instanceId));
   });
+
+/** What the survey's players get who don't have the app. */
+function textOf(survey: SurveyDoc, player: PlayerDoc, instanceId: string): PlayerText | undefined {
+  const to = textNumberOf(player);
+  // The survey's form shows texts as on until they are turned off.
+  if (survey.enableSMS === false || !to) return undefined;
+  const greeting = survey.smsGreeting || `New ${survey.title} Survey`;
+  return {
+    teamId: survey.teamId ?? '',
+    to,
+    body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}`,
+  };
+}
 
 /** Mails the coach who has answered today's survey and who hasn't. */
 export async function sendCoachUpdate(surveyId: string): Promise<void> {
   const survey = await surveys.get(surveyId);
   if (!survey) return;
-  const todays = await todaysInstances(surveyId);
+  const todays = await todaysInstances(survey);
   const asked = await players.find({ _id: { $in: todays.map(({ playerId }) => playerId) } }, byLastName);
   const to = await addressOf(survey.coach);
   if (asked.length === 0 || !to) return;

@@ -4,10 +4,8 @@ import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { watch } from '../../platform/store/changes.server';
 import type { Doc } from '../../platform/store/documents';
-import { isZone } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import { getTimezoneForCoach } from '../roster/zones.server';
-import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
+import { sendCoachUpdate, sendPlayerSurveyInstance, zoneOfSurvey } from './delivery-run.server';
 import { instantToday } from './delivery-times';
 import { inTurn } from './in-turn.server';
 import { surveys } from './records.server';
@@ -111,8 +109,7 @@ async function createJob(surveyId: string, { time, job, run, done }: Delivery): 
     return log.info(`i have a ${which} and its going to run ${next.toISOString()}`);
   }
   const name = newId();
-  // Clients can store any text as a zone.
-  const timezone = [survey.localTimeZone, await getTimezoneForCoach(survey.coach)].find(isZone) ?? 'UTC';
+  const timezone = await zoneOfSurvey(survey);
   if ((await surveys.updateOne({ _id: surveyId }, { $set: { [job]: name } })) === 0) return;
   startRecurring(scheduled(surveyId, name), { at, timezone }, async () => {
     await run(surveyId);

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { useGooglePush } from '../../../test/google-push';
 import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -22,6 +23,7 @@ const served = useEndpoint({ methods: [becoming, surveyMethods, surveyWrites], p
 useStore();
 useClubs();
 const takeOutbox = useOutbox({ SEND_EXTERNAL_EMAIL: 'true', ROOT_URL: 'https://club.example' });
+const takeNotices = useGooglePush();
 beforeAll(startJobs);
 afterAll(stopJobs);
 
@@ -144,7 +146,6 @@ async function messages(count: number): Promise<OutboxMessage[]> {
 test('however often it is sent, a player gets one survey a day, and reminders until it is complete', async () => {
   const player = { coach: 'ann', teams: ['lions'], created: new Date(), lastName: 'X' };
   await savePhone({ _id: 'leo', token: 'android', service: 'GCM' });
-  await savePhone({ _id: 'lea', token: 'iphone', service: 'APN' });
   await players.insert({ ...player, _id: 'tim', cellPhone: '(202) 555-0199', surveysEnabled: true });
   await players.insert({ ...player, _id: 'off', cellPhone: '2025550198', surveysEnabled: false });
 
@@ -154,30 +155,52 @@ test('however often it is sent, a player gets one survey a day, and reminders un
   const instances = await surveyInstances.find({ surveyId });
   const instanceOf = (playerId: string) => instances.find((instance) => instance.playerId === playerId)?._id ?? '';
   expect(instances.map(({ playerId }) => playerId).sort()).toEqual(['lea', 'leo', 'tim']);
-  const notice = (playerId: string) => ({
-    kind: 'push',
-    payload: { action: 'loadSurvey', surveyId, surveyInstanceId: instanceOf(playerId) },
-  });
-  const text = `New Wellness Survey https://club.example/player/take-survey/${surveyId}/${instanceOf('tim')}`;
-  const reminded = [
-    { kind: 'text', to: '+12025550199', body: text },
-    { to: 'android', ...notice('leo') },
-    { to: 'iphone', ...notice('lea') },
-  ];
-  expect(await messages(6)).toMatchObject(reminded.flatMap((message) => [message, message]));
+  const body = `New Wellness Survey https://club.example/player/take-survey/${surveyId}/${instanceOf('tim')}`;
+  const text = { kind: 'text', to: '+12025550199', body };
+  expect(await messages(2)).toMatchObject([text, text]);
+  const data = { action: 'loadSurvey', surveyId, surveyInstanceId: instanceOf('leo') };
+  const notice = { token: 'android', data };
+  await vi.waitFor(() => expect(takeNotices()).toMatchObject([notice, notice]));
 
   await surveyInstances.updateOne({ _id: instanceOf('lea') }, { $set: { complete: true } });
   await surveys.updateOne({ _id: surveyId }, { $set: { enableSMS: false } });
   await sendPlayerSurveyInstance(surveyId);
-  expect(await messages(1)).toMatchObject([reminded[1]]);
+  await vi.waitFor(() => expect(takeNotices()).toMatchObject([notice]));
 
   await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
   await sendCoachUpdate(surveyId);
   const [mail] = await messages(1);
   expect(mail).toMatchObject({ to: 'ann@club.example', subject: 'Lions, Wellness: 1 of 3 players have answered' });
   expect(mail?.body).toContain('Not yet:\n- X\n- Young\n\nAnswered:\n- Abbot\n');
+  await players.remove({ lastName: 'X' });
+});
 
-  await surveyInstances.updateMany({ surveyId }, { $set: { created: new Date(Date.now() - 21 * 60 * 60 * 1000) } });
+test('a player whose app is gone gets a text, at once and from then on', async () => {
+  const player = { coach: 'ann', teams: ['kites'], created: new Date(), lastName: 'X' };
+  await players.insertMany([
+    { ...player, _id: 'ana', cellPhone: '2025550101' },
+    // This server has no credentials for iPhones.
+    { ...player, _id: 'ike', cellPhone: '2025550102' },
+  ]);
+  await savePhone({ _id: 'ana', token: 'gone', service: 'GCM' });
+  await savePhone({ _id: 'ike', token: 'iphone', service: 'APN' });
+  await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites' } });
+  const both = [{ to: '+12025550101' }, { to: '+12025550102' }];
   await sendPlayerSurveyInstance(surveyId);
-  expect(await surveyInstances.count({ surveyId })).toBe(6);
+  expect(await messages(2)).toMatchObject(both);
+  expect(await players.get('ana')).not.toHaveProperty('push');
+  await sendPlayerSurveyInstance(surveyId);
+  expect(await messages(2)).toMatchObject(both);
+});
+
+test.each([
+  ['by hand in the afternoon, then in the morning', '2026-03-10T20:00Z', '2026-03-11T12:00Z', 2],
+  ['in the evening, with a reminder after midnight', '2026-03-11T01:00Z', '2026-03-11T04:30Z', 1],
+  ['in the morning, with a reminder at night', '2026-03-10T12:00Z', '2026-03-11T03:30Z', 1],
+])("today's survey goes by the clocks of its zone: %s", async (_, first, second, sent) => {
+  for (const now of [first, second]) {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) });
+    await sendPlayerSurveyInstance(surveyId);
+  }
+  expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(sent);
 });

@@ -17,6 +17,12 @@ export interface OutgoingPush {
   payload?: Record<string, string>;
 }
 
+/** A production server that has no credentials for a phone's service can't reach it. Others keep notices in the outbox. */
+export function reaches(service: OutgoingPush['service']): boolean {
+  const { sendExternalEmail, googlePush, applePush } = settings();
+  return !sendExternalEmail || Boolean(service === 'GCM' ? googlePush : applePush);
+}
+
 /** Hands the notice to the phone's push service, and fails when that doesn't take it. */
 export async function sendPush(push: OutgoingPush): Promise<void> {
   const { sendExternalEmail, googlePush, applePush } = settings();

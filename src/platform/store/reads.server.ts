@@ -16,6 +16,9 @@ export function noteRead<T extends Doc>(read: Read<T>): void {
   reader.getStore()?.(read as unknown as Read<Doc>);
 }
 
+/** Reads what may change without anybody having to decide again. */
+export const unwatched = <T>(work: () => T): T => reader.run(() => {}, work);
+
 /**
  * Runs the work and then calls `outdated`, once, as soon as a document changes that the work has read or would now
  * read. So whoever decides by stored facts (who may see a team, which players it has) decides again when they change.
