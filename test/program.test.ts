@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { pdfOf } from '../src/platform/browser/browser.server';
 import { phone, useBrowsers } from './browser';
+import { WireClient } from './wire';
 
 const program = useBrowsers();
 
@@ -25,6 +26,20 @@ test('assets are kept for good and come compressed, the page is asked for again'
   expect(headers.get('cache-control')).toContain('immutable');
   expect(headers.get('content-encoding')).toBe('br');
   expect((await fetched('/assets/gone.js')).status).toBe(404);
+});
+
+test('a part of a file that can’t be there is answered too', async () => {
+  for (const [range, status] of Object.entries({ 'bytes=9-2': 200, 'bytes=2-9': 206, 'bytes=-5': 200 })) {
+    const signal = AbortSignal.timeout(3000);
+    expect((await fetch(program.url(), { headers: { range }, signal })).status, range).toBe(status);
+  }
+});
+
+test('only its own pages open a link', async () => {
+  const link = (origin: string) => WireClient.open(`${program.url().replace('http', 'ws')}/websocket`, { origin });
+  (await link(program.url())).socket.terminate();
+  await expect(link('https://localhost.example')).rejects.toThrow('403');
+  await expect(link('null')).rejects.toThrow('403');
 });
 
 test('tells whether the database answers', async () => {

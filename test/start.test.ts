@@ -2,12 +2,12 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { freePort } from './program';
 import { WireClient } from './wire';
 
@@ -65,17 +65,23 @@ test.each([
     },
     /^Port \d+ is taken by another program; choose one with PORT=…$/,
   ],
-  [
-    'a database that does not answer',
-    async () => ({ DATABASE_URL: `postgres://club:secret@127.0.0.1:${await freePort()}/club` }),
-    /^The server can't start: connect ECONNREFUSED 127\.0\.0\.1:\d+$/,
-  ],
 ])('%s stops the start with one line', async (_, environment, line) => {
   const { output, ended } = start(await environment());
   expect(await ended).toBe(1);
   expect(output().trim()).toEqual(
     typeof line === 'string' ? line.replace('dataDir', dataDir) : expect.stringMatching(line),
   );
+});
+
+test('a database that does not answer yet is waited for', async () => {
+  const { process, output, ended } = start({
+    DATABASE_URL: `postgres://club:secret@127.0.0.1:${await freePort()}/club`,
+  });
+  await vi.waitFor(() => expect(output()).toMatch(/Waiting for the database.*ECONNREFUSED/), { timeout: 20_000 });
+  await pause(1500);
+  expect(output().trim().split('\n')).toHaveLength(1);
+  process.kill('SIGTERM');
+  await ended;
 });
 
 test('a signal lets a running call finish, and what it stored is there after the next start', async () => {
@@ -85,6 +91,11 @@ test('a signal lets a running call finish, and what it stored is there after the
   // The server has the call as soon as it has answered a later ping.
   client.send({ msg: 'ping' });
   await client.next(({ msg }) => msg === 'pong');
+  // On this one nobody ever says anything.
+  await once(
+    connect(port, '127.0.0.1').on('error', () => {}),
+    'connect',
+  );
   running.process.kill('SIGTERM');
   expect(await signUp).toMatchObject({ result: { id: expect.any(String) } });
   expect(await running.ended).toBe(0);

@@ -1,6 +1,6 @@
 import { log } from '../platform/log.server';
 import { WrongSetting } from '../platform/settings.server';
-import { FolderInUse } from '../platform/store/folder-lock.server';
+import { CannotOpen } from '../platform/store/cannot-open.server';
 import { type ServerOptions, startServer } from './server';
 
 /** Runs the server as this process. What stops its start is told in one line, and a signal ends it in good order. */
@@ -30,10 +30,16 @@ export function failStart(error: unknown): never {
 const reasons: Record<string, (error: NodeJS.ErrnoException & { port?: number; address?: string }) => string> = {
   EADDRINUSE: ({ port }) => `Port ${port} is taken by another program; choose one with PORT=…`,
   EADDRNOTAVAIL: ({ address }) => `This machine has no address ${address}; choose one with HOST=…`,
+  // The answers of PostgreSQL to a wrong user, password or database, to a user without rights, and on a full disk.
+  ...Object.fromEntries(['28000', '28P01', '3D000', '42501', '53100'].map((code) => [code, refused])),
 };
 
+function refused({ message }: Error): string {
+  return `The database refuses this program: ${message}`;
+}
+
 function explain(error: unknown): string {
-  if (error instanceof WrongSetting || error instanceof FolderInUse) return error.message;
+  if (error instanceof WrongSetting || error instanceof CannotOpen) return error.message;
   if (!(error instanceof Error)) return String(error);
   const { code = '', syscall } = error as NodeJS.ErrnoException;
   // The system's own refusals, such as a folder that may not be written, explain themselves.

@@ -6,7 +6,7 @@ import { QuestionTypes } from '../model/surveys/question-types.server';
 import { watchLogins } from '../platform/accounts/logins.server';
 import { stopPrinting } from '../platform/browser/browser.server';
 import { serveClients } from '../platform/ddp/endpoint.server';
-import { addressOf } from '../platform/http/address.server';
+import { addressOf, isOwnPage } from '../platform/http/address.server';
 import { openWeb } from '../platform/http/web.server';
 import { startJobs, stopJobs } from '../platform/jobs/jobs.server';
 import { readSettings, useSettings } from '../platform/settings.server';
@@ -42,7 +42,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     await moveTokens();
 
     const web = await openWeb(options.clientDir);
-    const clients = serveClients(web.server, { ...offer, addressOf });
+    const clients = serveClients(web.server, { ...offer, addressOf, isOwnPage });
     const stopWatching = watchLogins(clients.signOut);
     opened.push(() => Promise.all([web.close(), clients.close(), stopWatching()]));
     await web.listen({ host, port });

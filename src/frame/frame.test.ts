@@ -77,6 +77,7 @@ test.each([
   ['/main/coach/feedback', '/main/coach/feedback'],
   ['/main/players?sort=playerHealth', '/main/players?sort=playerHealth'],
   ['//elsewhere.example/', undefined],
+  ['/..//elsewhere.example/', '/elsewhere.example/'],
   ['/\\elsewhere.example/', undefined],
   ['https://elsewhere.example/', undefined],
   ['javascript:alert(1)', undefined],

@@ -130,9 +130,12 @@ export class Router {
   }
 
   private address(): string {
-    return window.location.pathname + window.location.search;
+    return withinHost(window.location.pathname) + window.location.search;
   }
 }
+
+/** After two slashes a browser reads the name of another host. */
+const withinHost = (path: string) => path.replace(/^\/+/, '/');
 
 function compile(path: string): Compiled['fits'] {
   const pattern = path.replace(/\/:(\w+)\?$/, '{/:$1}').replace(/(.)\/$/, '$1');
@@ -160,5 +163,5 @@ export function pathWithin(address: string | null | undefined): string | undefin
   if (!address?.startsWith('/') || address.includes('\\')) return undefined;
   const here = 'http://app.invalid';
   const url = new URL(address, here);
-  return url.origin === here && !address.startsWith('//') ? url.pathname + url.search : undefined;
+  return url.origin === here && !address.startsWith('//') ? withinHost(url.pathname) + url.search : undefined;
 }

@@ -5,38 +5,47 @@ import sirv from 'sirv';
 import { log } from '../log.server';
 import { settings } from '../settings.server';
 import { query } from '../store/database.server';
+import { hostOf } from './address.server';
 
 /** What answers every address that no route names. */
 type Pages = (request: IncomingMessage, response: ServerResponse) => void;
 
-const headers = {
+const headers = (): Record<string, string> => ({
   'x-content-type-options': 'nosniff',
   'x-frame-options': 'DENY',
   // Mailed links carry secrets in their address.
   'referrer-policy': 'same-origin',
-};
+  ...(settings().rootUrl.startsWith('https:') && { 'strict-transport-security': 'max-age=31536000' }),
+});
 
-const contentPolicy = [
-  "default-src 'self'",
-  "connect-src 'self' ws: wss:",
-  "img-src 'self' data: blob: https:",
-  "font-src 'self' data:",
-  "style-src 'self' 'unsafe-inline'",
-  "object-src 'none'",
-  "base-uri 'self'",
-  "frame-ancestors 'none'",
-].join('; ');
+/** What a page may load and send. Some browsers don't take WebSockets to the own host for 'self'. */
+const contentPolicy = (host = '') =>
+  [
+    "default-src 'self'",
+    /^[\w.-]+$/.test(host) ? `connect-src 'self' ws://${host}:* wss://${host}:*` : "connect-src 'self'",
+    "img-src 'self' data: blob: https:",
+    "font-src 'self' data:",
+    "style-src 'self' 'unsafe-inline'",
+    "object-src 'none'",
+    "base-uri 'self'",
+    "form-action 'self'",
+    "frame-ancestors 'none'",
+  ].join('; ');
 
 /**
  * The web server: the client's files, its page for every other address, and `/health`. Without the folder of a built
  * client it serves the sources as they are, and the page follows each change of them.
  */
 export async function openWeb(clientDir: string | undefined): Promise<FastifyInstance> {
-  const web = fastify({ trustProxy: (_address, hop) => settings().trustProxy && hop === 0 });
+  const web = fastify({
+    trustProxy: (_address, hop) => settings().trustProxy && hop === 0,
+    // A connection on which nobody says anything would keep the program from ending.
+    forceCloseConnections: true,
+  });
   const pages = clientDir ? builtPages(clientDir) : await livePages(web);
 
   web.addHook('onRequest', async (_request, reply) => {
-    for (const [name, value] of Object.entries(headers)) reply.raw.setHeader(name, value);
+    for (const [name, value] of Object.entries(headers())) reply.raw.setHeader(name, value);
   });
   web.setErrorHandler((error: Error & { statusCode?: number }, request, reply) => {
     if (error.statusCode && error.statusCode < 500) return reply.send(error);
@@ -73,10 +82,11 @@ function builtPages(clientDir: string): Pages {
       // The name of an asset changes with its content.
       const isAsset = path.startsWith('/assets/');
       response.setHeader('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
-      response.setHeader('content-security-policy', contentPolicy);
     },
   });
-  return (request, response) =>
+  return (request, response) => {
+    response.setHeader('content-security-policy', contentPolicy(hostOf(request)));
+    if (!isRange(request.headers.range)) delete request.headers.range;
     files(request, response, () => {
       if (request.url?.startsWith('/assets/')) {
         response.writeHead(404).end();
@@ -85,6 +95,13 @@ function builtPages(clientDir: string): Pages {
       request.url = '/';
       files(request, response);
     });
+  };
+}
+
+/** Whether it names a part that can be there. A file is sent whole to whoever asks for one that can't. */
+function isRange(range = ''): boolean {
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? [];
+  return first !== undefined && (!last || Number(first) <= Number(last));
 }
 
 async function livePages(web: FastifyInstance): Promise<Pages> {

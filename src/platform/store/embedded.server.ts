@@ -1,9 +1,10 @@
 import { once } from 'node:events';
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Duplex } from 'node:stream';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 import { log } from '../log.server';
+import { CannotOpen } from './cannot-open.server';
 import type { EmbeddedAnswer, EmbeddedMessage, EmbeddedStart } from './embedded-thread';
 import { lockFolder } from './folder-lock.server';
 
@@ -42,7 +43,7 @@ export async function openEmbedded({ dataDir, dumpFile, lost }: EmbeddedOptions)
     await answered();
   } catch (error) {
     await unlock();
-    throw error;
+    throw await asReason(error, dataDir);
   }
   worker.on('error', (error) => log.error('The embedded database failed', error));
   worker.on('exit', () => {
@@ -68,6 +69,21 @@ export async function openEmbedded({ dataDir, dumpFile, lost }: EmbeddedOptions)
       await unlock();
     },
   };
+}
+
+/** Less than a new database takes, or the next piece of log of an old one. */
+const fewBytes = 50_000_000;
+
+/** The database itself doesn't say that it had no room. */
+async function asReason(error: unknown, dataDir: string): Promise<Error> {
+  const { bavail, bsize } = await statfs(dataDir);
+  const free = bavail * bsize;
+  if (free < fewBytes) {
+    return new CannotOpen(
+      `The database can't start: the disk of the data folder ${dataDir} is full (${Math.floor(free / 1e6)} MB are free)`,
+    );
+  }
+  return error instanceof Error ? error : new Error(`The embedded database can't start: ${JSON.stringify(error)}`);
 }
 
 /** A message port in the shape of the socket that the driver expects. */

@@ -4,9 +4,7 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { newId } from '../ids';
-
-/** Somebody else holds the folder. */
-export class FolderInUse extends Error {}
+import { CannotOpen } from './cannot-open.server';
 
 const prefix = 'in-use-';
 
@@ -30,7 +28,7 @@ export async function lockFolder(folder: string): Promise<() => Promise<void>> {
       if (!other.startsWith(prefix) || other === name) continue;
       if (await answers(join(here, other))) {
         await new Promise((closed) => server.close(closed));
-        throw new FolderInUse(`Another process is using the data folder ${folder}`);
+        throw new CannotOpen(`Another process is using the data folder ${folder}`);
       }
       await rm(join(folder, other), { force: true });
     }

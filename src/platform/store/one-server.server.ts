@@ -1,5 +1,7 @@
+import { setTimeout } from 'node:timers/promises';
 import pg from 'pg';
 import { log } from '../log.server';
+import { CannotOpen } from './cannot-open.server';
 
 /** Two servers that both changed a database would each miss what the other does. Any number works that nobody else uses. */
 const lock = 7_204_511_938;
@@ -10,11 +12,8 @@ const lock = 7_204_511_938;
  * process may take over.
  */
 export async function becomeTheServer(url: string, lost: (reason: string) => void): Promise<() => Promise<void>> {
-  // When the network fails, this process knows after 20 seconds, and the server lets another one take over after 25.
-  const client = new pg.Client({ connectionString: url, keepAlive: true, keepAliveInitialDelayMillis: 10_000 });
+  const client = await connect(url);
   let ending = false;
-  client.on('error', () => {});
-  await client.connect();
   await client.query('set tcp_keepalives_idle = 10; set tcp_keepalives_interval = 5; set tcp_keepalives_count = 3');
   const free = await client.query('select pg_try_advisory_lock($1) as taken', [lock]);
   if (!free.rows[0]?.taken) {
@@ -30,3 +29,28 @@ export async function becomeTheServer(url: string, lost: (reason: string) => voi
     await client.end();
   };
 }
+
+/** After a power cut a machine may be up before its database: what can't be reached yet is waited for. */
+async function connect(url: string): Promise<pg.Client> {
+  for (let told = ''; ; await setTimeout(1000)) {
+    // When the network fails, this process knows after 20 seconds, and the server lets another one take over after 25.
+    const client = new pg.Client({ connectionString: url, keepAlive: true, keepAliveInitialDelayMillis: 10_000 });
+    client.on('error', () => {});
+    try {
+      await client.connect();
+      return client;
+    } catch (error) {
+      const { code = '', message } = error as NodeJS.ErrnoException;
+      // Without a code it is the driver's own, such as of a missing password.
+      if (!passing.has(code)) throw code ? error : new CannotOpen(`The database can't be opened: ${message}`);
+      if (told !== code) log.info(`Waiting for the database, which can't be reached yet: ${message || code}`);
+      told = code;
+    }
+  }
+}
+
+/** Of a network that isn't there yet, and of a server that starts, stops or is full. */
+const passing = new Set([
+  ...['ECONNREFUSED', 'ECONNRESET', 'ETIMEDOUT', 'EHOSTUNREACH', 'ENETUNREACH', 'ENOTFOUND', 'EAI_AGAIN'],
+  ...['57P01', '57P02', '57P03', '53300'],
+]);

@@ -1,6 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -117,6 +118,31 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     );
     await writer.line('this process ends');
     await other.end();
+    await remove();
+  },
+  60_000,
+);
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'a database that comes after the program is waited for',
+  async () => {
+    const { url, remove } = await newDatabase();
+    const { hostname, port } = new URL(url);
+    const late = createServer((socket) => {
+      const database = connect(Number(port), hostname);
+      for (const end of [socket, database]) end.on('error', () => {});
+      socket.pipe(database).pipe(socket);
+    });
+    late.listen(0, '127.0.0.1');
+    await once(late, 'listening');
+    const free = (late.address() as AddressInfo).port;
+    late.close();
+    const writer = start(Object.assign(new URL(url), { port: free }).href);
+    await writer.line('Waiting for the database');
+    late.listen(free, '127.0.0.1');
+    await writer.line('stored 5');
+    await writer.kill('SIGTERM');
+    late.close();
     await remove();
   },
   60_000,
