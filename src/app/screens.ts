@@ -14,6 +14,8 @@ export const screens = {
     (await import('../screens/roster/player-list/player-list-containers')).GroupPlayerListContainer,
   PlayerListOverflowMenu: async () =>
     (await import('../screens/roster/player-list/player-list-overflow-menu')).PlayerListOverflowMenu,
+  TeamSummaryContainer: async () =>
+    (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>
     (await import('../screens/roster/player-list/player-list-containers')).TeamPlayerListContainer,
   GroupForm: async () => (await import('../screens/roster/group-form')).GroupForm,

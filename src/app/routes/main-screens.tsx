@@ -50,7 +50,7 @@ export type HeaderIcon = { screen: string; inputs?: Inputs } | { icon: ReactNode
 
 /** The coach's screens. The first row whose path fits is the one that is shown. */
 export const mainScreens: readonly MainScreen[] = [
-  { key: 'TEAM_SUMMARY', screen: 'TeamSummaryContainer', tab: 1, title: 'Team Summary' },
+  { key: 'TEAM_SUMMARY', screen: 'TeamSummaryContainer', tab: 1, title: 'Team Summary', wide: true },
   {
     key: 'TEAM_PLAYER_LIST',
     screen: 'TeamPlayerListContainer',

@@ -8,6 +8,7 @@ import { isCaller } from '../roster/access.server';
 import { Coach } from '../roster/coach.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc, ScoreAverageRecord } from '../roster/roster';
+import type { TeamSessionDoc } from '../sessions/sessions';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { playerWeights } from '../weights/records.server';
@@ -40,7 +41,7 @@ export interface PlayerDetailsRecord extends PlayerOfTeam {
   averageReactionTime?: number | undefined;
   averagePlayerWeight?: number | undefined;
   biometrics: Record<string, never>;
-  allTeamSessionsForPlayer: unknown[];
+  allTeamSessionsForPlayer: TeamSessionDoc[];
 }
 
 interface Since {

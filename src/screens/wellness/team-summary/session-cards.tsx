@@ -1,0 +1,216 @@
+import GameIcon from '@mui/icons-material/ConfirmationNumber';
+import EditIcon from '@mui/icons-material/Edit';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import StopIcon from '@mui/icons-material/Stop';
+import VisibilityIcon from '@mui/icons-material/Visibility';
+import Button from '@mui/material/Button';
+import { DateTime } from 'luxon';
+import { useMemo, useState } from 'react';
+import { goTo, router } from '../../../frame/navigation';
+import type { MissingSessionDayRecord } from '../../../model/biometrics/packet-days.server';
+import { pathOf, ROUTES } from '../../../model/routes';
+import type { AcuteChronicLoadPointRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
+import { server } from '../../../platform/server.client';
+import type { ChartSeriesRecord } from '../../../ui/charts/core/series';
+import { ReportAcuteChronicLoadGraph } from '../../../ui/charts/report/load-chart';
+import { Card } from '../../../ui/kit/card';
+import { useWide } from '../../../ui/kit/tap';
+import { notify } from '../../../ui/notice';
+import './team-summary.css';
+
+/** What the team did and what comes next. */
+
+/** From this width on there is room for a third button. */
+const widthForCalendar = 724;
+
+export function TeamSessionCardWithLoad({
+  loadForRecentSessions,
+}: {
+  loadForRecentSessions: readonly AcuteChronicLoadPointRecord[];
+}) {
+  const isWide = useWide();
+  const data = useMemo(() => seriesOf(loadForRecentSessions), [loadForRecentSessions]);
+  const title = 'Recent Team Average';
+  if (loadForRecentSessions.length === 0) {
+    return <Card className="home__wide" title={title} note="No Sessions Available" />;
+  }
+  return (
+    <section className="card home__wide home__chart">
+      <ReportAcuteChronicLoadGraph
+        chartId="playerForRecentSessions"
+        title={<h2 className="card__title">{title}</h2>}
+        data={data}
+        height={isWide ? 240 : 160}
+      />
+      <div className="home__buttons">
+        <Button onClick={() => goTo('EXPLORE_DATA')}>Explore Data</Button>
+        <Button onClick={() => goTo('TEAM_SESSION_LIST')}>View All Sessions</Button>
+        {window.innerWidth >= widthForCalendar && (
+          <Button onClick={() => goTo('TEAM_SESSION_CALENDAR')}>Session Calendar</Button>
+        )}
+      </div>
+    </section>
+  );
+}
+
+function seriesOf(points: readonly AcuteChronicLoadPointRecord[]) {
+  const line = (
+    key: string,
+    average: (point: AcuteChronicLoadPointRecord) => number | null | undefined,
+  ): ChartSeriesRecord => ({
+    key,
+    type: 'line',
+    yAxis: 2,
+    color: 'red',
+    values: points.map((point, x) => ({ ...point, x, y: average(point), value: average(point) })),
+  });
+  const bar: ChartSeriesRecord = {
+    key: 'recent-session-player-load',
+    type: 'bar',
+    yAxis: 1,
+    values: points.map((point, x) => ({ ...point, x, y: point.value })),
+  };
+  return {
+    bar,
+    acute: line('recent-session-player-load-acute', ({ acuteAvgLoad }) => acuteAvgLoad),
+    chronic: line('recent-session-player-load-chronic', ({ chronicAvgLoad }) => chronicAvgLoad),
+  };
+}
+
+const suffixes = ['th', 'st', 'nd', 'rd'];
+const ordinal = (day: number) => `${day}${(day < 11 || day > 13) && suffixes[day % 10] ? suffixes[day % 10] : 'th'}`;
+
+/** Such as "Mar 5th @ 4:30 pm", on the coach's clock. */
+export function sessionTime(date: Date, zone: string): string {
+  const local = DateTime.fromJSDate(date, { zone }).setLocale('en-US');
+  return `${local.toFormat('MMM')} ${ordinal(local.day)} @ ${local.toFormat('h:mm a').toLowerCase()}`;
+}
+
+const monitor = ({ _id }: TeamSessionDoc) => router.go(`/liveteamstats/session/${_id}`);
+
+const edit = ({ _id: teamSessionId }: TeamSessionDoc) => goTo('TEAM_SESSION_EDIT', { teamSessionId });
+
+/** The monitor opens whatever the server says, which a notice tells there. */
+async function start(session: TeamSessionDoc): Promise<void> {
+  await server()
+    .call('startTeamSessioinById', { teamId: session.teamId, teamSessionId: session._id })
+    .catch((error) => {
+      console.error(error);
+      notify('The session could not be started. Please try again.');
+    });
+  monitor(session);
+}
+
+async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<void> {
+  try {
+    await server().call('stopTeamSessionById', { teamId, teamSessionId });
+    router.load('/');
+  } catch (error) {
+    console.error(error);
+    notify('The session could not be stopped. Please try again.');
+  }
+}
+
+const ways = [
+  { label: 'Already Happened', go: () => router.go(ROUTES.ADD_NEW_SESSION_PAST) },
+  { label: 'Happening Now', go: () => goTo('ADD_NEW_SESSION_NOW') },
+  { label: 'Future Event', go: () => goTo('TEAM_SESSION_ADD') },
+];
+
+interface SessionsInputs {
+  teamSessions: readonly TeamSessionDoc[] | undefined;
+  timezone: string;
+}
+
+export function TeamSessionCard({ teamSessions = [], timezone }: SessionsInputs) {
+  const [isAdding, setAdding] = useState(false);
+  return (
+    <Card className="home__wide" title="Upcoming Sessions">
+      {teamSessions.length === 0 && <p className="card__note">No future team sessions scheduled</p>}
+      <div className="home__sessions">
+        {teamSessions.map((session) => (
+          <Session key={session._id} session={session} timezone={timezone} />
+        ))}
+      </div>
+      <Button variant="contained" onClick={() => setAdding(true)}>
+        New Session
+      </Button>
+      {isAdding && (
+        <div className="home__new">
+          <span>This New Session:</span>
+          {ways.map(({ label, go }) => (
+            <Button key={label} variant="outlined" onClick={go}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
+    </Card>
+  );
+}
+
+function Session({ session, timezone }: { session: TeamSessionDoc; timezone: string }) {
+  const { date, startedAt, completedAt, type, notes } = session;
+  return (
+    <div className="home__session">
+      <button type="button" className="home__when" onClick={() => edit(session)}>
+        <strong>{sessionTime(startedAt ?? date, timezone)}</strong>
+        <span className="card__note">
+          {type === 'game' && <GameIcon titleAccess="Game" />}
+          {notes}
+        </span>
+      </button>
+      {startedAt && !completedAt && (
+        <>
+          <Button startIcon={<VisibilityIcon />} onClick={() => monitor(session)}>
+            View
+          </Button>
+          <Button startIcon={<StopIcon color="error" />} onClick={() => stop(session)}>
+            Stop
+          </Button>
+        </>
+      )}
+      {!startedAt && (
+        <>
+          <Button startIcon={<PlayArrowIcon color="success" />} onClick={() => start(session)}>
+            Start
+          </Button>
+          <Button startIcon={<EditIcon color="success" />} onClick={() => edit(session)}>
+            Edit
+          </Button>
+        </>
+      )}
+    </div>
+  );
+}
+
+/** Days on which players trained, but nobody made a session of it. */
+export const TeamDataWithoutSessionCard = (inputs: { daysWithMissingSessions: readonly MissingSessionDayRecord[] }) => (
+  <Card title="Days Without Sessions">
+    <table className="home__days">
+      <thead>
+        <tr>
+          <th>Date</th>
+          <th colSpan={2}>Details</th>
+        </tr>
+      </thead>
+      <tbody>
+        {inputs.daysWithMissingSessions.map(({ dateStr, dateMMDDYYYY, numPlayers, traditionalPlayerLoad }) => (
+          <tr key={dateMMDDYYYY}>
+            <th>{dateStr}</th>
+            <td>
+              {numPlayers.length} Players
+              <br />
+              {traditionalPlayerLoad} Avg Load
+            </td>
+            <td>
+              <Button onClick={() => router.go(pathOf(ROUTES.ADD_NEW_SESSION_PAST, {}, { dateStr: dateMMDDYYYY }))}>
+                Create Session
+              </Button>
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  </Card>
+);

@@ -1,0 +1,93 @@
+import { reaction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useCallback, useEffect, useState } from 'react';
+import { runLater } from '../../../frame/later';
+import { masterController } from '../../../frame/master-controller';
+import { Group } from '../../../model/roster/group.client';
+import { players } from '../../../model/roster/records.client';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { checkOnboardingComplete, completeOnboarding } from '../../onboarding/complete-onboarding';
+import { SettingsTooltip } from '../../onboarding/settings-tooltip';
+import { GetTeamSummaryData, type TeamSummaryRecord } from './team-summary-data';
+import { TeamSummaryView } from './team-summary-view';
+
+const { dataCache } = masterController.plugins;
+const cacheName = 'teamSummary';
+
+/** Work that other screens have left for this one. */
+const queues = ['team-player-list-update', 'team-summary-update'] as const;
+
+/** The coach's home screen. It shows at once what it showed last, and follows the players' answers while it is open. */
+export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
+  const { userId, teamId, user } = masterController;
+  const subject = userId && teamId && user ? `${userId} ${teamId}` : undefined;
+  const summary = useLoaded(
+    subject,
+    async () => {
+      if (!userId || !teamId) return undefined;
+      for (const queue of queues) {
+        if (!(await runLater(queue))) continue;
+        masterController.set({
+          selectedFilter: undefined,
+          playerListDataCache: undefined,
+          groupsListDataCache: undefined,
+        });
+      }
+      const record = await GetTeamSummaryData({ userId, teamId });
+      void dataCache.write(cacheName, record);
+      return record;
+    },
+    subject ? dataCache.read<TeamSummaryRecord>(cacheName) : undefined,
+  );
+  useNewAnswers(teamId, summary.reload);
+  const groups = teamId ? Group.getTotalGroupCountForTeam(teamId) : 0;
+  return (
+    <LoadedView of={summary} failure="The team summary could not be loaded.">
+      {(record) => (
+        <>
+          <TeamSummaryView summary={{ ...record, teamGroups: { totalCount: groups } }} />
+          {teamId && <SettingsHint key={teamId} teamId={teamId} />}
+        </>
+      )}
+    </LoadedView>
+  );
+});
+
+/** Milliseconds between two looks at the server, however many players answer at once. */
+const pause = 3000;
+
+/** The players' records change with each survey that is answered; the page hears of it by itself. */
+function useNewAnswers(teamId: string | null, reload: () => void): void {
+  useEffect(() => {
+    if (!teamId) return undefined;
+    const answered = () =>
+      players()
+        .find({ teams: teamId })
+        .map(({ _id, latestSurveyResponses = {} }) => {
+          const times = Object.values(latestSurveyResponses).map(({ updated }) => Number(updated));
+          return `${_id} ${times.join()}`;
+        })
+        .join();
+    return reaction(answered, (now, before) => before !== '' && now !== before && reload(), { delay: pause });
+  }, [teamId, reload]);
+}
+
+/** Shows where the settings are, until a coach of the team has seen it. */
+function SettingsHint({ teamId }: { teamId: string }) {
+  const [isShown, setShown] = useState(false);
+  useEffect(() => {
+    let here = true;
+    checkOnboardingComplete({ teamId })
+      // Only an exact no counts: a refused question says nothing.
+      .then((complete) => here && setShown(complete === false))
+      .catch((error) => console.error(error));
+    return () => {
+      here = false;
+    };
+  }, [teamId]);
+  const dismiss = useCallback(async () => {
+    await completeOnboarding({ teamId }).catch((error) => console.error(error));
+    setShown(false);
+  }, [teamId]);
+  return isShown && <SettingsTooltip onDismiss={dismiss} />;
+}

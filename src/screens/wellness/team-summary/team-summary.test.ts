@@ -1,0 +1,46 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { teams } from '../../../model/roster/records.server';
+import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
+import { Instances } from '../../../model/surveys/instances.server';
+import { surveys } from '../../../model/surveys/records.server';
+import { Submission } from '../../../model/surveys/submission.server';
+import { numSessionsForLoad } from './team-summary-data';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+test.each([
+  [500, 7],
+  [501, 8],
+  [600, 10],
+  [1229, 20],
+  [1230, 21],
+  [2000, 21],
+])('a window of %i px asks for %i days', (width, days) => expect(numSessionsForLoad(width)).toBe(days));
+
+test('the home screen follows the answers by itself, and its hint stays away once it was read', async () => {
+  const { wellnessSurveyId: surveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
+  await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
+  const sent = await Promise.all(['leo', 'lea'].map((id) => Instances.createSurveyInstanceForUser(surveyId, id)));
+
+  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  await page.getByText('0 / 2').waitFor();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect.poll(async () => (await teams.get('lions'))?.onboardingCompleted).toBe(true);
+
+  // The players answer while the coach looks on.
+  const { questions = [] } = (await surveys.get(surveyId)) ?? {};
+  for (const [index, surveyInstanceId] of sent.entries()) {
+    for (const questionId of questions) {
+      await Submission.submitAnswerForUser({ _inst: surveyInstanceId, surveyId, questionId, answer: 4 });
+    }
+    await Submission.submitSurveyForUser(surveyInstanceId);
+    await page.getByText(index === 0 ? '1 / 2' : 'All surveys have been taken.').waitFor({ timeout: 5000 });
+  }
+
+  await page.reload();
+  await page.getByText('All surveys have been taken.').waitFor();
+  expect(await page.getByText('There are more survey preferences').count()).toBe(0);
+}, 60_000);
