@@ -138,7 +138,8 @@ test('whoever got into an account without reading its mail is out when a team op
   // A team more doesn't sign out whoever has shown that the address is theirs.
   await add('ann', { emailAddress: 'joe@club.example' });
   await owner.subscribe('s', 'getTeamsForCoach');
-  expect(owner.documents().map((message) => 'id' in message && message.id)).toEqual(['lions', 'dogs']);
+  const teamsShown = owner.documents().filter((message) => 'collection' in message && message.collection === 'teams');
+  expect(teamsShown).toMatchObject([{ id: 'lions' }, { id: 'dogs' }]);
   await Accounts.remove(joe);
 });
 

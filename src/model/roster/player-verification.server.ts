@@ -11,7 +11,8 @@ import { collection } from '../../platform/store/collection.server';
 import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { anyone } from './access.server';
-import { players, teams } from './records.server';
+import { teamsWithPasscode } from './passcodes.server';
+import { players } from './records.server';
 import type { TeamDoc } from './roster';
 
 /** One code that went to a phone. It works once, and on the device that has asked for it. */
@@ -132,7 +133,7 @@ export async function takeProof({ phoneNumber, clientToken, teamId }: Proof): Pr
 
 async function teamWithPasscode(_id: string, passcode: string): Promise<TeamDoc | undefined> {
   const wasRight = countWrongPasscode();
-  const team = await teams.findOne({ _id, passcode });
+  const team = (await teamsWithPasscode(passcode)).find((one) => one._id === _id);
   if (team) wasRight();
   return team;
 }

@@ -3,7 +3,6 @@ import { countWrongPasscode } from '../../platform/accounts/guesses.server';
 import { fieldList, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
-import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Fields } from '../../platform/store/documents';
@@ -20,6 +19,7 @@ import {
   signedIn,
   userIfAny,
 } from './access.server';
+import { takePasscode, teamsWithPasscode } from './passcodes.server';
 import { players, teams, users } from './records.server';
 import type { PlayerDoc, TeamDoc } from './roster';
 import { seenPlayers } from './seen.server';
@@ -49,9 +49,9 @@ export interface TeamSettings extends OfTeam {
 /** The teams, on which everything else depends. A team belongs to one head coach. */
 export const Team = {
   /** Stores the team with its two first surveys, or nothing. */
-  addTeam({ teamName, coachId, playerIds = null, passcode, orgId, _timezone }: NewTeam) {
+  addTeam({ teamName, coachId, playerIds = null, orgId, _timezone, ...typed }: NewTeam) {
     return transaction(async () => {
-      await refuseForeign(passcode, coachId);
+      const passcode = await takePasscode(typed.passcode);
       const teamId = await teams.insert({
         teamName,
         coachId,
@@ -125,15 +125,15 @@ export const Team = {
   },
 
   /** Without a passcode players can no longer join by themselves. */
-  async updateTeamNameAndPasscode({ teamId, teamName, passcode, speedMetric, distanceMetric }: TeamSettings) {
-    const team = await teams.get(teamId);
-    if (team && passcode !== team.passcode) await refuseForeign(passcode, team.coachId);
-    const names = { teamName, 'metrics.distance': distanceMetric, 'metrics.speed': speedMetric };
-    await teams.updateOne(
-      { _id: teamId },
-      passcode ? { $set: { ...names, passcode } } : { $set: names, $unset: { passcode: true } },
-    );
-  },
+  updateTeamNameAndPasscode: ({ teamId, teamName, speedMetric, distanceMetric, ...typed }: TeamSettings) =>
+    transaction(async () => {
+      const passcode = await takePasscode(typed.passcode, await teams.get(teamId));
+      const names = { teamName, 'metrics.distance': distanceMetric, 'metrics.speed': speedMetric };
+      await teams.updateOne(
+        { _id: teamId },
+        passcode ? { $set: { ...names, passcode } } : { $set: names, $unset: { passcode: true } },
+      );
+    }),
 
   /** Whoever asks isn't on the team yet, and gets what it takes to join. */
   verifyPasscode: async ({
@@ -141,7 +141,7 @@ export const Team = {
   }: {
     passcode?: string;
   }): Promise<Pick<TeamDoc, '_id' | 'coachId' | 'teamName'>[]> =>
-    passcode ? teams.find({ passcode }, { fields: { coachId: 1, teamName: 1 } }) : [],
+    (await teamsWithPasscode(passcode)).map(({ _id, coachId, teamName }) => ({ _id, coachId, teamName })),
 
   async completeOnboardingForTeam({ teamId }: OfTeam): Promise<void> {
     await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });
@@ -166,13 +166,6 @@ export const Team = {
 
   getHighSpeedThreshold: (_teamId?: string): number => highSpeedThreshold,
 };
-
-/** Players find their team by the passcode alone: with that of another coach's team they would join that one. */
-async function refuseForeign(passcode: string | undefined, coachId: string): Promise<void> {
-  if (passcode && (await teams.count({ passcode, coachId: { $ne: coachId } })) > 0) {
-    throw new Failure('passcode-in-use', 'Another team has this passcode. Please choose another one.');
-  }
-}
 
 const teamIfAny = async (teamId: string | undefined) => (teamId ? teams.get(teamId) : undefined);
 

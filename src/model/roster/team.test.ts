@@ -59,6 +59,32 @@ test("a new team has two surveys in its coach's zone and appears where the coach
   await desk.next((message) => message.msg === 'removed' && message.id === teamId);
 });
 
+test('a passcode is found however it is typed, and no two teams share one', async () => {
+  const [ann, phone] = [await clientOf(served.url(), 'ann'), await WireClient.connect(served.url())];
+  const settings = { teamName: 'Lions', speedMetric: 'kph', distanceMetric: 'meters' };
+  const set = (teamId: string, passcode: string) =>
+    ann.call('updateTeamNameAndPasscode', { ...settings, teamId, passcode });
+  await set('lions', ' Équipe 26 ');
+  expect((await teams.get('lions'))?.passcode).toBe('Équipe 26');
+  expect((await phone.call('verifyPasscode', { passcode: 'éQUIPE 26 ' })).result).toEqual([
+    { _id: 'lions', coachId: 'ann', teamName: 'Lions' },
+  ]);
+  expect((await phone.call('verifyPasscode', { passcode: ' ' })).result).toEqual([]);
+  expect(await set('kites', 'équipe 26')).toMatchObject({ error: { error: 'passcode-in-use' } });
+  expect(await set('lions', 'ÉQUIPE 26')).not.toHaveProperty('error');
+
+  const desk = await clientOf(served.url(), 'ann');
+  const kites = { ...settings, teamId: 'kites', passcode: 'new' };
+  const both = [set('lions', 'New'), desk.call('updateTeamNameAndPasscode', kites)];
+  expect((await Promise.all(both)).filter(({ error }) => error)).toHaveLength(1);
+
+  // As earlier versions stored them.
+  await teams.updateOne({ _id: 'lions' }, { $set: { passcode: 'old ' } });
+  await teams.updateOne({ _id: 'kites' }, { $set: { passcode: 'OLD' } });
+  expect((await phone.call('verifyPasscode', { passcode: 'OLD' })).result).toMatchObject([{ _id: 'kites' }]);
+  await teams.updateMany({}, { $unset: { passcode: true } });
+});
+
 test.each([
   ['an assistant', 'all', { coachId: 'all' }],
   ['an assistant, for its head coach', 'all', { coachId: 'ann' }],
