@@ -6,7 +6,7 @@ import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { rounded } from '../wellness/statistics';
 import { type Muscle, muscles, type StoragePacket } from './packet';
-import { conditionOf } from './packet-figures.server';
+import { conditionOf } from './packet-selection.server';
 import { packetTable } from './packet-table.server';
 
 /**

@@ -10,7 +10,8 @@ import { Team } from '../roster/team.server';
 import type { RangeBoundsRecord, Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
 import { muscles } from './packet';
-import { type PacketSelection, packetFigures } from './packet-figures.server';
+import { packetFigures } from './packet-figures.server';
+import type { PacketSelection } from './packet-selection.server';
 import { present, reportMillis } from './readings.server';
 import { idsOfPlayersIn, rangeOf } from './selections.server';
 

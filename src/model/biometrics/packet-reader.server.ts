@@ -1,7 +1,7 @@
 import { query } from '../../platform/store/database.server';
 import { dayLength } from '../../platform/time/spans';
 import type { PlayerBiometricsDoc } from './packet';
-import { conditionOf, type PacketSelection } from './packet-figures.server';
+import { conditionOf, type PacketSelection } from './packet-selection.server';
 import { packetsWhere, packetTable } from './packet-table.server';
 
 /** Some of a selection's packets. */

@@ -43,10 +43,17 @@ prepareToo(async () => {
     `create table if not exists ${packetTable} (
        ${columns.map(({ name, type }) => `"${name}" ${type}`).join(', ')}, sent json, primary key ("clientId"))`,
   );
+  // Nobody looks for a reading, so the planner needn't know how each is spread: that takes longest to find out.
+  const unsought = [...Object.keys(readings), 'sent'].map((name) => `alter "${name}" set statistics 0`);
+  await query(`alter table ${packetTable} ${unsought.join(', ')}`);
+  await makeIndexes();
+});
+
+export async function makeIndexes(): Promise<void> {
   for (const [name, index] of Object.entries(indexes)) {
     await query(`create index if not exists ${packetTable}_${name} on ${packetTable} ${index}`);
   }
-});
+}
 
 const indexes = {
   // With the session, so that the packets of none are found without a look at all the others.

@@ -3,7 +3,8 @@ import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { type AskedMetrics, getMainMetricsAggregation, type MainMetricsRecord } from './main-metrics.server';
 import { MathUtils } from './math-utils';
-import { type PacketSelection, packetFigures } from './packet-figures.server';
+import { packetFigures } from './packet-figures.server';
+import type { PacketSelection } from './packet-selection.server';
 import { muscleLoadOf } from './session-loads.server';
 
 /**

@@ -6,8 +6,8 @@ import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
 import { fullTable, headerOf, type PacketTable, shortTable } from './export-columns.server';
 import type { PlayerBiometricsDoc } from './packet';
-import type { PacketSelection } from './packet-figures.server';
 import { allTransmitters, countPackets, packetsInOrder, packetsOfAllTime } from './packet-reader.server';
+import type { PacketSelection } from './packet-selection.server';
 
 /** Packets as tables, one row each, for whoever wants to look into them with tools of their own. */
 

@@ -5,7 +5,7 @@ import { dayLength } from '../../platform/time/spans';
 import { column, type Expression } from '../expressions.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import type { PacketSelection } from './packet-figures.server';
+import type { PacketSelection } from './packet-selection.server';
 
 /** Whose packets of which time are meant. */
 export interface AskedPackets {

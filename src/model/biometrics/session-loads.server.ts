@@ -1,7 +1,8 @@
 import { groupBy } from '../../platform/group-by';
 import { players } from '../roster/records.server';
 import { cadenceToSpeed, milesPerMetre } from './cadence';
-import { type PacketSelection, packetFigures } from './packet-figures.server';
+import { packetFigures } from './packet-figures.server';
+import type { PacketSelection } from './packet-selection.server';
 import { internalLoad, wornInternalLoad } from './readings.server';
 
 /** What a session's packets say of its players' muscles and steps. */

@@ -13,7 +13,8 @@ import type { GroupDoc } from '../roster/roster';
 import { TimeUtils } from '../roster/time-utils.server';
 import { dateOf, daysOf, textOfDay } from '../wellness/calendar';
 import { localDays } from './local-days.server';
-import { type Figure, type Figures, type PacketSelection, packetFigures } from './packet-figures.server';
+import { type Figure, type Figures, packetFigures } from './packet-figures.server';
+import type { PacketSelection } from './packet-selection.server';
 import { asDays, idsOfPlayersIn } from './selections.server';
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */

@@ -1,0 +1,88 @@
+import { query } from '../../platform/store/database.server';
+import { dayLength } from '../../platform/time/spans';
+import { column } from '../expressions.server';
+import { packetTable } from './packet-table.server';
+
+/** Which packets count: those for which all that is given holds. Name a session, players or transmitters, by which they are found. */
+export interface PacketSelection {
+  /** By their stamp. `null` means those outside sessions. */
+  teamSessionId?: string | null | undefined;
+  playerIds?: readonly string[] | undefined;
+  /** Those of sessions of these types. */
+  teamSessionTypes?: readonly string[] | undefined;
+  /** The team that is stamped on them. */
+  teamId?: string | undefined;
+  /** `null` means those outside drills. */
+  tagName?: string | null | undefined;
+  transmitterIds?: readonly string[] | undefined;
+  /** Beside those of the players, packets of which nobody knows who wore the transmitter. */
+  orNobody?: boolean | undefined;
+  /** By `reportTime`, both ends included. `null` means those without one. */
+  from?: Date | null | undefined;
+  to?: Date | undefined;
+}
+
+/** The selection as SQL, for whoever asks the table for something else than figures. */
+export function conditionOf(of: PacketSelection): { where: string; values: unknown[] } {
+  const { teamSessionId, teamId, tagName, playerIds, orNobody, transmitterIds, from, to } = of;
+  const values: unknown[] = [];
+  const given = (value: unknown) => `$${values.push(value)}`;
+  const conditions = Object.entries({ teamSessionId, teamId, tagName }).flatMap(([name, value]) => {
+    if (value === undefined) return [];
+    return value === null ? `${column(name)} is null` : `${column(name)} = ${given(value)}`;
+  });
+  if (playerIds) {
+    const ofPlayers = `"playerId" = any(${given(playerIds)}::text[])`;
+    conditions.push(orNobody ? `(${ofPlayers} or "playerId" is null)` : ofPlayers);
+  }
+  if (transmitterIds) conditions.push(`"transmitterId" = any(${given(transmitterIds)}::text[])`);
+  if (of.teamSessionTypes) conditions.push(`"teamSessionType" = any(${given(of.teamSessionTypes)}::text[])`);
+  if (from === null) conditions.push('"reportTime" is null');
+  if (from) conditions.push(`"reportTime" >= ${given(from)}`);
+  if (to) conditions.push(`"reportTime" <= ${given(to)}`);
+  return { where: conditions.join(' and ') || 'true', values };
+}
+
+/** How many packets are one piece of work, and whose day. Where much is asked of each it takes longer. */
+export const pieceSizes = { much: { packets: 40_000, players: 8 }, little: { packets: 100_000, players: 16 } };
+
+/**
+ * Parts of a selection, each small enough that the embedded database is free again for others within a tenth of a second.
+ * Most selections are small as they are.
+ */
+export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSizes): Promise<PacketSelection[]> {
+  const size = pieceSizes[asked];
+  if (await hasAtMost(size.packets, of)) return [of];
+  const inPieces = (ids: readonly string[]) =>
+    Array.from({ length: Math.ceil(ids.length / size.players) }, (_, index) =>
+      ids.slice(index * size.players, (index + 1) * size.players),
+    );
+  const wearers = of.transmitterIds
+    ? inPieces(of.transmitterIds).map((transmitterIds) => ({ ...of, transmitterIds }))
+    : inPieces(of.playerIds ?? (await playersIn(of))).map((playerIds) => ({ ...of, playerIds }));
+  const { from, to } = of;
+  if (of.teamSessionId || !from || !to) return wearers;
+  const spans: { from: Date; to: Date }[] = [];
+  for (let start = from.getTime(); start <= to.getTime(); start += dayLength) {
+    spans.push({ from: new Date(start), to: new Date(Math.min(to.getTime(), start + dayLength - 1)) });
+  }
+  return spans.flatMap((span) => wearers.map((some) => ({ ...some, ...span })));
+}
+
+async function hasAtMost(packets: number, of: PacketSelection): Promise<boolean> {
+  const { where, values } = conditionOf(of);
+  const rows = await query(`select from ${packetTable} where ${where} offset $${values.length + 1} limit 1`, [
+    ...values,
+    packets,
+  ]);
+  return rows.length === 0;
+}
+
+async function playersIn(of: PacketSelection): Promise<string[]> {
+  const { where, values } = conditionOf(of);
+  const rows = await query<{ playerId: string }>(
+    `select distinct "playerId" from ${packetTable} where ${where} and "playerId" is not null order by 1`,
+    values,
+  );
+  return rows.map(({ playerId }) => playerId);
+}
