@@ -1,11 +1,17 @@
+import { writeFile } from 'node:fs/promises';
 import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
+import { groups, players, teams } from '../src/model/roster/records.server';
+import { surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { startGallery } from '../test/gallery';
 import { desktop, openPage, phone, startProgram } from '../test/program';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
+// In a path :teamId, :playerId, :groupId and :surveyId stand for records of the demonstration team.
+// --crowd gives the team 60 players with long names, --empty takes all players away, --offline breaks the link at the end.
+// --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
 // With a name that ends in .pdf it prints.
 const { values, positionals } = parseArgs({
@@ -14,38 +20,104 @@ const { values, positionals } = parseArgs({
     phone: { type: 'boolean' },
     'signed-out': { type: 'boolean' },
     full: { type: 'boolean' },
+    crowd: { type: 'boolean' },
+    empty: { type: 'boolean' },
+    offline: { type: 'boolean' },
+    sheet: { type: 'string' },
     gallery: { type: 'boolean' },
   },
 });
-const [path = '/', file = 'look.png'] = positionals;
-const size = values.phone ? phone : desktop;
 
 const browser = await launchChromium();
-const { page, stop } = await (values.gallery ? openGallery() : openProgram());
-await page.waitForLoadState('networkidle');
-await page.waitForTimeout(1000);
-if (file.endsWith('.pdf')) await page.pdf({ path: file, format: 'A4', printBackground: true });
-else await page.screenshot({ path: file, fullPage: values.full || values.gallery });
-console.log(`${page.url()} is in ${file}`);
+const { open, stop } = await (values.gallery ? openGallery() : openProgram());
+if (values.sheet) {
+  const pictures: Buffer[] = [];
+  for (const path of positionals) {
+    for (const size of [phone, desktop]) {
+      const page = await settled(await open(path, size));
+      pictures.push(await page.screenshot());
+      await page.context().close();
+    }
+  }
+  await writeSheet(values.sheet, pictures);
+} else {
+  const [path = '/', file = 'look.png'] = positionals;
+  const page = await settled(await open(path, values.phone ? phone : desktop));
+  if (file.endsWith('.pdf')) await page.pdf({ path: file, format: 'A4', printBackground: true });
+  else await page.screenshot({ path: file, fullPage: values.full || values.gallery });
+  console.log(`${page.url()} is in ${file}`);
+}
 await browser.close();
 await stop();
+process.exit();
+
+async function settled(page: Page): Promise<Page> {
+  await page.waitForLoadState('networkidle');
+  await page.waitForTimeout(1000);
+  if (values.offline) {
+    await page.context().setOffline(true);
+    await page.waitForTimeout(1500);
+  }
+  return page;
+}
+
+/** A phone and a desktop a screen, side by side. */
+async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<void> {
+  const images = pictures.map(
+    (picture) => `<img height="700" src="data:image/png;base64,${picture.toString('base64')}">`,
+  );
+  const page = await browser.newPage({ viewport: { width: 1480, height: 700 } });
+  await page.setContent(
+    `<body style="margin:6px;background:#888;display:flex;flex-wrap:wrap;gap:6px">${images.join('')}`,
+  );
+  await writeFile(file, await page.screenshot({ fullPage: true }));
+  console.log(`${pictures.length} pictures are in ${file}`);
+}
 
 async function openProgram() {
   const program = await startProgram();
   const { coachId, teamId } = await addDemo();
-  const page = await openPage(browser, program.url, {
-    // The demonstration's team has another id each time.
-    path: path.replace(':teamId', teamId),
-    size,
-    userId: values['signed-out'] ? undefined : coachId,
-    onOpen: showErrors,
-  });
-  return { page, stop: program.stop };
+  const [[player], [group], [survey]] = await Promise.all([
+    players.find({ teams: teamId }, { sort: { lastName: 1 } }),
+    groups.find({ teams: teamId }),
+    surveys.find({ teamId }),
+  ]);
+  const ids = { teamId, playerId: player?._id, groupId: group?._id, surveyId: survey?._id };
+  if (values.crowd) await crowd(teamId, coachId);
+  if (values.empty) await players.remove({ teams: teamId });
+  const open = (path: string, size: typeof phone) =>
+    openPage(browser, program.url, {
+      path: path.replace(/:(\w+)/g, (part, name: string) => ids[name as keyof typeof ids] ?? part),
+      size,
+      userId: values['signed-out'] ? undefined : coachId,
+      onOpen: showErrors,
+    });
+  return { open, stop: program.stop };
+}
+
+/** As many players as the largest squads have, with names that don't fit. */
+async function crowd(teamId: string, coachId: string): Promise<void> {
+  const roster = await players.find({ teams: teamId });
+  await teams.updateOne({ _id: teamId }, { $set: { teamName: 'Verbandsgemeinde Oberammergau-Unterwössen Ladies II' } });
+  await players.insertMany(
+    Array.from({ length: 60 - roster.length }, (_, index) => {
+      const { _id, ...like } = roster[index % roster.length] ?? { _id: '', coach: coachId, teams: [teamId] };
+      return {
+        created: new Date(),
+        ...like,
+        firstName: 'Maximiliana-Konstantina',
+        lastName: `Featherstonehaugh-Cholmondeley ${index}`,
+      };
+    }),
+  );
 }
 
 async function openGallery() {
   const gallery = await startGallery();
-  return { page: await gallery.open(browser, path, { size, onOpen: showErrors }), stop: gallery.stop };
+  return {
+    open: (path: string, size: typeof phone) => gallery.open(browser, path, { size, onOpen: showErrors }),
+    stop: gallery.stop,
+  };
 }
 
 function showErrors(opened: Page) {

@@ -1,4 +1,9 @@
 interface ImportMeta {
   /** Settings of the operator that the client was built with. */
-  readonly env: { readonly APP_STORE_URL?: string; readonly PLAY_STORE_URL?: string; readonly SHOW_DEMO?: string };
+  readonly env: {
+    readonly APP_STORE_URL?: string;
+    readonly PLAY_STORE_URL?: string;
+    readonly SHOW_DEMO?: string;
+    readonly LIVE_HEART_RATE_ACCOUNT_ID?: string;
+  };
 }

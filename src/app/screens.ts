@@ -14,6 +14,12 @@ export const screens = {
     (await import('../screens/roster/player-list/player-list-containers')).GroupPlayerListContainer,
   PlayerListOverflowMenu: async () =>
     (await import('../screens/roster/player-list/player-list-overflow-menu')).PlayerListOverflowMenu,
+  PlayerLevelOneOverflowMenu: async () =>
+    (await import('../screens/wellness/player/player-menu')).PlayerLevelOneOverflowMenu,
+  TeamPlayerContainer: async () =>
+    (await import('../screens/wellness/player/team-player-container')).TeamPlayerContainer,
+  TeamPlayerOnlyWellnessContainer: async () =>
+    (await import('../screens/wellness/player/team-player-container')).TeamPlayerOnlyWellnessContainer,
   TeamSummaryContainer: async () =>
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>

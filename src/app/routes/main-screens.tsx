@@ -63,11 +63,13 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'PLAYER_LEVEL_ONE_ONLY_WELLNESS',
     screen: 'TeamPlayerOnlyWellnessContainer',
+    wide: true,
     right: { screen: 'PlayerLevelOneOverflowMenu' },
   },
   {
     key: 'PLAYER_LEVEL_ONE',
     screen: 'TeamPlayerContainer',
+    wide: true,
     right: { screen: 'PlayerLevelOneOverflowMenu' },
     inputs: fromPath('playerId'),
   },

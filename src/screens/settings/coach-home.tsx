@@ -13,11 +13,13 @@ const entries = [
   { text: 'Demo', icon: <SettingsIcon />, path: '/coach/players/demo/overview', demo: true },
 ];
 
+const isOn = (setting: string | undefined) => setting === 'true' || setting === '1';
+
 /** The menu of the older coach pages. */
 export const CoachHome = () => (
   <EntryList
     entries={entries
-      .filter(({ demo }) => !demo || import.meta.env.SHOW_DEMO === 'true')
+      .filter(({ demo }) => !demo || isOn(import.meta.env.SHOW_DEMO))
       .map(({ path, ...entry }) => ({ ...entry, onTouchTap: () => router.go(path) }))}
   />
 );

@@ -1,0 +1,35 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { players } from '../../../model/roster/records.server';
+import { playerWeights } from '../../../model/weights/records.server';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+test("one player's screen shows nothing of the player before, and its menu deletes at once", async () => {
+  await players.updateOne(
+    { _id: 'leo' },
+    { $set: { coachWarning: 'TODAY: Soreness' }, $unset: { transmitterId: true } },
+  );
+  await players.updateOne({ _id: 'lea' }, { $unset: { transmitterId: true } });
+  await playerWeights.insert({ playerId: 'leo', date: new Date(), dailyWeight: 179.96 });
+
+  const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
+  await page.getByRole('heading', { name: 'Young' }).click();
+  await page.getByText('TODAY: Soreness').waitFor();
+  await page.getByText('180', { exact: false }).waitFor();
+
+  await page.evaluate(() => {
+    history.pushState(null, '', '/main/player/lea');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await page.getByText('Abbot').waitFor();
+  expect(await page.getByText('TODAY: Soreness').count()).toBe(0);
+
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Delete Player' }).click();
+  await page.getByText('Are you sure you want to delete').waitFor();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect.poll(() => players.count({ _id: 'lea' })).toBe(0);
+}, 60_000);

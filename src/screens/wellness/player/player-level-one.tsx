@@ -1,0 +1,171 @@
+import Button from '@mui/material/Button';
+import { DateTime } from 'luxon';
+import { useState } from 'react';
+import { goTo } from '../../../frame/navigation';
+import type { PlayerDoc } from '../../../model/roster/roster';
+import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import type { PlayerDetailsRecord } from '../../../model/wellness/player-details.server';
+import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
+import { wholePercent } from '../../../ui/kit/figures';
+import { Warning } from '../../../ui/kit/status';
+import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
+import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
+import './player-level-one.css';
+
+/** What is there of a player: at first only the record that the list had, then the whole of the last week. */
+export type PlayerSoFar = Partial<Omit<PlayerDetailsRecord, 'playerDoc'>> & { playerDoc: PlayerDoc };
+
+interface Inputs {
+  player: PlayerSoFar;
+}
+
+/** A player with a sensor shows first what was recorded, everybody else how they feel. */
+export const TeamPlayerLevelOneView = ({ player, isWellness }: Inputs & { isWellness: boolean }) =>
+  !isWellness && hasBiometrics(player) ? (
+    <PlayerBiometricDetailsView player={player} />
+  ) : (
+    <PlayerWellnessDetailsView player={player} />
+  );
+
+const hasBiometrics = ({ playerDoc, allTeamSessionsForPlayer = [] }: PlayerSoFar) =>
+  'transmitterId' in playerDoc || allTeamSessionsForPlayer.length > 0;
+
+/** Whole pounds of the weight to one decimal: 179.96 is 180, 179.94 is 179. */
+export const poundsOf = (weight: number) => Math.trunc(Math.round(10 * weight) / 10);
+
+function WeightTile({ player: { averagePlayerWeight, playerDoc } }: Inputs) {
+  const known = averagePlayerWeight ? { value: poundsOf(averagePlayerWeight), units: 'lbs' } : { value: 'N/A' };
+  const open = () => goTo('LIST_PLAYER_WEIGHTS', { playerId: playerDoc._id });
+  return <Tile size="small" header="Weight" {...known} onTouchTap={open} />;
+}
+
+function ReactionTimeTile({ player: { averageReactionTime, playerDoc } }: Inputs) {
+  if (!averageReactionTime) return <Tile size="small" header="Reaction Time" value="N/A" />;
+  return (
+    <Tile
+      size="small"
+      header="Reaction Time"
+      value={Math.round(averageReactionTime)}
+      units="ms"
+      onTouchTap={() => goTo('LIST_PLAYER_REACTION_TIMES', { playerId: playerDoc._id })}
+    />
+  );
+}
+
+interface TrendInputs extends Inputs {
+  title: string;
+  itemzoom: 'body' | 'mind';
+  data: PlayerDetailsRecord['bodyChangeGraphData'] | PlayerDetailsRecord['mindChangeGraphData'] | undefined;
+}
+
+function TrendTile({ title, itemzoom, data, player }: TrendInputs) {
+  const open = () => goTo('PLAYER_LEVEL_TWO', { playerId: player.playerDoc._id, itemzoom });
+  return (
+    <Tile
+      content={
+        <>
+          <h2 className="tile__header large-tile__header-text">{title}</h2>
+          <PlayerChangeGraph data={data ?? []} />
+        </>
+      }
+      onTouchTap={data?.[0].values.length ? open : undefined}
+    />
+  );
+}
+
+function CommentTile({ player: { lastSurveyInstance, lastSurveyComments, playerDoc } }: Inputs) {
+  const on = lastSurveyInstance?.completedOn;
+  return (
+    <Tile
+      content={
+        <>
+          <h2 className="tile__header large-tile__header-text">Last Comment</h2>
+          {lastSurveyComments ? (
+            <p className="player-comment">
+              {on && <strong>{DateTime.fromJSDate(on).setLocale('en-US').toFormat('ccc, MMM dd, yyyy')}</strong>}
+              {lastSurveyComments}
+            </p>
+          ) : (
+            <p className="player-comment player-comment--none">Nothing has been said...</p>
+          )}
+        </>
+      }
+      onTouchTap={lastSurveyComments ? () => goTo('LIST_PLAYER_COMMENTS', { playerId: playerDoc._id }) : undefined}
+    />
+  );
+}
+
+function PlayerWellnessDetailsView({ player }: Inputs) {
+  const { playerDoc, compliancePercentage, bodyChangeGraphData, mindChangeGraphData } = player;
+  const average = playerDoc.scoreDetail?.twentyOneDayAverage?.scorePercent;
+  return (
+    <TilePage className="player-page">
+      <Tile
+        header="21-DAY AVERAGE"
+        value={average === undefined ? 'N/A' : `${wholePercent(average)}%`}
+        units={playerDoc.coachWarning && <Warning>{playerDoc.coachWarning}</Warning>}
+      />
+      <TileGroup>
+        <WeightTile player={player} />
+        <ReactionTimeTile player={player} />
+        <Tile size="small" header="Compliance" value={`${wholePercent(compliancePercentage || 0)}%`} />
+      </TileGroup>
+      <div className="player-page__trends">
+        <TrendTile title="Body (7-DAY Trend)" itemzoom="body" data={bodyChangeGraphData} player={player} />
+        <TrendTile title="Mind (7-DAY Trend)" itemzoom="mind" data={mindChangeGraphData} player={player} />
+      </div>
+      <CommentTile player={player} />
+    </TilePage>
+  );
+}
+
+function PlayerBiometricDetailsView({ player }: Inputs) {
+  const { playerDoc, allTeamSessionsForPlayer = [] } = player;
+  return (
+    <TilePage>
+      <TileGroup header="Off the field">
+        <Tile
+          size="small"
+          content={
+            <>
+              <h2 className="tile__header small-tile__header-text">Wellness</h2>
+              <PlayerHealthGauge value={wholePercent(playerDoc.playerHealth ?? 0)} />
+            </>
+          }
+          onTouchTap={() => goTo('PLAYER_LEVEL_ONE_ONLY_WELLNESS', { playerId: playerDoc._id })}
+        />
+        <WeightTile player={player} />
+        <ReactionTimeTile player={player} />
+      </TileGroup>
+      <OnTheField playerId={playerDoc._id} sessions={allTeamSessionsForPlayer} />
+    </TilePage>
+  );
+}
+
+/** As many sessions as a look takes in. */
+const firstSessions = 8;
+
+function OnTheField({ playerId, sessions }: { playerId: string; sessions: readonly TeamSessionDoc[] }) {
+  const [all, setAll] = useState(false);
+  const shown = all ? sessions : sessions.slice(0, firstSessions);
+  return (
+    <div className="on-the-field">
+      <TileGroup header="On the field">
+        {shown.map(({ _id, notes, date }) => (
+          <Tile
+            key={_id}
+            size="small"
+            content={
+              <>
+                <strong className="on-the-field__notes">{notes}</strong>
+                <span className="on-the-field__date">{DateTime.fromJSDate(date).toFormat('MM/dd/yy')}</span>
+              </>
+            }
+            onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id })}
+          />
+        ))}
+      </TileGroup>
+      {shown.length < sessions.length && <Button onClick={() => setAll(true)}>View All Sessions</Button>}
+    </div>
+  );
+}

@@ -1,0 +1,113 @@
+import DeleteIcon from '@mui/icons-material/Delete';
+import EditIcon from '@mui/icons-material/Edit';
+import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
+import IconButton from '@mui/material/IconButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import Menu from '@mui/material/Menu';
+import MenuItem from '@mui/material/MenuItem';
+import { type ReactNode, useEffect, useState } from 'react';
+import { masterController } from '../../../frame/master-controller';
+import { goTo, Navigation, router } from '../../../frame/navigation';
+import { phoneShell } from '../../../frame/phone-shell';
+import { Player } from '../../../model/roster/player.client';
+import type { PlayerDoc } from '../../../model/roster/roster';
+import { account } from '../../../platform/server.client';
+import { ConfirmDeleteDialog } from '../../../ui/confirm-delete';
+import { notify } from '../../../ui/notice';
+
+interface Entry {
+  text: string;
+  icon?: ReactNode;
+  isShown?: () => boolean;
+  go: (playerId: string) => void;
+}
+
+const livePage = (page: string) => (playerId: string) =>
+  router.go(`/coach/players/${encodeURIComponent(playerId)}/${page}`);
+
+/** Sensors send to the phone itself. */
+const hasSensors = () => phoneShell.isPhoneApp;
+const mayWatchHeart = () => hasSensors() && account.userId === import.meta.env.LIVE_HEART_RATE_ACCOUNT_ID;
+
+const entries: readonly Entry[] = [
+  { text: 'View Live EMG', isShown: hasSensors, go: livePage('livemuscle') },
+  { text: 'View Muscle Distribution', isShown: hasSensors, go: livePage('livemuscledistribution') },
+  { text: 'View Live HR', isShown: mayWatchHeart, go: livePage('heart') },
+  { text: 'View Player Weights', go: (playerId) => goTo('LIST_PLAYER_WEIGHTS', { playerId }) },
+  { text: 'Edit Player Details', icon: <EditIcon />, go: (playerId) => goTo('EDIT_PLAYER', { playerId }) },
+];
+
+/** The player is gone when the server says so; the lists load again when they are opened next. */
+async function remove(playerId: string): Promise<void> {
+  const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
+  if (!gone) return notify('The player could not be deleted. Please try again.');
+  for (const queue of ['team-player-list-update', 'group-player-list-update'])
+    masterController.later.q(queue).run(() => {});
+  Navigation.goBack();
+}
+
+/** What can be done about the player whose screen is open. */
+export function PlayerLevelOneOverflowMenu() {
+  const playerId = router.place.parameters.playerId ?? masterController.playerId ?? '';
+  const [player, setPlayer] = useState<PlayerDoc>();
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [isAsking, setAsking] = useState(false);
+  useEffect(() => {
+    Player.getPlayerById({ playerId })
+      .then(setPlayer)
+      .catch((error) => console.error(error));
+  }, [playerId]);
+  const then = (choose: () => void) => () => {
+    setAnchor(null);
+    choose();
+  };
+  return (
+    <>
+      <IconButton
+        color="inherit"
+        aria-label="More"
+        aria-haspopup="menu"
+        onClick={({ currentTarget }) => setAnchor(currentTarget)}
+      >
+        <MoreHorizIcon />
+      </IconButton>
+      <Menu
+        anchorEl={anchor}
+        open={anchor !== null}
+        onClose={() => setAnchor(null)}
+        anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
+        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
+      >
+        {entries
+          .filter(({ isShown }) => !isShown || isShown())
+          .map(({ text, icon, go }) => (
+            <MenuItem key={text} onClick={then(() => go(playerId))}>
+              <ListItemIcon>{icon}</ListItemIcon>
+              {text}
+            </MenuItem>
+          ))}
+        <MenuItem sx={{ color: 'var(--red-deep)' }} onClick={then(() => setAsking(true))}>
+          <ListItemIcon sx={{ color: 'inherit' }}>
+            <DeleteIcon />
+          </ListItemIcon>
+          Delete Player
+        </MenuItem>
+      </Menu>
+      <ConfirmDeleteDialog
+        dialogTitle="Player"
+        showConfirmDelete={isAsking}
+        updateConfirmDialog={setAsking}
+        dialogBodyText={
+          <>
+            Are you sure you want to delete{' '}
+            <strong>
+              "{player?.firstName ?? ''} {player?.lastName ?? ''}"
+            </strong>
+            ? All survey history and data collected from this player will be erased!
+          </>
+        }
+        onConfirmDelete={() => remove(playerId)}
+      />
+    </>
+  );
+}
