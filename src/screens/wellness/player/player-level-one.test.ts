@@ -13,7 +13,8 @@ test("one player's screen shows nothing of the player before, and its menu delet
     { $set: { coachWarning: 'TODAY: Soreness' }, $unset: { transmitterId: true } },
   );
   await players.updateOne({ _id: 'lea' }, { $unset: { transmitterId: true } });
-  await playerWeights.insert({ playerId: 'leo', date: new Date(), dailyWeight: 179.96 });
+  const weight = { uuid: 'w', preWeight: null, postWeight: null, difference: null };
+  await playerWeights.insert({ ...weight, playerId: 'leo', date: new Date(), dailyWeight: 179.96 });
 
   const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
   await page.getByRole('heading', { name: 'Young' }).click();
