@@ -5,6 +5,7 @@ import { becoming, clientOf } from '../../test/people';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
 import { useEndpoint } from '../../test/wire';
+import { insertPackets } from '../model/biometrics/packet-table.server';
 import { announcements } from '../model/messages/records.server';
 import { reactionTimes } from '../model/reaction/records.server';
 import { groups, players, teams, users } from '../model/roster/records.server';
@@ -59,6 +60,19 @@ beforeAll(async () => {
       averageMs: 300,
       betterThanLastAverageMs: false,
     });
+    await insertPackets([
+      {
+        clientId: `packet-${playerId}`,
+        playerId,
+        teamId: 'lions',
+        transmitterId: `tap-${playerId}`,
+        reportTime: created,
+        storedAt: created,
+        load: { traditionalPlayerLoad: 300 },
+        speed: { avgSpeed: 2, maxSpeed: 6 },
+        totalTime: 1000,
+      },
+    ]);
     const weighed = { preWeight: 180, postWeight: 178, dailyWeight: 178, difference: 2 };
     await playerWeights.insert({ uuid: `weight-${playerId}`, playerId, date: created, ...weighed });
   }

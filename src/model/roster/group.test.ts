@@ -55,6 +55,21 @@ test("an assistant's group belongs to the head coach, and lists nobody of anothe
   expect(await groups.get(String(groupId))).toBeUndefined();
 });
 
+test('an assistant changes the groups that it sees, and keeps sight of a new one', async () => {
+  const [some, grouped] = [await clientOf(served.url(), 'some'), await clientOf(served.url(), 'grouped')];
+  const before = await groups.find();
+  await some.call('updateGroup', { groupId: 'cubs', groupName: 'Cubs', players: [] });
+  await some.call('removeGroup', { groupId: 'cubs' });
+  await grouped.call('updateGroup', { groupId: 'cubs', groupName: 'Cubs', players: ['lea', 'leo'] });
+  await grouped.call('addGroup', { groupName: 'Wide', players: ['leo'], teamId: 'lions' });
+  expect(await groups.find()).toEqual(before);
+
+  await grouped.call('addGroup', { groupName: 'Backs', players: ['lea'], teamId: 'lions' });
+  const { result } = await grouped.call('getGroupsListData', 'grouped', 'lions');
+  expect(result).toMatchObject({ myGroups: [{ _id: 'cubs' }, { groupName: 'Backs', players: ['lea'] }] });
+  await groups.remove({ groupName: 'Backs' });
+});
+
 test('nobody else reads or changes the groups of a club', async () => {
   const before = await groups.find();
   const strangers = [

@@ -137,7 +137,7 @@ const givenByOthers = ({ access = [] }: UserDoc, adminCoachId: string): TeamAcce
 async function refuseShared(otherCoachId: string, adminCoachId: string): Promise<void> {
   const coach = await users.get(otherCoachId);
   if (coach && givenByOthers(coach, adminCoachId).length > 0) {
-    throw new Failure('shared-coach', 'This coach works for another club too, so the address can’t be changed here.');
+    throw new Failure('shared-coach', 'This coach works for another club too, so nobody else can change the address.');
   }
 }
 

@@ -1,5 +1,5 @@
 import { collection } from '../../platform/store/collection.server';
-import { transaction } from '../../platform/store/database.server';
+import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { players } from './records.server';
 import type { PlayerDoc } from './roster';
@@ -39,7 +39,9 @@ export async function forgetToken(token: string, except?: string): Promise<void>
 
 /** Earlier versions kept the tokens in the players' records. */
 export async function moveTokens(): Promise<void> {
-  for (const { _id, push } of await players.find({ 'push.token': { $exists: true } }, { fields: { push: 1 } })) {
-    if (push && 'token' in push) await savePhone({ _id, token: String(push.token), service: push.service });
-  }
+  const kept = await query<PhoneDoc>(
+    `select _id, doc #>> '{push,token}' as token, doc #>> '{push,service}' as service
+     from players where doc #> '{push,token}' is not null`,
+  );
+  for (const phone of kept) await savePhone(phone);
 }

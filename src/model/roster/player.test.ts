@@ -147,6 +147,31 @@ test("what an assistant adds belongs to the team's head coach, and a removed pla
   expect(await players.get(added)).toBeUndefined();
 });
 
+test('what an assistant with a choice of players adds is in its choice, and nothing else comes to it', async () => {
+  const before = [await users.find(), await groups.find()] as const;
+  const named = async (client: WireClient, coach: string) =>
+    ((await client.call('getMyPlayersCS', coach, 'lions')).result as PlayerDoc[]).map(({ lastName }) => lastName);
+  for (const [coach, own] of [
+    ['some', ['Miller', 'Young']],
+    ['grouped', ['Abbot']],
+  ] as const) {
+    const client = await clientOf(served.url(), coach);
+    const { result } = await client.call('addPlayer', { lastName: 'One', teamId: 'lions' });
+    await client.call('addPlayerByCSV', { contents: 'LastName\nTwo\nTwo', teamId: 'lions' });
+    expect(await named(client, coach)).toEqual([...own, 'One', 'Two', 'Two'].sort());
+    for (const hidden of ['leo', 'lea'].filter((playerId) => (playerId === 'lea') === (coach === 'some'))) {
+      await client.call('addPlayerToGroup', 'cubs', hidden);
+      await client.call('updatePlayer', hidden, { lastName: 'Changed' });
+      await client.call('removePlayer', hidden);
+    }
+    await client.call('updatePlayer', String(result), { lastName: 'Own' });
+    expect(await named(client, coach)).toEqual([...own, 'Own', 'Two', 'Two'].sort());
+    await players.remove({ lastName: { $in: ['Own', 'Two'] } });
+  }
+  for (const user of before[0]) await users.updateOne({ _id: user._id }, { $set: { access: user.access } });
+  for (const { _id, players: listed } of before[1]) await groups.updateOne({ _id }, { $set: { players: listed } });
+});
+
 test('a file of players is stored before the answer, or refused as a whole', async () => {
   const ann = await clientOf(served.url(), 'ann');
   const file = (contents: string) => ann.call('addPlayerByCSV', { contents, teamId: 'kites' });

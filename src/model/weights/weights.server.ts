@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { countWeightOf } from '../../platform/accounts/guesses.server';
 import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { newId } from '../../platform/ids';
@@ -152,6 +153,14 @@ async function dummyDatesNWeights(playerId: string): Promise<void> {
 const playerOrCoach = async ({ playerId }: OfPlayer): Promise<boolean> =>
   signedIn() ? coachOfPlayer({ playerId }) : (await players.get(playerId)) !== undefined;
 
+/** Whoever holds a player's id can add to its records, but not fill the store with them. */
+const adding =
+  <A extends OfPlayer, R>(add: (given: A) => R) =>
+  (given: A): R => {
+    if (!signedIn()) countWeightOf(given.playerId);
+    return add(given);
+  };
+
 async function mayRemove({ uuid }: { uuid: string }): Promise<boolean> {
   const records = await playerWeights.find({ uuid });
   return (await Promise.all(records.map(playerOrCoach))).every(Boolean);
@@ -171,7 +180,7 @@ const instant = z.union([
 const range = { playerId: id, startDate: instant, endDate: instant };
 
 export const weightMethods = methods({
-  addPlayerWeight: { args: weighIn, may: playerOrCoach, run: PlayerWeights.addPlayerWeight, again: true },
+  addPlayerWeight: { args: weighIn, may: playerOrCoach, run: adding(PlayerWeights.addPlayerWeight), again: true },
   editPlayerWeight: { args: weighIn, may: playerOrCoach, run: PlayerWeights.editPlayerWeight, again: true },
   removePlayerWeight: { args: { uuid: id }, may: mayRemove, run: PlayerWeights.removePlayerWeight, again: true },
   findByDateRange: { args: range, may: playerOrCoach, run: PlayerWeights.findByDateRange, again: true },
@@ -190,7 +199,7 @@ export const weightMethods = methods({
       end: optional(date),
     },
     may: playerOrCoach,
-    run: PlayerWeights.updatePlayerDailyWeight,
+    run: adding(PlayerWeights.updatePlayerDailyWeight),
     again: true,
   },
   getPlayerWeightsSinceToday: {

@@ -27,6 +27,8 @@ const paces = {
   textsForTeam: { atOnce: 150, each: hour / 100 },
   /** Surveys and their reminders, for a team of a hundred several times a day. Anybody can put numbers on a roster. */
   surveyTextsForTeam: { atOnce: 500, each: hour / 120 },
+  /** Weights that a phone without a sign-in sends of its player. One that was offline for weeks sends them together. */
+  weightsOfPlayer: { atOnce: 200, each: 5 * minute },
   wrongCodesFromNetwork: { atOnce: 100, each: hour / 100 },
   wrongPasscodesFromNetwork: { atOnce: 60, each: hour / 60 },
 } satisfies Record<string, Pace>;
@@ -97,6 +99,9 @@ export function mayTextTo({ phone, device, teamId }: Text): boolean {
   const joining: Charge[] = teamId ? [{ name: `text for ${teamId}`, ...paces.textsForTeam }] : [];
   return fits(device ? [share] : [share, fromAll, ...joining]);
 }
+
+export const countWeightOf = (playerId: string): (() => void) =>
+  charge([{ name: `weight of ${playerId}`, ...paces.weightsOfPlayer }]);
 
 export const mayTextPlayersOf = (teamId: string): boolean =>
   fits([{ name: `survey text for ${teamId}`, ...paces.surveyTextsForTeam }]);

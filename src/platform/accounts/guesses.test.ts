@@ -4,6 +4,7 @@ import { newId } from '../ids';
 import {
   countInvitation,
   countNumber,
+  countWeightOf,
   countWrongCode,
   countWrongPasscode,
   mayTextTo,
@@ -75,6 +76,7 @@ test.each<[string, () => unknown, [number, number]]>([
   ['invitations', () => countInvitation(newId()), [60, 60]],
   ['invitations of one address', () => countInvitation('a@club.example'), [3, 3]],
   ['texts for one team', () => mayTextTo({ phone: newId(), teamId: 'lions' }), [150, 100]],
+  ['weights of one player', () => countWeightOf('leo'), [200, 12]],
   ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
 ])('a stranger has a limit for %s', (_, what, taken) => expect(fromOneNetwork(what)).toEqual(taken));
 
