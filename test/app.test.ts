@@ -85,7 +85,7 @@ async function expectScreen(page: Page, path: string, shown: { title: unknown; t
   const { title, tab, screen } = shown;
   if (typeof title === 'string') await titleOf(page).getByText(title, { exact: true }).waitFor();
   if (!Object.hasOwn(screens, screen)) await page.getByText(screen, { exact: true }).waitFor();
-  const selected = page.locator('nav button.Mui-selected');
+  const selected = page.locator('nav button[aria-current]');
   expect(await selected.evaluateAll((tabs) => tabs.map((button) => button.textContent)), path).toEqual(
     tab ? [tab] : [],
   );
@@ -124,16 +124,17 @@ test('every path shows its title, its tab and its screen', async () => {
     [`${reports}/weekly/x/x/x/x/x`, 'GeneratedBiometricWeeklyReportsContainer'],
     [`${reports}/weekly/x/x/x/x/x/x`, 'GeneratedBiometricWeeklyReportsContainer'],
     [`${reports}/x/x/x/x/x/x`, 'GeneratedBiometricReportsContainer'],
-    ['/MAIN/players/', 'TeamPlayerListContainer'],
   ] as const) {
     await visit(page, path);
-    await page.getByText(screen, { exact: true }).waitFor();
+    await expectScreen(page, path, { title: undefined, tab: '', screen });
   }
+  await visit(page, '/MAIN/players/');
+  await titleOf(page).getByText('My Players').waitFor();
   // Neither the look of a group's screens nor that of a report stays.
   await visit(page, filled(ROUTES.GROUP_SUMMARY));
   await visit(page, '/main/players');
   await page.locator('.app__content-container.has-footer').waitFor();
-  expect(await titleOf(page).evaluate((title) => getComputedStyle(title).color)).toBe('rgb(0, 0, 0)');
+  expect(await titleOf(page).evaluate((title) => getComputedStyle(title).color)).toBe('rgb(43, 44, 49)');
   expect(faults).toEqual([]);
 }, 60_000);
 

@@ -6,9 +6,9 @@ export interface HeaderThemeRecord {
 }
 
 export const headerThemes = {
-  light: { background: 'white', color: 'black' },
-  dark: { background: '#32343E', color: 'white' },
-  live: { background: '#00A3DA', color: 'white' },
+  light: { background: 'var(--card)', color: 'var(--ink)' },
+  dark: { background: 'var(--night)', color: 'white' },
+  live: { background: 'var(--accent-deep)', color: 'white' },
 } as const satisfies Record<string, HeaderThemeRecord>;
 
 export type HeaderThemeName = keyof typeof headerThemes;

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { Team } from '../model/roster/team.client';
 import { pathOf, ROUTES } from '../model/routes';
 import { BackArrow, Bar, MenuButton } from './bar';
 import { switchTeam } from './coach-session';
@@ -16,12 +17,15 @@ const paths = {
   feedback: ROUTES.FEEDBACK,
 };
 
-/** The header of the main screens, with the drawer of teams. Always white. */
+/** The header of the main screens, with the name and the drawer of teams. Always white. */
 export const PrimaryHeader = observer(function PrimaryHeader() {
+  const teamId = Team.getCurrentTeamId();
+  const team = teamId ? Team.getOneTeamById({ teamId }) : undefined;
   return (
     <>
       <Bar
         title={header.title}
+        under={team && <span className="app__header-team">{team.teamName}</span>}
         onTitleTap={() => router.go('/')}
         left={<MenuButton />}
         right={<Slot {...header.right} />}

@@ -6,7 +6,6 @@ import SettingsIcon from '@mui/icons-material/Settings';
 import Divider from '@mui/material/Divider';
 import List from '@mui/material/List';
 import { ROUTES } from '../model/routes';
-import { colors } from '../ui/colors';
 import { BackArrow, Bar, MenuButton } from './bar';
 import { switchTeam } from './coach-session';
 import { AppDrawer, DrawerItem } from './drawer';
@@ -61,12 +60,7 @@ export const BrovikFeedbackHeader = () => <Bar title="FEEDBACK" left={<BackArrow
 /** The player's bar, with the way out in its drawer. */
 export const BrovikPlayerHome = ({ headerTitle }: BarSettings) => (
   <>
-    <Bar
-      className="app__header--capitals"
-      style={{ color: colors.darkgrey }}
-      title={headerTitle}
-      left={<MenuButton />}
-    />
+    <Bar className="app__header--capitals" title={headerTitle} left={<MenuButton />} />
     <AppDrawer>
       <Divider />
       <List>

@@ -1,6 +1,3 @@
-import BottomNavigation from '@mui/material/BottomNavigation';
-import BottomNavigationAction from '@mui/material/BottomNavigationAction';
-import Paper from '@mui/material/Paper';
 import { type ReactNode, useState } from 'react';
 import { router } from './navigation';
 
@@ -29,20 +26,19 @@ export function TabBar({ tabs, selectedIndex }: TabBarInputs) {
     });
   };
   return (
-    <Paper elevation={3} square component="nav" className="app__tabs">
-      <BottomNavigation showLabels value={highlighted ?? false}>
-        {tabs.map((tab) => (
-          <BottomNavigationAction
-            key={tab.index}
-            value={tab.index}
-            label={tab.label}
-            icon={tab.icon}
-            aria-current={tab.index === highlighted ? 'page' : undefined}
-            onClick={() => choose(tab)}
-          />
-        ))}
-      </BottomNavigation>
-    </Paper>
+    <nav className="app__tabs">
+      {tabs.map((tab) => (
+        <button
+          type="button"
+          key={tab.index}
+          aria-current={tab.index === highlighted ? 'page' : undefined}
+          onClick={() => choose(tab)}
+        >
+          {tab.icon}
+          {tab.label}
+        </button>
+      ))}
+    </nav>
   );
 }
 

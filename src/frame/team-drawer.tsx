@@ -3,6 +3,8 @@ import FeedbackIcon from '@mui/icons-material/Chat';
 import EditIcon from '@mui/icons-material/Edit';
 import ExitToAppIcon from '@mui/icons-material/ExitToApp';
 import PersonIcon from '@mui/icons-material/Person';
+import CheckedIcon from '@mui/icons-material/RadioButtonChecked';
+import UncheckedIcon from '@mui/icons-material/RadioButtonUnchecked';
 import Divider from '@mui/material/Divider';
 import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
@@ -11,8 +13,8 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import ListSubheader from '@mui/material/ListSubheader';
-import Radio from '@mui/material/Radio';
 import { observer } from 'mobx-react-lite';
+import type { KeyboardEvent } from 'react';
 import { OtherCoaches } from '../model/roster/other-coaches.client';
 import { users } from '../model/roster/records.client';
 import { Team } from '../model/roster/team.client';
@@ -28,6 +30,18 @@ interface TeamDrawerInputs {
   switchTeam: (teamId: string) => void;
 }
 
+/**
+ * The arrow keys lead from one team to the next. They choose none: that changes the whole page, and takes a key of its own.
+ */
+function stepWithArrows(event: KeyboardEvent<HTMLElement>): void {
+  const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0;
+  if (!step) return;
+  event.preventDefault();
+  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')];
+  const at = entries.findIndex((entry) => entry.matches(':focus'));
+  entries.at((at + step) % entries.length)?.focus();
+}
+
 /** The coach's drawer: the teams to switch between, the own profile, and the way out. */
 export const TeamDrawer = observer(function TeamDrawer({ paths, switchTeam }: TeamDrawerInputs) {
   const user = users().get(account.userId);
@@ -41,6 +55,7 @@ export const TeamDrawer = observer(function TeamDrawer({ paths, switchTeam }: Te
       <List
         role="radiogroup"
         aria-label="Team"
+        onKeyDown={stepWithArrows}
         subheader={
           <ListSubheader sx={{ display: 'flex', justifyContent: 'space-between', alignItems: 'center' }}>
             Team
@@ -67,19 +82,14 @@ export const TeamDrawer = observer(function TeamDrawer({ paths, switchTeam }: Te
             <ListItemButton
               role="radio"
               aria-checked={_id === current}
+              tabIndex={_id === current ? 0 : -1}
               onClick={() => {
                 switchTeam(_id);
                 page.closeDrawer();
               }}
             >
-              <ListItemIcon sx={{ minWidth: 44 }}>
-                <Radio
-                  edge="start"
-                  checked={_id === current}
-                  tabIndex={-1}
-                  disableRipple
-                  slotProps={{ input: { 'aria-hidden': true } }}
-                />
+              <ListItemIcon sx={{ minWidth: 44, color: _id === current ? 'var(--accent-deep)' : undefined }}>
+                {_id === current ? <CheckedIcon /> : <UncheckedIcon />}
               </ListItemIcon>
               <ListItemText primary={teamName || '(no name)'} sx={{ overflowWrap: 'anywhere' }} />
             </ListItemButton>

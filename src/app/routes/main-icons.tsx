@@ -2,6 +2,7 @@ import AddCircleIcon from '@mui/icons-material/AddCircle';
 import DeleteIcon from '@mui/icons-material/Delete';
 import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import MoreVertIcon from '@mui/icons-material/MoreVert';
+import { TwoLines } from '../../frame/bar';
 import { goTo, router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
 import { Team } from '../../model/roster/team.client';
@@ -11,7 +12,7 @@ import { colors } from '../../ui/colors';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 import { OverflowMenu } from '../../ui/overflow-menu';
 import type { HeaderIcon } from './main-screens';
-import { isStillAt, sortOf, TwoLines } from './main-steps';
+import { isStillAt, sortOf } from './main-steps';
 
 /** What stands at the right of some headers. */
 

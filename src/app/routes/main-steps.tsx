@@ -1,4 +1,5 @@
 import { when } from 'mobx';
+import { TwoLines } from '../../frame/bar';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
@@ -55,13 +56,6 @@ export const nameGroup = (subtitle: string) => async (place: Place) => {
   const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
   if (group && isStillAt(place)) header.title = <TwoLines first={group.groupName} second={subtitle} />;
 };
-
-export const TwoLines = ({ first, second }: { first: string; second: string }) => (
-  <span style={{ display: 'block', lineHeight: 1.2 }}>
-    <span style={{ display: 'block', fontSize: 20, overflow: 'hidden', textOverflow: 'ellipsis' }}>{first}</span>
-    <span style={{ display: 'block', fontSize: 18 }}>{second}</span>
-  </span>
-);
 
 export async function namePlayer(place: Place): Promise<void> {
   const { playerId = '' } = place.parameters;

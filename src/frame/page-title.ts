@@ -1,0 +1,25 @@
+import { type RefObject, useEffect } from 'react';
+
+const product = 'Brovik';
+
+const show = (title: string | undefined) => {
+  document.title = title ? `${title} · ${product}` : product;
+};
+
+/** Names the browser's tab, for pages without a bar. */
+export function usePageTitle(title: string | undefined): void {
+  useEffect(() => show(title), [title]);
+}
+
+/** Names it as a heading does, whose text may come only later, such as the name of a player. */
+export function useHeadingAsTitle(heading: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const { current } = heading;
+    if (!current) return undefined;
+    const read = () => show(current.textContent.trim());
+    read();
+    const watcher = new MutationObserver(read);
+    watcher.observe(current, { childList: true, characterData: true, subtree: true });
+    return () => watcher.disconnect();
+  }, [heading]);
+}
