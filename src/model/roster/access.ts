@@ -8,6 +8,10 @@ import type { GroupDoc, TeamAccessRecord, TeamDoc, UserDoc } from './roster';
 
 export const isAssistant = (user: UserDoc | undefined): boolean => user?.role === 'other_coach';
 
+/** Whether the user is an assistant who sees only some players of a team. */
+export const seesChoice = (user: UserDoc): boolean =>
+  isAssistant(user) && (user.access ?? []).some(({ playerAccess }) => playerAccess !== 'all_players');
+
 /**
  * The head coach that a user works for: itself, unless it is an assistant. An assistant can have access to teams of
  * several head coaches, so name the team where there is one.

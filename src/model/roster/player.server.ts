@@ -11,7 +11,7 @@ import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { headCoachOf, isAssistant, teamsOf } from './access';
+import { headCoachOf, seesChoice, teamsOf } from './access';
 import {
   administrator,
   callingUser,
@@ -103,11 +103,14 @@ export const Player = {
     return players.findOne({ _id: playerId, $and: [await playersOf(openablePlayers, coachId, teamId)] });
   },
 
-  /** The players of the teams that the user sees, and of all other teams of the user's organisation. Assistants see theirs. */
+  /**
+   * The players of the teams that the user sees, and of all other teams of the user's organisation. An assistant who sees
+   * only some players of a team gets no others.
+   */
   async getPlayersInOrg({ userId }: { userId?: string }): Promise<PlayerDoc[] | null> {
     const user = await userIfAny(userId);
     if (!user) return null;
-    if (isAssistant(user)) return players.find(await openPlayers(user));
+    if (seesChoice(user)) return players.find(await openPlayers(user));
     const orgId = user.profile?.orgId;
     const seen = await teams.find(orgId ? { $or: [teamsOf(user), { orgId }] } : teamsOf(user), { fields: { _id: 1 } });
     return players.find({ teams: { $in: seen.map(({ _id }) => _id) } });

@@ -63,7 +63,6 @@ export const Accounts = {
       const before = user?.emails?.[0]?.address;
       if (!user || before === address) return false;
       await check();
-      if (!isSame(before, address)) countInvitation(address);
       await claimName('email', address, userId);
       if (before && !isSame(before, address)) await releaseNames(userId, { kind: 'email', name: before });
       const verified = isSame(before, address) && user.emails?.[0]?.verified === true;
@@ -74,6 +73,7 @@ export const Accounts = {
         await users.updateOne({ _id: userId }, { $set: { emails, username: address } });
       } else await users.updateOne({ _id: userId }, { $set: { emails } });
       if (isSame(before, address)) return false;
+      countInvitation(address);
       await shutOut(userId);
       return true;
     });
@@ -124,7 +124,8 @@ const isSame = (one: string | undefined, other: string) => one?.toLowerCase() ==
 /** One address and nothing else, since mail programs take a list of them where they expect one. */
 function checkedAddress(email: string): string {
   const address = email.trim();
-  if (!/^[^\s@<>()",;:\\]+@[^\s@<>()",;:\\]+$/.test(address)) throw new Failure(400, 'Invalid email address');
+  if (address.length > 254 || !/^[^\s@<>()",;:\\]+@[^\s@<>()",;:\\]+$/.test(address))
+    throw new Failure(400, 'Invalid email address');
   return address;
 }
 

@@ -17,7 +17,7 @@ const paces = {
   mailsFromNetwork: { atOnce: 20, each: minute },
   mailsToAddress: { atOnce: 3, each: 20 * minute },
   /** A club invites all its assistants on one day. */
-  invitationsFromNetwork: { atOnce: 60, each: hour / 60 },
+  invitationsFromNetwork: { atOnce: 100, each: hour / 100 },
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
   textsToPhone: { atOnce: 5, each: 12 * minute },
   textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
@@ -29,8 +29,8 @@ const paces = {
   surveyTextsForTeam: { atOnce: 500, each: hour / 120 },
   /** Weights that a phone without a sign-in sends of its player. One that was offline for weeks sends them together. */
   weightsOfPlayer: { atOnce: 200, each: 5 * minute },
-  wrongCodesFromNetwork: { atOnce: 100, each: hour / 100 },
-  wrongPasscodesFromNetwork: { atOnce: 60, each: hour / 60 },
+  wrongCodesFromNetwork: { atOnce: 300, each: hour / 300 },
+  wrongPasscodesFromNetwork: { atOnce: 200, each: hour / 200 },
 } satisfies Record<string, Pace>;
 
 /** The network from which the current call comes. */
@@ -75,7 +75,11 @@ export const countWrongPasscode = fromNetwork('passcode', paces.wrongPasscodesFr
 /** Whether a number is on a roster is told to nobody who asks for thousands. */
 export const countNumber = fromNetwork('number', paces.numbersFromNetwork);
 
-const mailTo = (address: string): Charge => ({ name: `mail to ${address.toLowerCase()}`, ...paces.mailsToAddress });
+/** What follows a plus sign in the first part makes no other mailbox. */
+const mailTo = (address: string): Charge => ({
+  name: `mail to ${address.toLowerCase().replace(/\+[^@]*@/, '@')}`,
+  ...paces.mailsToAddress,
+});
 
 /** Anybody can have a team, and invite any address to it. */
 export const countInvitation = (address: string): (() => void) =>

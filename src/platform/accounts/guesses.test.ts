@@ -71,10 +71,10 @@ function fromOneNetwork(what: () => unknown): [number, number] {
 
 test.each<[string, () => unknown, [number, number]]>([
   ['phone numbers', countNumber, [400, 400]],
-  ['wrong codes', countWrongCode, [100, 100]],
-  ['wrong passcodes', countWrongPasscode, [60, 60]],
-  ['invitations', () => countInvitation(newId()), [60, 60]],
-  ['invitations of one address', () => countInvitation('a@club.example'), [3, 3]],
+  ['wrong codes', countWrongCode, [300, 300]],
+  ['wrong passcodes', countWrongPasscode, [200, 200]],
+  ['invitations', () => countInvitation(newId()), [100, 100]],
+  ['invitations of one address', () => countInvitation(`a+${newId()}@club.example`), [3, 3]],
   ['texts for one team', () => mayTextTo({ phone: newId(), teamId: 'lions' }), [150, 100]],
   ['weights of one player', () => countWeightOf('leo'), [200, 12]],
   ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
