@@ -16,6 +16,8 @@ import { playerMethods, playerPublications } from '../model/roster/player.server
 import { playerVerificationMethods } from '../model/roster/player-verification.server';
 import { teamMethods, teamPublications } from '../model/roster/team.server';
 import { userPublications } from '../model/roster/user.server';
+import { teamSessionMethods } from '../model/sessions/team-session.server';
+import { teamSessionTagMethods } from '../model/sessions/team-session-tag.server';
 import { surveyPublications } from '../model/surveys/publications.server';
 import { questionMethods, questionPublications } from '../model/surveys/question.server';
 import { questionTypePublications } from '../model/surveys/question-types.server';
@@ -65,6 +67,8 @@ export const offer: EndpointOptions = {
     teamForecastMethods,
     teamMethods,
     teamScoresMethods,
+    teamSessionMethods,
+    teamSessionTagMethods,
     teamStatsMethods,
     weightMethods,
   ],

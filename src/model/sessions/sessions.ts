@@ -1,13 +1,30 @@
 import type { Doc } from '../../platform/store/documents';
+import type {
+  NormalPercents,
+  SessionNormRecord,
+  SessionSummaryByPlayerRecord,
+  SessionSummaryByTagByPlayerRecord,
+  SessionSummaryByTagRecord,
+  SessionSummaryRecord,
+} from './summaries';
 
-/** A drill inside a session: planned, then running, then done. */
+/** What a session or a drill of the catalogue is for; the values are what records hold. */
+export const TeamSessionType = {
+  PRACTICE: 'practice',
+  GAME: 'game',
+  CONDITIONING: 'conditioning',
+  LIFT: 'lift',
+  SCRIMMAGE: 'scrimmage',
+} as const;
+
+/** A drill inside a session: planned, then running from `startedAt` on, then done with `completedAt`. */
 export interface SessionTagRecord {
   _id: string;
   name: string;
   /** Planned minutes. */
   duration?: number | null;
   /** Its place in the session, from 0. */
-  sequence: number;
+  sequence?: number;
   defaultLoadPerMinute?: number | null;
   startedAt?: Date;
   completedAt?: Date;
@@ -17,6 +34,11 @@ export interface SessionTagRecord {
   /** The drill of the catalogue that it was made from. */
   teamSessionTagId?: string;
   notes?: string;
+  /** By which the form of a past session finds the drill again. */
+  tagId?: string;
+  /** Figures of all drills with its name, kept once the session is over. `null` without packets. */
+  sessionData?: SessionSummaryByTagRecord | null;
+  playerData?: SessionSummaryByTagByPlayerRecord[];
 }
 
 /** One training of a team: planned without `startedAt`, running until it has `completedAt`. */
@@ -31,15 +53,40 @@ export interface TeamSessionDoc extends Doc {
   plannedLoad?: number | null;
   createdBy?: string;
   createdAt?: Date;
+  /** No state: it is true from every save until somebody stops the session as a whole. */
   isActive?: boolean;
+  /** Their packets never count for the session. */
   excludedTransmitters?: string[];
   startedAt?: Date | null;
   completedAt?: Date | null;
+  /** A little more than the session. Kept and moved with it; what counts are the times of session and drills. */
   taggingStartedAt?: Date;
   taggingCompletedAt?: Date;
-  actualTotalDurationSecs?: number;
+  actualTotalDurationSecs?: number | null;
   estimatedTotalLoad?: number;
-  timezone?: string;
+  /** The team's, in answers only. */
+  timezone?: string | null;
+  /** Figures, kept once the session is over. `null` without packets. */
+  sessionData?: SessionSummaryRecord | null;
+  normalData?: SessionNormRecord | null;
+  playerData?: SessionSummaryByPlayerRecord[];
+  dataCachedOn?: Date;
+  /** In answers only. */
+  normalPercents?: NormalPercents;
+}
+
+/** A drill of a team's catalogue, from which sessions are planned. */
+export interface TeamSessionTagDoc extends Doc {
+  teamId: string;
+  name: string;
+  /** Its place in the catalogue. */
+  sequence?: number | null;
+  defaultLoadPerMinute?: number | null;
+  /** Minutes. */
+  defaultDuration?: number | null;
+  isActive?: boolean | null;
+  /** `null` for sessions of any kind. */
+  sessionType: string | null;
 }
 
 /** A day with sessions: the team's load, and the averages of 7 and 21 days that lead up to it. */

@@ -1,3 +1,4 @@
+import { mergedRunsEnded } from './merged-runs.server';
 import { startQueue, stopQueue } from './queue.server';
 import { stopAllRecurring } from './recurring.server';
 
@@ -7,4 +8,5 @@ export const startJobs = startQueue;
 /** Ends all jobs. Running ones finish first. */
 export async function stopJobs(): Promise<void> {
   await Promise.all([stopAllRecurring(), stopQueue()]);
+  await mergedRunsEnded();
 }

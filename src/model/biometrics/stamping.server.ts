@@ -1,0 +1,75 @@
+import { query } from '../../platform/store/database.server';
+import { packetTable } from './packet-table.server';
+
+/** The session and drill that are stamped on packets, by which all their figures find them. */
+
+/** A stretch of a session, without its end. `null` is the time outside drills. */
+export interface Stretch {
+  from: number;
+  to: number;
+  drill: StampedDrill | null;
+  /** Whether packets of other sessions and drills come over, too. */
+  takesStamped: boolean;
+}
+
+export interface StampedDrill {
+  _id: string;
+  name: string;
+  sequence?: number | null | undefined;
+  notes?: string | null | undefined;
+}
+
+export interface StampedSession {
+  teamId: string;
+  teamSessionId: string;
+  type?: string | null | undefined;
+  /** Whose packets count, whatever transmitter they wore, but for the excluded ones. */
+  playerIds: readonly string[];
+  excludedTransmitters?: readonly string[] | undefined;
+}
+
+/** So many packets are changed at a time: the embedded database answers others only in between. */
+const atATime = 2000;
+
+/** Packets of these players, but not of excluded transmitters: `$1` and `$2`. */
+const counted = `"playerId" = any($1::text[]) and ("transmitterId" = any($2::text[])) is not true`;
+
+const stamp = `("teamId", "teamSessionId", "teamSessionType", "tagId", "tagName", "tagSequence", "tagNotes")`;
+
+/** Gives every packet of the stretches its stamp. Those that have it already aren't written. */
+export async function stampPackets(session: StampedSession, stretches: readonly Stretch[]): Promise<void> {
+  const { teamId, teamSessionId, type = null, playerIds, excludedTransmitters = [] } = session;
+  // Transmitters send a packet a second.
+  const step = Math.ceil((atATime * 1000) / Math.max(1, playerIds.length));
+  for (const { from, to, drill, takesStamped } of stretches) {
+    const { _id = null, name = null, sequence = null, notes = null } = drill ?? {};
+    for (let start = from; start < to; start += step) {
+      await query(
+        `update ${packetTable} set ${stamp} = ($5::text, $6::text, $7::text, $8::text, $9::text, $10::float8, $11::text)
+         where ${counted} and "reportTime" >= $3 and "reportTime" < $4 ${takesStamped ? '' : 'and "teamSessionId" is null'}
+           and ${stamp} is distinct from ($5::text, $6::text, $7::text, $8::text, $9::text, $10::float8, $11::text)`,
+        [
+          ...[playerIds, excludedTransmitters, new Date(start), new Date(Math.min(to, start + step))],
+          ...[teamId, teamSessionId, type, _id, name, sequence, notes],
+        ],
+      );
+    }
+  }
+}
+
+/** Takes the session's stamp off the packets that no longer belong to it: those outside the span, or all without one. */
+export async function clearStamps(session: StampedSession, span = { from: 0, to: 0 }): Promise<void> {
+  const { teamSessionId, playerIds, excludedTransmitters = [] } = session;
+  for (let cleared = atATime; cleared === atATime; ) {
+    const rows = await query(
+      `update ${packetTable} set ("teamSessionId", "teamSessionType", "tagId", "tagName", "tagSequence", "tagNotes")
+         = (null, null, null, null, null, null)
+       where ctid = any (array(
+         select ctid from ${packetTable} where "teamSessionId" = $5
+           and (${counted} and "reportTime" >= $3 and "reportTime" < $4) is not true limit ${atATime}))
+       returning 1`,
+      [playerIds, excludedTransmitters, new Date(span.from), new Date(span.to), teamSessionId],
+    );
+    cleared = rows.length;
+  }
+}

@@ -1,0 +1,155 @@
+import { newId } from '../../platform/ids';
+import type { SessionTagRecord } from './sessions';
+
+/** How the list of a session's drills changes. Each function answers new records and leaves the given ones alone. */
+
+export const isRunning = ({ startedAt, completedAt }: SessionTagRecord): boolean => Boolean(startedAt) && !completedAt;
+
+/** What is kept of a drill: neither figures nor what only a form needs. */
+export const normalizeSessionTag = ({
+  _id,
+  name,
+  duration,
+  sequence,
+  defaultLoadPerMinute,
+  startedAt,
+  completedAt,
+  actualDurationSecs,
+  estimatedTotalLoad,
+  teamSessionTagId,
+  notes,
+}: SessionTagRecord): SessionTagRecord => ({
+  _id,
+  name,
+  duration,
+  sequence,
+  defaultLoadPerMinute,
+  ...(startedAt && { startedAt }),
+  ...(completedAt && { completedAt }),
+  ...(actualDurationSecs && { actualDurationSecs }),
+  ...(estimatedTotalLoad && { estimatedTotalLoad }),
+  ...(teamSessionTagId && { teamSessionTagId }),
+  ...(notes && { notes }),
+});
+
+interface Named {
+  _id?: string | undefined;
+  sequence?: number | undefined;
+}
+
+/**
+ * Where the drill stands in the list, or -1. Two of a stored list can have one `_id`: then the place that they were planned for
+ * decides, else the first that isn't done.
+ */
+export function placeOf(drills: readonly SessionTagRecord[], { _id, sequence }: Named): number {
+  const places = [...drills.keys()].filter((place) => drills[place]?._id === _id);
+  return (
+    places.find((place) => drills[place]?.sequence === sequence) ??
+    places.find((place) => !drills[place]?.completedAt) ??
+    places[0] ??
+    -1
+  );
+}
+
+/**
+ * The drills as a form sends them, with the times that the stored ones have: meanwhile the session may have gone on. A
+ * drill that is planned twice gets an `_id` of its own.
+ */
+export function mergeSessionTags(
+  stored: readonly SessionTagRecord[],
+  sent: readonly SessionTagRecord[],
+): SessionTagRecord[] {
+  const left = [...stored];
+  const taken = new Set<string>();
+  return sent.map((drill) => {
+    const place = placeOf(left, drill);
+    const [before] = place < 0 ? [] : left.splice(place, 1);
+    const merged = normalizeSessionTag(before ? merge(before, drill) : drill);
+    const isSecond = taken.has(merged._id);
+    taken.add(merged._id);
+    return isSecond ? { ...merged, _id: newId(), teamSessionTagId: merged.teamSessionTagId ?? merged._id } : merged;
+  });
+}
+
+function merge(before: SessionTagRecord, sent: SessionTagRecord): SessionTagRecord {
+  const { notes, name, sequence, duration, startedAt } = sent;
+  const teamSessionTagId = sent.teamSessionTagId ?? before.teamSessionTagId;
+  const named = { ...before, notes, name, teamSessionTagId, sequence };
+  if (before.completedAt) return named;
+  if (!before.startedAt) return { ...named, duration, startedAt };
+  const { completedAt, actualDurationSecs, estimatedTotalLoad } = sent;
+  return { ...named, duration, ...(completedAt && { completedAt, actualDurationSecs, estimatedTotalLoad }) };
+}
+
+/** The drill begins, and those that are running end. One that has begun already isn't begun again. */
+export function startDrill(
+  drills: readonly SessionTagRecord[],
+  drill: Named,
+  at: Date,
+): SessionTagRecord[] | undefined {
+  const place = placeOf(drills, drill);
+  if (place < 0 || drills[place]?.startedAt) return undefined;
+  return drills.map((other, index) =>
+    normalizeSessionTag(index === place ? { ...other, startedAt: at } : close(other, at)),
+  );
+}
+
+/** Ends one drill; nothing when it isn't running. */
+export function stopDrill(drills: readonly SessionTagRecord[], drill: Named, at: Date): SessionTagRecord[] | undefined {
+  const place = placeOf(drills, drill);
+  const running = drills[place];
+  return running && isRunning(running) ? drills.with(place, close(running, at)) : undefined;
+}
+
+/** Ends whatever is running. */
+export const stopAllDrills = (drills: readonly SessionTagRecord[], at: Date): SessionTagRecord[] =>
+  drills.map((drill) => close(drill, at));
+
+/** A drill that isn't running stays as it is, and none ends before it began. */
+function close(drill: SessionTagRecord, at: Date): SessionTagRecord {
+  if (!drill.startedAt || drill.completedAt) return drill;
+  const completedAt = at < drill.startedAt ? drill.startedAt : at;
+  const actualDurationSecs = secondsOf({ ...drill, completedAt });
+  return {
+    ...drill,
+    completedAt,
+    actualDurationSecs,
+    estimatedTotalLoad: ((drill.defaultLoadPerMinute ?? 0) * actualDurationSecs) / 60,
+  };
+}
+
+function secondsOf({ startedAt, completedAt }: SessionTagRecord): number {
+  return startedAt && completedAt ? Math.trunc((completedAt.getTime() - startedAt.getTime()) / 1000) : 0;
+}
+
+/** How long the drills ran, in whole seconds each. */
+export const getTeamSessionTagsDurationSecs = (drills: readonly SessionTagRecord[]): number =>
+  drills.reduce((sum, drill) => sum + secondsOf(drill), 0);
+
+/** A drill as the form of a past session sends it, with what it has done to it. */
+export type EditedDrill = SessionTagRecord & { isNewTag?: boolean; hasUpdates?: boolean; flaggedForDeletion?: boolean };
+
+/** The list after the form's changes, in turn. Drills keep their `tagId`, by which the form finds them again. */
+export function editDrills(stored: readonly SessionTagRecord[], edited: readonly EditedDrill[]): SessionTagRecord[] {
+  const drills = [...stored];
+  for (const drill of edited) {
+    const place = placeOfEdited(drills, drill);
+    if (place < 0) {
+      if (drill.isNewTag) drills.push(keptOf(drill));
+    } else if (drill.hasUpdates && !drill.isNewTag) {
+      drills[place] = keptOf({ ...drill, tagId: drill.tagId ?? newId() });
+    } else if (drill.flaggedForDeletion) drills.splice(place, 1);
+  }
+  return drills;
+}
+
+function placeOfEdited(drills: readonly SessionTagRecord[], drill: EditedDrill): number {
+  const known = drill.tagId ? drills.findIndex(({ tagId }) => tagId === drill.tagId) : -1;
+  if (known >= 0) return known;
+  return drill._id ? placeOf(drills, drill) : drills.findIndex(({ _id, name }) => !_id && name === drill.name);
+}
+
+const keptOf = (drill: SessionTagRecord): SessionTagRecord => ({
+  ...normalizeSessionTag(drill),
+  ...(drill.tagId && { tagId: drill.tagId }),
+});

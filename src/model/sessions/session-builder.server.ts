@@ -1,0 +1,65 @@
+import { Failure } from '../../platform/failure';
+import type { NewDoc } from '../../platform/store/collection.server';
+import { players } from '../roster/records.server';
+import { TimeUtils } from '../roster/time-utils.server';
+import { mergeSessionTags } from './drills';
+import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+
+/** An instant, or what the clocks of the team show. */
+export type When = Date | string | null | undefined;
+
+/** A session as forms send it. With `startedAt` it runs at once, and with `completedAt` it is over. */
+export interface SentSession {
+  teamId?: string | undefined;
+  date?: When;
+  type?: string | null | undefined;
+  notes?: string | null | undefined;
+  tags?: SessionTagRecord[] | undefined;
+  plannedDuration?: number | null | undefined;
+  plannedLoad?: number | null | undefined;
+  createdBy?: string | undefined;
+  startedAt?: Date | undefined;
+  completedAt?: Date | undefined;
+  taggingStartedAt?: Date | undefined;
+  taggingCompletedAt?: Date | undefined;
+  actualTotalDurationSecs?: number | undefined;
+  /** Whose transmitters count. Without any they all do. */
+  selectedPlayerIds?: string[] | undefined;
+}
+
+/** What is stored of it. The times of a session that has begun meanwhile, and of its drills, stay. */
+export async function buildTeamSessionDoc(
+  sent: SentSession,
+  stored?: TeamSessionDoc | undefined,
+): Promise<NewDoc<TeamSessionDoc>> {
+  const { teamId, date, selectedPlayerIds = [], completedAt } = sent;
+  if (!teamId || !date) throw new Failure('teamSession-upsert-error', 'Missing params required: teamId, date');
+  const startedAt = sent.startedAt ?? stored?.startedAt;
+  return {
+    teamId,
+    type: sent.type,
+    notes: sent.notes ?? null,
+    date: await TimeUtils.toUTC({ date, teamId }),
+    tags: mergeSessionTags(stored?.tags ?? [], sent.tags ?? []),
+    plannedDuration: sent.plannedDuration,
+    plannedLoad: sent.plannedLoad,
+    createdBy: sent.createdBy,
+    createdAt: new Date(),
+    isActive: true,
+    ...(startedAt && { startedAt }),
+    ...(selectedPlayerIds.length > 0 && {
+      excludedTransmitters: await transmittersOfOthers(teamId, selectedPlayerIds),
+    }),
+    ...(completedAt && {
+      completedAt,
+      taggingStartedAt: sent.taggingStartedAt,
+      taggingCompletedAt: sent.taggingCompletedAt,
+      actualTotalDurationSecs: sent.actualTotalDurationSecs,
+    }),
+  };
+}
+
+async function transmittersOfOthers(teamId: string, selected: readonly string[]): Promise<string[]> {
+  const roster = await players.find({ teams: teamId }, { fields: { transmitterId: 1 } });
+  return roster.flatMap(({ _id, transmitterId }) => (transmitterId && !selected.includes(_id) ? transmitterId : []));
+}

@@ -1,0 +1,28 @@
+import { transaction } from '../../platform/store/database.server';
+import { teamSessions } from './records.server';
+import type { TeamSessionDoc } from './sessions';
+
+export interface SessionOfTeam {
+  teamId: string;
+  teamSessionId: string;
+}
+
+/** The session, if it is that team's: whoever may see one team doesn't get at another's by naming its session. */
+export const sessionOf = ({ teamId, teamSessionId }: SessionOfTeam): Promise<TeamSessionDoc | undefined> =>
+  teamSessions.findOne({ _id: teamSessionId, teamId });
+
+/**
+ * Changes a session by what it holds at that moment, which nobody else changes meanwhile: of two coaches who run it at once
+ * neither undoes what the other did. Answers the session after it; `decide` answers nothing where nothing is to change.
+ */
+export const changeSession = (
+  { teamId, teamSessionId }: SessionOfTeam,
+  decide: (session: TeamSessionDoc) => Partial<TeamSessionDoc> | undefined | Promise<Partial<TeamSessionDoc>>,
+): Promise<TeamSessionDoc | undefined> =>
+  transaction(async () => {
+    const session = await teamSessions.getLocked(teamSessionId);
+    if (session?.teamId !== teamId) return undefined;
+    const changes = await decide(session);
+    if (changes) await teamSessions.updateOne({ _id: teamSessionId }, { $set: changes });
+    return { ...session, ...changes };
+  });

@@ -1,0 +1,82 @@
+import { callerId } from '../../platform/ddp/caller.server';
+import { Failure } from '../../platform/failure';
+import { MergedRuns } from '../../platform/jobs/merged-runs.server';
+import { log } from '../../platform/log.server';
+import { clearStamps, stampPackets } from '../biometrics/stamping.server';
+import { players } from '../roster/records.server';
+import { TimeUtils } from '../roster/time-utils.server';
+import { createTeamBiometricReportData, sendSpecificDateBiometricReport } from './report-requests.server';
+import type { TeamSessionDoc } from './sessions';
+import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
+import { spanOf, stretchesOf } from './stretches';
+
+/** How packets get the stamp of their session and drill. Running sessions ask for it every few seconds, from every screen. */
+
+interface Tagging extends SessionOfTeam {
+  /** Whether a session that is over is gone through again. */
+  retag?: boolean | undefined;
+}
+
+/** Around the first and the last drill. */
+export const taggingPad = 2 * 60_000;
+
+const runs = new MergedRuns<Required<Tagging>>(stampSession, (one, another) => ({
+  ...one,
+  retag: one.retag || another.retag,
+}));
+
+/** Fulfilled when every packet that the server has by now has its stamp. */
+export const tagTeamSession = ({ teamId, teamSessionId, retag = true }: Tagging): Promise<void> =>
+  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag });
+
+async function stampSession({ retag, ...of }: Required<Tagging>): Promise<void> {
+  const session = await sessionOf(of);
+  if (!session) throw new Failure(404, 'The team has no such session');
+  if (session.completedAt && !retag) return;
+  const roster = await players.find({ teams: of.teamId }, { fields: { _id: 1 } });
+  const stamped = { ...session, ...of, playerIds: roster.map(({ _id }) => _id) };
+  const now = Date.now();
+  if (session.completedAt) await clearStamps(stamped, spanOf(session, now));
+  await stampPackets(stamped, stretchesOf(session, now));
+}
+
+interface AskedTagging extends Tagging {
+  sendReport?: boolean | undefined;
+  createReport?: boolean | undefined;
+}
+
+/** Has the session's packets stamped and its reports made. Fulfilled with the end of it all, which nobody has to wait for. */
+export async function tagPlayerBiometrics({
+  sendReport = false,
+  createReport = true,
+  retag = true,
+  ...of
+}: AskedTagging): Promise<{ done: Promise<void> }> {
+  const session = await changeSession(of, missingWindow);
+  if (!session) throw new Failure('teamSession-upsert-error', 'Missing params required: teamId, date');
+  const work = async () => {
+    await tagTeamSession({ ...of, retag });
+    if (createReport) await makeReports(session, sendReport);
+  };
+  const done = work().catch((error) =>
+    log.error('[teamsession.tagPlayerBiometrics] Error calling playerBiometrics.tagTeamSession:', error),
+  );
+  return { done };
+}
+
+function missingWindow(session: TeamSessionDoc): Partial<TeamSessionDoc> | undefined {
+  const { startedAt, completedAt, taggingStartedAt, taggingCompletedAt } = session;
+  const missing = {
+    ...(startedAt && !taggingStartedAt && { taggingStartedAt: new Date(startedAt.getTime() - taggingPad) }),
+    ...(completedAt && !taggingCompletedAt && { taggingCompletedAt: new Date(completedAt.getTime() + taggingPad) }),
+  };
+  return Object.keys(missing).length > 0 ? missing : undefined;
+}
+
+async function makeReports({ _id: teamSessionId, teamId, date }: TeamSessionDoc, sendReport: boolean): Promise<void> {
+  const coachId = callerId();
+  const day = await TimeUtils.getStartEndOfDayForTimezone({ coachId, dateObj: date });
+  const reportDate = day ? day.startOfDayDateObj : date;
+  await createTeamBiometricReportData({ teamId, teamSessionId, userId: coachId, reportDate });
+  if (sendReport) await sendSpecificDateBiometricReport({ teamId, teamSessionId, coachId, reportDate: date });
+}

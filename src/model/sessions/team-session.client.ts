@@ -1,0 +1,31 @@
+import { remote } from '../../platform/server.client';
+import { getTeamSessionTagsDurationSecs } from './drills';
+import type { teamSessionMethods } from './team-session.server';
+
+const server = remote<typeof teamSessionMethods>();
+
+/** The team's sessions as screens use them: planned, run drill by drill, and stopped. */
+export const TeamSession = {
+  addTeamSession: server.addTeamSession,
+  getTeamSessionById: server.getTeamSessionById,
+  getTeamSessionWithTags: server.getTeamSessionWithTags,
+  updateTeamSessionById: server.updateTeamSessionById,
+  deleteTeamSession: server.deleteTeamSession,
+
+  startTeamSessioinById: server.startTeamSessioinById,
+  /** At the moment of this device, also when the call arrives later. */
+  stopTeamSessionById: (of: Parameters<typeof server.stopTeamSessionById>[0]) =>
+    server.stopTeamSessionById({ endDate: new Date(), ...of }),
+  startTeamSessionTag: server.startTeamSessionTag,
+  stopTeamSessionTag: server.stopTeamSessionTag,
+  updateTeamSessionTag: server.updateTeamSessionTag,
+
+  updateTeamSessionTags: server.updateTeamSessionTags,
+  updateTeamSessionTagsWithDuration: server.updateTeamSessionTagsWithDuration,
+  deleteTeamSessionTag: server.deleteTeamSessionTag,
+  getTeamSessionTagsDurationSecs,
+
+  excludeTransmitterFromSession: server.excludeTransmitterFromSession,
+  tagPlayerBiometrics: server.tagPlayerBiometrics,
+  tagTeamSession: server.tagTeamSession,
+};

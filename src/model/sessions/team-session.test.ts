@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
+import { insertPackets, type NewPacket, packetsWhere } from '../biometrics/packet-table.server';
+import { players } from '../roster/records.server';
+import { teamSessions } from './records.server';
+import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { tagTeamSession } from './tagging.server';
+import { TeamSession, teamSessionMethods } from './team-session.server';
+
+const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });
+useStore();
+useClubs();
+
+const at = (time: string) => new Date(`2026-03-10T${time}Z`);
+const drill = (name: string, more: Partial<SessionTagRecord> = {}): SessionTagRecord => ({
+  _id: name,
+  name,
+  duration: 10,
+  sequence: 0,
+  defaultLoadPerMinute: 3,
+  ...more,
+});
+
+const plan = (tags: SessionTagRecord[], more = {}) =>
+  TeamSession.addTeamSession({ teamId: 'lions', date: at('10:00:00'), type: 'practice', tags, ...more });
+
+const stored = async (teamSessionId: string) => (await teamSessions.get(teamSessionId)) as TeamSessionDoc;
+
+test('two coaches run a session drill by drill at once, and none undoes what the other did', async () => {
+  const teamSessionId = await plan(['Warm-up', 'Sprints', 'Game'].map((name, sequence) => drill(name, { sequence })));
+  const of = { teamId: 'lions', teamSessionId };
+  const [ann, all] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'all')];
+
+  await ann.call('startTeamSessionTag', { ...of, tag: { _id: 'Warm-up', startedAt: at('10:00:00') } });
+  expect(await stored(teamSessionId)).toMatchObject({ startedAt: at('10:00:00'), taggingStartedAt: at('09:58:00') });
+  // While one goes on, the other's screen asks for stamps and tries the same drill a little later.
+  await Promise.all([
+    ann.call('startTeamSessionTag', { ...of, tag: { _id: 'Sprints', startedAt: at('10:12:30') } }),
+    all.call('tagPlayerBiometrics', of),
+    all.call('startTeamSessionTag', { ...of, tag: { _id: 'Warm-up', startedAt: at('10:12:00') } }),
+    all.call('updateTeamSessionById', of, {
+      ...of,
+      date: at('10:00:00'),
+      notes: 'Hot',
+      tags: (await stored(teamSessionId)).tags,
+    }),
+  ]);
+  const running = await stored(teamSessionId);
+  expect(running).toMatchObject({ notes: 'Hot', startedAt: at('10:00:00') });
+  expect(running.tags).toEqual([
+    drill('Warm-up', {
+      startedAt: at('10:00:00'),
+      completedAt: at('10:12:30'),
+      actualDurationSecs: 750,
+      estimatedTotalLoad: 37.5,
+    }),
+    drill('Sprints', { sequence: 1, startedAt: at('10:12:30') }),
+    drill('Game', { sequence: 2 }),
+  ]);
+
+  const end = { tag: { _id: 'Sprints', completedAt: at('10:20:00') }, completedTeamSessionAt: at('10:30:00') };
+  await ann.call('stopTeamSessionTag', { ...of, ...end });
+  await all.call('stopTeamSessionById', { ...of, endDate: at('11:00:00') });
+  const over = await stored(teamSessionId);
+  expect(over).toMatchObject({
+    completedAt: at('10:30:00'),
+    taggingCompletedAt: at('10:32:00'),
+    actualTotalDurationSecs: 750 + 450,
+    estimatedTotalLoad: 37.5 + 22.5,
+  });
+  expect(over.tags?.[2]).toEqual(drill('Game', { sequence: 2 }));
+  await mergedRunsEnded();
+});
+
+test('each packet carries the stamp of its session and drill, also after all kinds of changes', async () => {
+  const packet = (playerId: string, time: string, transmitterId = `tap-${playerId}`): NewPacket => ({
+    clientId: `${playerId} ${time} ${transmitterId}`,
+    playerId,
+    transmitterId,
+    reportTime: at(time),
+    storedAt: at(time),
+  });
+  await insertPackets([
+    ...['09:59:59', '10:00:00', '10:10:00', '10:20:00', '10:29:59', '10:30:00'].map((time) => packet('leo', time)),
+    packet('lea', '10:10:00'),
+    packet('leo', '10:11:00', 'lent'),
+    packet('rex', '10:10:00'),
+  ]);
+  const stamps = async () => {
+    const packets = await packetsWhere('"teamSessionId" is not null order by "clientId"', []);
+    return packets.map(({ clientId, teamId, tag }) => [clientId, teamId, tag?.teamSessionId, tag?.tagName].join(' '));
+  };
+
+  const teamSessionId = await plan(
+    [
+      drill('Sprints', { startedAt: at('10:10:00'), completedAt: at('10:20:00') }),
+      drill('Late', { sequence: 1, startedAt: at('10:25:00'), completedAt: at('10:50:00') }),
+      drill('Never', { sequence: 2 }),
+    ],
+    { startedAt: at('10:00:00'), completedAt: at('10:30:00'), actualTotalDurationSecs: 1800 },
+  );
+  const of = { teamId: 'lions', teamSessionId };
+  const ofLeo = [
+    `leo 10:00:00 tap-leo lions ${teamSessionId} `,
+    `leo 10:10:00 tap-leo lions ${teamSessionId} Sprints`,
+    `leo 10:20:00 tap-leo lions ${teamSessionId} `,
+    `leo 10:29:59 tap-leo lions ${teamSessionId} Late`,
+  ];
+  const ofLea = `lea 10:10:00 tap-lea lions ${teamSessionId} Sprints`;
+  const lent = `leo 10:11:00 lent lions ${teamSessionId} Sprints`;
+  await tagTeamSession({ ...of, retag: false });
+  expect(await stamps()).toEqual([]);
+  await tagTeamSession(of);
+  expect(await stamps()).toEqual([ofLea, ofLeo[0], ofLeo[1], lent, ...ofLeo.slice(2)]);
+
+  // A drill is gone, a transmitter doesn't count, and a player has left the team.
+  await TeamSession.deleteTeamSessionTag({ ...of, tag: { _id: 'Sprints', name: 'Sprints' } });
+  await TeamSession.excludeTransmitterFromSession({ ...of, transmitterId: 'lent', shouldExcludeTransmitter: true });
+  await players.updateOne({ _id: 'lea' }, { $set: { teams: [] } });
+  await tagTeamSession(of);
+  expect(await stamps()).toEqual([ofLeo[0], `leo 10:10:00 tap-leo lions ${teamSessionId} `, ...ofLeo.slice(2)]);
+  await players.updateOne({ _id: 'lea' }, { $set: { teams: ['lions'] } });
+
+  // Another one that runs takes nothing of it, but its drills do.
+  const second = await plan([drill('Jumps', { startedAt: at('10:20:00'), completedAt: at('10:21:00') })], {
+    startedAt: at('09:59:00'),
+  });
+  await tagTeamSession({ teamId: 'lions', teamSessionId: second });
+  expect(await stamps()).toEqual([
+    `lea 10:10:00 tap-lea lions ${second} `,
+    `leo 09:59:59 tap-leo lions ${second} `,
+    ...ofLeo.slice(0, 1),
+    `leo 10:10:00 tap-leo lions ${teamSessionId} `,
+    `leo 10:11:00 lent lions ${second} `,
+    `leo 10:20:00 tap-leo lions ${second} Jumps`,
+    ofLeo[3],
+    `leo 10:30:00 tap-leo lions ${second} `,
+  ]);
+
+  await TeamSession.deleteTeamSession({ teamId: 'lions', teamSessionId: second });
+  await TeamSession.deleteTeamSession(of);
+  expect(await stamps()).toEqual([]);
+});
