@@ -3,6 +3,7 @@ import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.
 import { moveTokens } from '../model/roster/phones.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
+import { startPassingDays } from '../model/wellness/passing-days.server';
 import { watchLogins } from '../platform/accounts/logins.server';
 import { stopPrinting } from '../platform/browser/browser.server';
 import { serveClients } from '../platform/ddp/endpoint.server';
@@ -50,7 +51,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
 
     await startJobs();
     opened.push(stopJobs);
-    await Promise.all([initializeScheduledSends(), initializeScheduledTests()]);
+    await Promise.all([initializeScheduledSends(), initializeScheduledTests(), startPassingDays()]);
     return { url: rootUrl, stop };
   } catch (error) {
     await stop();

@@ -133,4 +133,6 @@ export interface PlayerDoc extends Doc {
   latestSurveyResponses?: Record<string, LatestResponsesRecord>;
   latestSurveyScores?: Record<string, LatestScoresRecord>;
   stats?: PlayerStats;
+  /** When the last of the days in `stats` ends; `null` once none of them has answers. */
+  statsUntil?: Date | null;
 }

@@ -168,6 +168,12 @@ test.each([
   expect(dates.at(-1)).toEqual(end);
 });
 
+test('a day ago is the same time of day, also when the clocks have changed since', () => {
+  const monday = at('2026-03-09T03:30');
+  expect(ZoneTimes.addDays(monday, -1, newYork)).toEqual(at('2026-03-08T04:30'));
+  expect(ZoneTimes.addDays(monday, -1, 'UTC')).toEqual(at('2026-03-08T03:30'));
+});
+
 test('averages leave out zero readings, and sums what lies outside a range', async () => {
   const [figures] = await query(
     `select avg(${MongoUtils.averageIfNotZero('speed')})::float as speed,

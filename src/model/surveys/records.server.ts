@@ -10,5 +10,8 @@ export const surveyInstances = collection<SurveyInstanceDoc>('surveyinstance', {
 });
 export const responses = collection<ResponseDoc>('respones', {
   index: ['surveyInstanceId', 'playerId', 'questionId', 'instanceCreated', 'surveyId', 'created'],
-  together: [['surveyId', 'created']],
+  together: [
+    ['surveyId', 'created'],
+    ['surveyId', 'questionId'],
+  ],
 });

@@ -6,6 +6,7 @@ import { type DailyAnswers, dailyAnswers } from './answer-sums.server';
 import { dateOf } from './calendar';
 import { averageOf } from './statistics';
 import { idsOf } from './team-context.server';
+import { zoneOfTeam } from './team-days.server';
 
 const counted = ['oneReponses', 'twoReponses', 'threeReponses', 'fourReponses', 'fiveReponses'] as const;
 type Counted = (typeof counted)[number];
@@ -33,8 +34,9 @@ export async function answerBreakdown({
   numDays = 1,
   groupBy: span = 'day',
 }: AskedBreakdown): Promise<Record<string, AnswerBreakdownRow[]>> {
-  const all = await surveys.find({ teamId }, { fields: { _id: 1 } });
-  const answers = await dailyAnswers({ surveyIds: idsOf(all), from: daysAfter(startDate, -numDays), to: startDate });
+  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), zoneOfTeam(teamId)]);
+  const range = { from: daysAfter(startDate, -numDays), to: startDate, zone };
+  const answers = await dailyAnswers({ surveyIds: idsOf(all), ...range });
   const keyOf = ({ question, day }: DailyAnswers) => ({ question, ...placeInYear(day, span) });
   const rows = [...groupBy(answers, (answer) => JSON.stringify(keyOf(answer))).values()].map((parts) => ({
     _id: keyOf(parts[0] as DailyAnswers),

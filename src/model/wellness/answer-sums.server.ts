@@ -27,8 +27,8 @@ export interface DailyAnswers extends Total {
   instances: string[];
 }
 
-/** Each question's answers of each day, by question id and then by day. */
-export async function dailyAnswers(asked: AskedAnswers): Promise<DailyAnswers[]> {
+/** Each question's answers of each of the zone's days, by question id and then by day. */
+export async function dailyAnswers(asked: AskedAnswers & { zone: string }): Promise<DailyAnswers[]> {
   const { days, starts } = daysOf(asked);
   const rows = await query<DailyAnswers & { place: number }>(
     `select ("questionId" #>> '{}') collate "C" as question,
@@ -56,6 +56,25 @@ export async function answerTotals(asked: AskedAnswers, by: 'questionId' | 'play
 export async function averageAnswers(asked: AskedAnswers, by: 'questionId' | 'playerId'): Promise<Map<string, number>> {
   const totals = await answerTotals(asked, by);
   return new Map([...totals].map(([key, total]) => [key, averageOf([total])]));
+}
+
+/** The questions that any of the players ever answered. Goes from one to the next, and not through all the answers. */
+export async function questionsAnswered(surveyIds: readonly string[], playerIds: readonly string[]): Promise<string[]> {
+  const next = (after = '') =>
+    `(select "questionId" from respones where "surveyId" = survey ${after} order by "surveyId", "questionId" limit 1)`;
+  const rows = await query<{ question: string }>(
+    `with recursive asked as (
+       select survey, ${next()} as question from unnest($1::jsonb[]) as survey
+       union all
+       select survey, ${next('and "questionId" > question')} from asked where question is not null
+     )
+     select distinct question #>> '{}' as question from asked
+     where exists (
+       select from respones where "surveyId" = survey and "questionId" = question and "playerId" = any($2::jsonb[]) limit 1
+     )`,
+    [surveyIds.map(toText), playerIds.map(toText)],
+  );
+  return rows.map(({ question }) => question);
 }
 
 /** The answers as rows with an `answer`. Takes `parametersOf` the same question. */

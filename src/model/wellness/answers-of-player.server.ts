@@ -1,8 +1,11 @@
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
+import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
+import { players } from '../roster/records.server';
 import { responses, surveyInstances } from '../surveys/records.server';
 import { mean } from './statistics';
+import { zoneOfPlayer } from './team-days.server';
 
-/** One player's answers to one question, as completed surveys hold them. Days are those of the server's clock. */
+/** One player's answers to one question, as completed surveys hold them. */
 interface AnswersTo {
   playerId: string;
   questionId: string;
@@ -19,29 +22,37 @@ const [acuteDays, chronicDays] = [7, 21];
 /** The average over the days before today, or before the day that begins at `startOfToday`; `null` without answers. */
 const averageOver =
   (days: number) =>
-  async ({ startOfToday: end = today(), ...question }: AnswersTo & { startOfToday?: Date }): Promise<number | null> =>
-    averageWithin(await answersSince(daysAfter(end, -days), question), end, days);
+  async ({
+    startOfToday: end = new Date(startOfUtcDay(new Date())),
+    ...question
+  }: AnswersTo & { startOfToday?: Date }): Promise<number | null> => {
+    const start = daysAfter(end, -days);
+    return averageWithin(await answersSince(start, question), start, end);
+  };
 
 export const acuteAverage = averageOver(acuteDays);
 export const chronicAverage = averageOver(chronicDays);
 
-/** The week's answers, beside the acute and chronic averages before each day from a week ago to today. */
+/** The week's answers by the team's days, beside the acute and chronic averages before each day from a week ago to today. */
 export async function weekOfAnswers(question: AnswersTo) {
-  const days = Array.from({ length: 8 }, (_, index) => daysAfter(today(), index - 7));
-  const [weekAgo] = days as [Date];
-  const answers = await answersSince(daysAfter(weekAgo, -chronicDays), question);
+  const player = await players.get(question.playerId);
+  const zone = player ? await zoneOfPlayer(player) : 'UTC';
+  const today = dayOf(new Date(), zone);
+  const startOf = (daysAgo: number) => startOfDay(addDays(today, -daysAgo), zone);
+  const answers = await answersSince(startOf(7 + chronicDays), question);
   const averages = (length: number) =>
-    days.map((end): [number, number | null] => [end.getTime(), averageWithin(answers, end, length)]);
+    [7, 6, 5, 4, 3, 2, 1, 0].map((ago): [number, number | null] => [
+      startOf(ago).getTime(),
+      averageWithin(answers, startOf(ago + length), startOf(ago)),
+    ]);
   return {
     acuteResults: averages(acuteDays),
     chronicResults: averages(chronicDays),
     responseArray: answers
-      .filter(({ created }) => created > weekAgo)
-      .map(({ created, answer }): [number, number] => [startOfUtcDay(created), answer]),
+      .filter(({ created }) => created > startOf(7))
+      .map(({ created, answer }): [number, number] => [startOfDay(dayOf(created, zone), zone).getTime(), answer]),
   };
 }
-
-const today = () => new Date(startOfUtcDay(new Date()));
 
 /** Oldest first. */
 async function answersSince(since: Date, { playerId, questionId }: AnswersTo): Promise<DatedAnswer[]> {
@@ -60,7 +71,7 @@ async function answersSince(since: Date, { playerId, questionId }: AnswersTo): P
   });
 }
 
-function averageWithin(answers: readonly DatedAnswer[], end: Date, days: number): number | null {
-  const within = answers.filter(({ created }) => created > daysAfter(end, -days) && created < end);
+function averageWithin(answers: readonly DatedAnswer[], start: Date, end: Date): number | null {
+  const within = answers.filter(({ created }) => created > start && created < end);
   return within.length > 0 ? mean(within.map(({ answer }) => answer)) : null;
 }

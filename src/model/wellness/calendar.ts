@@ -16,16 +16,14 @@ export function dateOf(day: Day): PlainDate {
 /** Such as "03/09/2026": the key of a day's load. */
 export const textOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(0, 4)}`;
 
-export const utcDayOf = (instant: Date): Day => dayOf(instant, 'UTC');
-
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 
 export const weekdayOf = (day: Day): string => weekdays[new Date(day).getUTCDay()] ?? '';
 
-/** Such as "Mon 3/9 - Mon 3/16", on the server's clock. */
-export const dateRangeLabel = (...range: [start: Date, end: Date]): string =>
-  range
-    .map(utcDayOf)
+/** Such as "Mon 3/9 - Mon 3/16", by the zone's calendar. */
+export const dateRangeLabel = ({ from, to, zone }: Span & { zone: string }): string =>
+  [from, to]
+    .map((instant) => dayOf(instant, zone))
     .map((of) => `${weekdayOf(of)} ${dateOf(of).month}/${dateOf(of).day}`)
     .join(' - ');
 

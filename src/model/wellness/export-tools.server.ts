@@ -1,12 +1,12 @@
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
-import { isZone } from '../../platform/time/zones';
+import { dayOf, isZone } from '../../platform/time/zones';
 import { groups, players } from '../roster/records.server';
 import { getTimezoneForTeam } from '../roster/zones.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { textOfDay, utcDayOf } from './calendar';
+import { textOfDay } from './calendar';
 import { type Columns, tableOf } from './export-table';
 import { averageZScore } from './player-scores';
 import { groupNameIn, type SpanOfTeam } from './survey-exports.server';
@@ -18,13 +18,17 @@ interface OfTeam {
   teamId: string;
 }
 
-const plainDay = (of: Date | undefined | null) => of && textOfDay(utcDayOf(of));
+const plainDay = (of: Date | undefined | null, zone: string) => of && textOfDay(dayOf(of, zone));
 const playersOf = (teamId: string) => players.find({ teams: teamId });
 
 /** Files for a team's own analysis. Nobody waits for them: how the writing ended is for the log. */
 export const exportTools = {
   async exportAllResponses({ teamId }: OfTeam): Promise<void> {
-    const [roster, divided] = await Promise.all([playersOf(teamId), groups.find({ teams: teamId })]);
+    const [roster, divided, zone] = await Promise.all([
+      playersOf(teamId),
+      groups.find({ teams: teamId }),
+      zoneOfTeam(teamId),
+    ]);
     const answers = await responses.find({ playerId: { $in: idsOf(roster) } }, { sort: { created: 1 } });
     const asked = await questions.find({ _id: { $in: [...new Set(answers.map(({ questionId }) => questionId))] } });
     const questionOf = new Map(asked.map((question) => [question._id, question]));
@@ -35,7 +39,7 @@ export const exportTools = {
       ['playerId', ({ playerId }) => playerId],
       ['questionLabel', labelOf],
       ['answer', ({ answer }) => answer],
-      ['responseDate', ({ created }) => plainDay(created)],
+      ['responseDate', ({ created }) => plainDay(created, zone)],
       ['questionGroup', ({ questionId }) => questionOf.get(questionId)?.questionGroup],
       ...labels.map((label): Columns<ResponseDoc>[number] => [
         label,
@@ -45,7 +49,8 @@ export const exportTools = {
   },
 
   async exportAllSurveyInstances({ teamId }: OfTeam): Promise<void> {
-    const playerIds = idsOf(await playersOf(teamId));
+    const [roster, zone] = await Promise.all([playersOf(teamId), zoneOfTeam(teamId)]);
+    const playerIds = idsOf(roster);
     const instances = await surveyInstances.find({ playerId: { $in: playerIds } }, { sort: { created: 1 } });
     await writeTable<SurveyInstanceDoc>(`${teamId}-teamSurveyScores.csv`, instances, [
       ['instanceId', ({ _id }) => _id],
@@ -55,13 +60,13 @@ export const exportTools = {
       ['body', ({ groupScores }) => groupScores?.body],
       ['mind', ({ groupScores }) => groupScores?.mind],
       ['complete', ({ complete }) => complete],
-      ['startedOn', ({ startedOn }) => plainDay(startedOn)],
-      ['completeOn', ({ completedOn }) => plainDay(completedOn)],
+      ['startedOn', ({ startedOn }) => plainDay(startedOn, zone)],
+      ['completeOn', ({ completedOn }) => plainDay(completedOn, zone)],
       [
         'timeToComplete',
         ({ startedOn, completedOn }) => startedOn && completedOn && completedOn.getTime() - startedOn.getTime(),
       ],
-      ['created', ({ created }) => plainDay(created)],
+      ['created', ({ created }) => plainDay(created, zone)],
     ]);
   },
 

@@ -23,6 +23,7 @@ import { questionBreakdown } from './question-breakdown.server';
 import { rounded } from './statistics';
 import { surveyCompletion } from './survey-completion.server';
 import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
+import { zoneOfTeam } from './team-days.server';
 
 interface CoachOfTeam {
   /** The coach who asks. */
@@ -82,6 +83,7 @@ export const GroupScores = {
         playerIds: found.group.players,
         from: daysAgo(7),
         to: new Date(),
+        zone: await zoneOfTeam(asked.teamId),
         unanswered: { scores: fiveTimes, percentage: 'N/A' },
       })
     );

@@ -1,40 +1,55 @@
 import { transaction } from '../../platform/store/database.server';
+import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { players } from '../roster/records.server';
 import type { PlayerDoc, PlayerStats } from '../roster/roster';
 import { historyOf, type PlayerHistory, scoringPart } from './player-history.server';
 import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-scores';
 
-type WellnessState = Required<Pick<PlayerDoc, 'stats' | 'scoreDetail' | 'playerHealth' | 'playerColor'>>;
+type DatedStats = Required<Pick<PlayerDoc, 'stats' | 'statsUntil'>>;
+type WellnessState = DatedStats & Required<Pick<PlayerDoc, 'scoreDetail' | 'playerHealth' | 'playerColor'>>;
 
 /** The figures that every dashboard reads off the player's record. */
 export function wellnessStateOf(history: PlayerHistory, now: Date): WellnessState {
   const { player, surveys, questions, instances } = scoringPart(history);
-  const stats = statsOf(instances, now);
+  const dated = datedStats(history, now);
   const scoreDetail = scoreDetailOf(instances, maximumScores(surveys, questions), now);
-  return { stats, scoreDetail, ...healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage, player.coachWarning) };
+  const health = healthOf(dated.stats.sevenDayZScore, scoreDetail.sevenDayAverage, player.coachWarning);
+  return { ...dated, scoreDetail, ...health };
+}
+
+function datedStats(history: PlayerHistory, now: Date): DatedStats {
+  const { instances, zone } = scoringPart(history);
+  const stats = statsOf(instances, now, zone);
+  const tomorrow = startOfDay(addDays(dayOf(now, zone), 1), zone);
+  return { stats, statsUntil: stats.sevenDayZScore === 0 ? null : tomorrow };
 }
 
 /** Works out the player's averages, health and colour and keeps them on its record. */
-export function getPlayerAverages(playerId: string): Promise<void> {
-  return transaction(async () => {
+export const getPlayerAverages = async (playerId: string): Promise<void> => {
+  await keep(playerId, wellnessStateOf);
+};
+
+/** Keeps how unusual the player's last days were for the player, and answers it. */
+export const updatePlayerStats = async ({
+  playerId,
+}: {
+  playerId: string;
+}): Promise<{ stats: PlayerStats } | undefined> => {
+  const kept = await keep(playerId, datedStats);
+  return kept && { stats: kept.stats };
+};
+
+/** Nothing for an unknown player, or one without a team. */
+const keep = <Figures extends DatedStats>(
+  playerId: string,
+  work: (history: PlayerHistory, now: Date) => Figures,
+): Promise<Figures | undefined> =>
+  transaction(async () => {
     // Of two at once, the later one works with all that the earlier one had.
     await players.getLocked(playerId);
     const now = new Date();
     const history = await historyOf(playerId, now);
-    if (history) await players.updateOne({ _id: playerId }, { $set: wellnessStateOf(history, now) });
+    const figures = history && work(history, now);
+    if (figures) await players.updateOne({ _id: playerId }, { $set: figures });
+    return figures;
   });
-}
-
-/** Keeps how unusual the player's last days were for the player, and answers it. */
-export async function updatePlayerStats({
-  playerId,
-}: {
-  playerId: string;
-}): Promise<{ stats: PlayerStats } | undefined> {
-  const now = new Date();
-  const history = await historyOf(playerId, now);
-  if (!history) return undefined;
-  const stats = statsOf(scoringPart(history).instances, now);
-  await players.updateOne({ _id: playerId }, { $set: { stats } });
-  return { stats };
-}

@@ -1,5 +1,5 @@
 import { groupBy } from '../../platform/group-by';
-import { startOfUtcDay } from '../../platform/time/spans';
+import { dayOf, startOfDay } from '../../platform/time/zones';
 import type { ScoreAverageRecord } from '../roster/roster';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { meansOf } from './player-scores';
@@ -9,7 +9,7 @@ import { rounded } from './statistics';
 export interface PlayerChangeRecord {
   bodyChanges?: number[];
   mindChanges?: number[];
-  /** The day of each pair of changes; days without a completed survey are missing. */
+  /** The team's day of each pair of changes, by its first instant; days without a completed survey are missing. */
   days: Date[];
   twentyOneDayAverage?: ScoreAverageRecord | null;
 }
@@ -17,12 +17,13 @@ export interface PlayerChangeRecord {
 export function changesOf(
   scored: readonly SurveyInstanceDoc[],
   usual: ScoreAverageRecord | null | undefined,
+  zone: string,
 ): PlayerChangeRecord {
-  const byDay = groupBy(scored, ({ created }) => startOfUtcDay(created));
-  const days = [...byDay.keys()].sort((a, b) => a - b);
+  const byDay = groupBy(scored, ({ created }) => dayOf(created, zone));
+  const days = [...byDay.keys()].sort();
   const means = days.flatMap((day) => meansOf(byDay.get(day) ?? []) ?? []);
   return {
-    days: days.map((day) => new Date(day)),
+    days: days.map((day) => startOfDay(day, zone)),
     twentyOneDayAverage: usual,
     ...(usual && {
       bodyChanges: means.map(({ bodyAverage }) => ratio(bodyAverage, usual.bodyAverage)),

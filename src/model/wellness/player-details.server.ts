@@ -8,6 +8,7 @@ import { isCaller } from '../roster/access.server';
 import { Coach } from '../roster/coach.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc, ScoreAverageRecord } from '../roster/roster';
+import { ZoneTimes } from '../roster/time-utils';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
@@ -17,7 +18,6 @@ import { type ChangePoint, changePoints } from './player-change';
 import { PlayerScores } from './player-scores.server';
 import { teamSessionsOfPlayer } from './session-figures.server';
 import { mean } from './statistics';
-import { sameTimeBefore } from './team-days.server';
 
 interface PlayerOfTeam {
   /** The coach who looks. */
@@ -53,7 +53,7 @@ export const PlayerDetails = {
   async getPlayerDetails({ userId, teamId, playerId }: PlayerOfTeam): Promise<PlayerDetailsRecord | undefined> {
     if (!playerId) return undefined;
     const zone = await Coach.getTimezoneForCoach(userId);
-    const since = sameTimeBefore(new Date(), 7, isZone(zone) ? zone : 'UTC');
+    const since = ZoneTimes.addDays(new Date(), -7, isZone(zone) ? zone : 'UTC');
     const [playerDoc, surveyInstanceDocs, reactions, weights, change, allTeamSessionsForPlayer] = await Promise.all([
       players.get(playerId),
       surveyInstances.find({ playerId, created: { $gte: since } }),

@@ -4,10 +4,13 @@ import type { PlayerDoc } from '../roster/roster';
 import { questions, surveyInstances, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { historyDays } from './player-scores';
+import { zoneOfPlayer } from './team-days.server';
 
 /** What a player's wellness state is worked out from, read once for all the figures. */
 export interface PlayerHistory {
   player: PlayerDoc;
+  /** Whose calendar the player's days are of. */
+  zone: string;
   /** Its head coach's surveys of its teams, oldest first. */
   surveys: SurveyDoc[];
   /** The questions that these surveys ask, each once, in stored order. */
@@ -25,18 +28,19 @@ export async function historyOf(playerId: string, now = new Date()): Promise<Pla
   const player = await players.get(playerId);
   if (!player?.teams?.[0]) return undefined;
   const since = daysAfter(startOfUtcDay(now), -historyDays);
-  const [own, instances] = await Promise.all([
+  const [zone, own, instances] = await Promise.all([
+    zoneOfPlayer(player),
     surveys.find({ coach: player.coach, teamId: { $in: player.teams } }, { sort: { created: 1 } }),
     surveyInstances.find({ playerId, created: { $gt: since } }),
   ]);
   const asked = await questions.find({ _id: { $in: [...new Set(own.flatMap((survey) => survey.questions))] } });
-  return { player, ...partOf(own, asked, instances) };
+  return { player, zone, ...partOf(own, asked, instances) };
 }
 
 /** The part that scores the player: the surveys of its first team. */
-export function scoringPart({ player, surveys: own, questions: asked, instances }: PlayerHistory): PlayerHistory {
+export function scoringPart({ player, zone, surveys: own, questions: asked, instances }: PlayerHistory): PlayerHistory {
   const scoring = own.filter(({ teamId }) => teamId === player.teams[0]);
-  return { player, ...partOf(scoring, asked, instances) };
+  return { player, zone, ...partOf(scoring, asked, instances) };
 }
 
 function partOf(of: SurveyDoc[], asked: readonly QuestionDoc[], instances: readonly SurveyInstanceDoc[]) {

@@ -1,12 +1,13 @@
 import { log } from '../../platform/log.server';
 import { groups, players } from '../roster/records.server';
+import { ZoneTimes } from '../roster/time-utils';
 import { answerTotals, averageAnswers } from './answer-sums.server';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
 import { averageOf, mean, type Total } from './statistics';
 import { justBefore } from './survey-sums.server';
 import { idsOf } from './team-context.server';
-import { localDays, sameTimeBefore, zoneOfTeam } from './team-days.server';
+import { localDays, zoneOfTeam } from './team-days.server';
 import { difficultyQuestions } from './team-load.server';
 
 /** One logged session as it weighed on a player or a group, beside the usual load of the last weeks. */
@@ -83,7 +84,7 @@ async function loadsOf(
   const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), zoneOfTeam(teamId)]);
   const [question] = asked;
   if (!question) return undefined;
-  const lastDay = sessionDate ?? sameTimeBefore(new Date(), 1, zone);
+  const lastDay = sessionDate ?? ZoneTimes.addDays(new Date(), -1, zone);
   const [acute, chronic] = [localDays(zone, lastDay, daysBackwards), localDays(zone, lastDay, chronicDays)];
   const answersWithin = ({ start, end }: { start: Date; end: Date }) =>
     answerTotals({ surveyIds, questionIds: [question._id], from: start, to: end }, 'playerId');

@@ -1,7 +1,7 @@
 import { date, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
+import { daysAfter } from '../../platform/time/spans';
 import { coachOfPlayer, isCaller, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
 import { players } from '../roster/records.server';
@@ -17,6 +17,7 @@ import { scoringSurveysOf } from './player-history.server';
 import { averageZScore, meansOf, type PeriodMeans, scoredWithin } from './player-scores';
 import { mean } from './statistics';
 import { surveyExports } from './survey-exports.server';
+import { zoneOfPlayer } from './team-days.server';
 
 export interface PlayerRankRecord {
   /** How many players of the team have a 3-day average. */
@@ -25,7 +26,7 @@ export interface PlayerRankRecord {
   playerRanking?: number;
 }
 
-/** Each player's wellness, as worked out from completed surveys. Days are those of the server's clock. */
+/** Each player's wellness, as worked out from completed surveys. */
 export const PlayerScores = {
   ...surveyExports,
   ...exportTools,
@@ -65,20 +66,23 @@ export const PlayerScores = {
 
   async getPlayerChangeForDays(playerId: string, days: number): Promise<PlayerChangeRecord | undefined> {
     const player = await players.get(playerId);
-    return player && changesOf(await completedWithin(playerId, days), player.scoreDetail?.twentyOneDayAverage);
+    if (!player) return undefined;
+    const zone = await zoneOfPlayer(player);
+    const completed = await completedWithin(playerId, days, zone);
+    return changesOf(completed, player.scoreDetail?.twentyOneDayAverage, zone);
   },
 };
 
 /** The player's completed surveys of the days before today, of those that score the player. */
-async function completedWithin(playerId: string, days: number) {
+async function completedWithin(playerId: string, days: number, zone?: string) {
   const now = new Date();
   const scoring = await PlayerScores.getSurveysForPlayer(playerId);
   const instances = await surveyInstances.find({
     playerId,
     surveyId: { $in: scoring?.surveyIds ?? [] },
-    created: { $gt: daysAfter(startOfUtcDay(now), -days) },
+    created: { $gt: daysAfter(now, -days - 2) },
   });
-  return scoredWithin(instances, days, now);
+  return scoredWithin(instances, days, now, zone);
 }
 
 const mostDays = number.int().min(1).max(400);

@@ -70,11 +70,11 @@ test('a player who always answers the same is steady, not without data', () => {
   const same = Array.from({ length: 20 }, (_, index) =>
     scored(`2026-02-${index + 9}T09:00:00Z`.replace(/-(\d)T/, '-0$1T'), 4.1),
   );
-  const steady = statsOf(same, new Date('2026-02-28T12:00:00Z'));
+  const steady = statsOf(same, new Date('2026-02-28T12:00:00Z'), 'UTC');
   expect(steady.dailyZScores).toHaveLength(7);
   expect(steady.sevenDayZScore).not.toBe(0);
   expect(Math.abs(steady.sevenDayZScore)).toBeLessThan(1e-3);
-  expect(statsOf([], now)).toEqual({
+  expect(statsOf([], now, 'UTC')).toEqual({
     sevenDayZScore: 0,
     dailyZScores: Array(7).fill({ dayZScore: { totalZScore: 0 } }),
   });
@@ -84,6 +84,7 @@ test('a bad day stands out, and a day without answers is empty', () => {
   const { dailyZScores } = statsOf(
     [scored('2026-03-06T09:00:00Z', 4), scored('2026-03-07T09:00:00Z', 4), scored('2026-03-09T09:00:00Z', 1)],
     now,
+    'UTC',
   );
   const zScores = dailyZScores.map(({ dayZScore }) => dayZScore.totalZScore);
   expect(zScores[4]).toBe(0);

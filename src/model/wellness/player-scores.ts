@@ -1,10 +1,13 @@
 import { groupBy } from '../../platform/group-by';
-import { dayLength, daysAfter, startOfUtcDay } from '../../platform/time/spans';
+import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { mean, rounded, zScoreOfLast } from './statistics';
 
-/** How a player's wellness state follows from the player's completed surveys. Pure: days are UTC days. */
+/**
+ * How a player's wellness state follows from the player's completed surveys. Pure. Averages over a period count the days
+ * of the server's clock, which is UTC; what stands for a single day has one of the team's.
+ */
 
 export interface MaximumScores {
   total: number;
@@ -32,12 +35,17 @@ export const maximumScores = (surveys: readonly SurveyDoc[], questions: readonly
 });
 
 /** The completed surveys of the days before today; those of today count from tomorrow on. */
-export function scoredWithin(instances: readonly SurveyInstanceDoc[], days: number, now: Date): SurveyInstanceDoc[] {
-  const end = startOfUtcDay(now);
-  const start = daysAfter(end, -days);
+export function scoredWithin(
+  instances: readonly SurveyInstanceDoc[],
+  days: number,
+  now: Date,
+  zone = 'UTC',
+): SurveyInstanceDoc[] {
+  const today = dayOf(now, zone);
+  const [start, end] = [startOfDay(addDays(today, -days), zone), startOfDay(today, zone)];
   return instances.filter(
     ({ complete, score, groupScores, created }) =>
-      complete && groupScores && Number.isFinite(score) && created > start && created.getTime() < end,
+      complete && groupScores && Number.isFinite(score) && created > start && created < end,
   );
 }
 
@@ -98,18 +106,18 @@ export const historyDays = 7 + sampleDays;
 /** A steady player's z-score. Readers take exactly 0 for a player without data. */
 const steady = 1e-6;
 
-/** How unusual each of the last seven days was for the player, and their mean. */
-export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date): PlayerStats {
+/** How unusual each of the zone's last seven days was for the player, today included, and their mean. */
+export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date, zone: string): PlayerStats {
   const scored = instances.filter(({ complete, score }) => complete && Number.isFinite(score));
-  const byDay = groupBy(scored, ({ created }) => startOfUtcDay(created));
+  const byDay = groupBy(scored, ({ created }) => dayOf(created, zone));
   const daily = [...byDay]
-    .sort(([a], [b]) => a - b)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([of, all]) => ({ of, score: mean(all.map(({ score }) => score)) }));
-  const today = startOfUtcDay(now);
+  const today = dayOf(now, zone);
   const dailyZScores = Array.from({ length: 7 }, (_, index) => {
-    const last = today - (6 - index) * dayLength;
+    const last = addDays(today, index - 6);
     if (!byDay.has(last)) return 0;
-    const sample = daily.filter(({ of }) => of <= last && of > last - sampleDays * dayLength);
+    const sample = daily.filter(({ of }) => of <= last && of > addDays(last, -sampleDays));
     return zScoreOfLast(sample.map(({ score }) => score)) || steady;
   });
   const known = dailyZScores.filter((zScore) => zScore !== 0);

@@ -13,6 +13,8 @@ interface Asked {
   playerIds?: readonly string[];
   from: Date;
   to: Date;
+  /** Whose calendar the days are of. */
+  zone: string;
   /** What the row of a question without answers shows. */
   unanswered?: Pick<QuestionScoreRecord, 'scores' | 'percentage'>;
 }
@@ -23,6 +25,7 @@ export async function questionBreakdown({
   playerIds,
   from,
   to,
+  zone,
   unanswered,
 }: Asked): Promise<QuestionBreakdownRecord> {
   const answers = { surveyIds: idsOf(surveys), playerIds, from };
@@ -30,7 +33,7 @@ export async function questionBreakdown({
     questionsOf(surveys),
     questionTypes.find(),
     averageAnswers({ ...answers, to }, 'questionId'),
-    dailyAnswers({ ...answers, to: new Date(Math.max(Date.now(), to.getTime())) }),
+    dailyAnswers({ ...answers, zone, to: new Date(Math.max(Date.now(), to.getTime())) }),
   ]);
   const byQuestion = groupBy(days, ({ question }) => question);
   return {
@@ -57,6 +60,6 @@ export async function questionBreakdown({
         dateRange: { days: rows.map(({ day }) => weekdayOf(day).charAt(0)) },
       };
     }),
-    dateRangeLabel: dateRangeLabel(from, to),
+    dateRangeLabel: dateRangeLabel({ from, to, zone }),
   };
 }

@@ -22,7 +22,7 @@ interface SessionOfTeam {
 export const Session = {
   async addSession(session: NewSession): Promise<string> {
     const sessionId = await sessions.insert({ ...session, created: new Date() });
-    await refreshTeamLoad({ teamId: session.teamId, coachId: callerId() ?? session.recordedBy });
+    await refreshTeamLoad({ teamId: session.teamId, coachId: callerId() ?? session.recordedBy }, [session]);
     return sessionId;
   },
 
@@ -37,8 +37,10 @@ export const Session = {
 
   /** Answers how many sessions it found, 0 or 1. */
   async updateSessionById({ teamId, sessionId }: SessionOfTeam, fields: Partial<SessionFields>): Promise<number> {
+    const before = await Session.getSessionForTeamById({ teamId, sessionId });
+    if (!before) return 0;
     const updated = await sessions.updateOne({ _id: sessionId, teamId }, { $set: fields });
-    await refreshTeamLoad({ teamId, coachId: callerId() ?? undefined });
+    await refreshTeamLoad({ teamId, coachId: callerId() ?? undefined }, [before, { ...before, ...fields }]);
     return updated;
   },
 
@@ -48,7 +50,9 @@ export const Session = {
   ): Promise<number> => sessions.updateMany({ teamId, sessionDate }, { $set: fields }),
 
   async deleteSession({ teamId, sessionId }: SessionOfTeam): Promise<void> {
+    const removed = await Session.getSessionForTeamById({ teamId, sessionId });
     await sessions.remove({ _id: sessionId, teamId });
+    if (removed) await refreshTeamLoad({ teamId, coachId: callerId() ?? undefined }, [removed]);
   },
 
   /** The days up to the one of `startingFrom`, on the coach's clock. */

@@ -9,7 +9,7 @@ import type { GroupDoc, PlayerDoc } from '../roster/roster';
 import { seenPlayers } from '../roster/seen.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
-import { answerTotals } from './answer-sums.server';
+import { questionsAnswered } from './answer-sums.server';
 import { dateOf } from './calendar';
 import { type Columns, tableOf } from './export-table';
 import { mean } from './statistics';
@@ -113,8 +113,7 @@ export const surveyExports = {
 /** The report labels of all questions that the team's players have answered in its surveys, in order. */
 async function labelsEverAnswered(teamId: string): Promise<string[]> {
   const [roster, all] = await Promise.all([players.find({ teams: teamId }), surveys.find({ teamId })]);
-  const ever = { surveyIds: idsOf(all), playerIds: idsOf(roster), from: new Date(0), to: new Date() };
-  const answered = await questions.find({ _id: { $in: [...(await answerTotals(ever, 'questionId')).keys()] } });
+  const answered = await questions.find({ _id: { $in: await questionsAnswered(idsOf(all), idsOf(roster)) } });
   return [...new Set(answered.map(({ reportLabel = '' }) => reportLabel))].sort();
 }
 

@@ -1,6 +1,6 @@
-import { daysAfter } from '../../platform/time/spans';
 import { addDays, dayOf, endOfDay, isZone, offsetAt, startOfDay } from '../../platform/time/zones';
 import { Coach } from '../roster/coach.server';
+import type { PlayerDoc } from '../roster/roster';
 import { getTimezoneForTeam } from '../roster/zones.server';
 import { surveys } from '../surveys/records.server';
 
@@ -33,12 +33,6 @@ export const rangeAndOffset = ({ zone, start }: LocalDays, endRange: Date) => ({
   offsetMillisec: offsetAt(start, zone),
 });
 
-/** The same time of day on the zone's clock, so many days earlier. */
-export function sameTimeBefore(instant: Date, days: number, zone: string): Date {
-  const earlier = daysAfter(instant, -days);
-  return new Date(earlier.getTime() + offsetAt(instant, zone) - offsetAt(earlier, zone));
-}
-
 /** The zone in which a team answers: that of its first survey, else its head coach's. Any text can be stored as a zone. */
 export async function zoneOfTeam(teamId: string): Promise<string> {
   const [first] = await surveys.find({ teamId }, { fields: { localTimeZone: 1 }, limit: 1 });
@@ -46,6 +40,10 @@ export async function zoneOfTeam(teamId: string): Promise<string> {
   const ofCoach = await getTimezoneForTeam(teamId);
   return isZone(ofCoach) ? ofCoach : 'UTC';
 }
+
+/** Of a player's teams the first one counts. */
+export const zoneOfPlayer = ({ teams: [teamId] = [] }: Pick<PlayerDoc, 'teams'>): Promise<string> =>
+  zoneOfTeam(teamId ?? '');
 
 export interface TeamOfViewer {
   teamId: string;

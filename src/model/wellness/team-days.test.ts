@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { useStore } from '../../../test/store';
 import { dayLength } from '../../platform/time/spans';
 import { surveyInstances, surveys } from '../surveys/records.server';
-import { sameTimeBefore } from './team-days.server';
 import { TeamScores } from './team-scores.server';
 
 useStore();
@@ -49,10 +48,4 @@ test.each([
     { _id: dateBefore(7), score: 3 },
     { _id: dateBefore(1), score: 4 },
   ]);
-});
-
-test('a day ago is the same time of day, also when the clocks have changed since', () => {
-  const monday = new Date('2026-03-09T03:30:00Z');
-  expect(sameTimeBefore(monday, 1, 'America/New_York')).toEqual(new Date('2026-03-08T04:30:00Z'));
-  expect(sameTimeBefore(monday, 1, 'UTC')).toEqual(new Date('2026-03-08T03:30:00Z'));
 });

@@ -3,11 +3,12 @@ import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
 import { useStore } from '../../../test/store';
 import { daysAfter } from '../../platform/time/spans';
+import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../roster/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
-import { textOfDay, utcDayOf } from './calendar';
+import { textOfDay } from './calendar';
 import { GroupScores } from './group-scores.server';
 import { sessions } from './records.server';
 import { Session } from './session-log.server';
@@ -184,7 +185,7 @@ test('the weekly report and the counts of answers look back from their day', asy
 });
 
 test('a logged session carries the load of its day', async () => {
-  const localSessionDate = textOfDay(utcDayOf(noon(1)));
+  const localSessionDate = textOfDay(dayOf(noon(1), 'UTC'));
   const logged = { teamId: 'lions', sessionDate: noon(1), localSessionDate, recordedBy: 'ann' };
   await Session.addSession({ ...logged, sessionType: 'practice', sessionDuration: 60 });
   await Session.addSession({ ...logged, sessionType: 'weights', sessionDuration: 30 });
@@ -197,4 +198,28 @@ test('a logged session carries the load of its day', async () => {
   const loads = await TeamStats.calculateTeamPlayersLoad({ teamId: 'lions', sessionDate: new Date() });
   expect(Object.keys(loads ?? {})).toEqual(['leo']);
   expect(loads?.leo?.practice?.map(({ load }) => load)).toEqual([240, 120]);
+});
+
+test('a session that is logged, changed or removed weeks later changes the load of its day', async () => {
+  const days = [noon(20), noon(21)].map((sessionDate) => ({
+    sessionDate,
+    localSessionDate: textOfDay(dayOf(sessionDate, 'UTC')),
+  }));
+  for (const [index, { sessionDate }] of days.entries()) {
+    await storeAnswered({ survey: rpe, playerId: 'leo', created: sessionDate, answers: index + 2 });
+  }
+  const logged = { teamId: 'lions', sessionType: 'practice', sessionDuration: 30, recordedBy: 'ann' } as const;
+  const [first, second] = [
+    await Session.addSession({ ...logged, ...(days[0] as (typeof days)[0]) }),
+    await Session.addSession({ ...logged, ...(days[0] as (typeof days)[0]) }),
+  ];
+  const loads = async () =>
+    (await sessions.find({ _id: { $in: [first, second] } })).map(({ sessionTeamLoad }) => sessionTeamLoad);
+  expect(await loads()).toEqual([120, 120]);
+  await Session.updateSessionById({ teamId: 'lions', sessionId: second }, { ...days[1], sessionDuration: 40 });
+  expect(await loads()).toEqual([60, 120]);
+  await Session.updateSessionById({ teamId: 'lions', sessionId: second }, { ...days[0] });
+  expect(await loads()).toEqual([140, 140]);
+  await Session.deleteSession({ teamId: 'lions', sessionId: second });
+  expect(await loads()).toEqual([60]);
 });

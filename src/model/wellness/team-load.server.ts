@@ -94,15 +94,33 @@ export async function storeTeamLoad(team: TeamOfViewer): Promise<void> {
   const { teamId } = team;
   const { start } = await viewersDays(team, new Date(), 7);
   const logged = await sessions.find({ teamId, sessionDate: { $gte: start } });
-  if (logged.length === 0) return;
-  const { teamLoadByDay } = await loadOfSessions(teamId, logged, new Date(), 7);
+  if (logged.length > 0) await keep(logged, await loadOfSessions(teamId, logged, new Date(), 7));
+}
+
+/** The same for the sessions of one day, however long ago. */
+async function storeLoadOfDay({ teamId, sessionDate, localSessionDate }: DayOfTeam): Promise<void> {
+  const logged = await sessions.find({ teamId, localSessionDate });
+  await keep(logged, await loadOfSessions(teamId, logged, sessionDate, 0));
+}
+
+async function keep(logged: readonly SessionDoc[], { teamLoadByDay }: TeamLoadRecord): Promise<void> {
   for (const { _id, localSessionDate, sessionTeamLoad } of logged) {
     const load = own(teamLoadByDay, localSessionDate) ?? null;
     if (load !== sessionTeamLoad) await sessions.updateOne({ _id }, { $set: { sessionTeamLoad: load } });
   }
 }
 
-/** A change of the log stands, whatever becomes of the figures that follow from it. */
-export async function refreshTeamLoad(team: TeamOfViewer): Promise<void> {
-  await storeTeamLoad(team).catch((error) => log.error('The team load could not be worked out', error));
+export type DayOfTeam = Pick<SessionDoc, 'teamId' | 'sessionDate' | 'localSessionDate'>;
+
+/**
+ * Brings the loads up to date, those of the changed days however long ago they are. A change of the log stands, whatever
+ * becomes of the figures that follow from it.
+ */
+export async function refreshTeamLoad(team: TeamOfViewer, changed: readonly DayOfTeam[]): Promise<void> {
+  try {
+    await storeTeamLoad(team);
+    for (const day of changed) await storeLoadOfDay(day);
+  } catch (error) {
+    log.error('The team load could not be worked out', error);
+  }
 }

@@ -98,8 +98,8 @@ export const TeamScores = {
     days = 7,
     ...team
   }: TeamOfCoach & { startDate?: Date; days?: number }): Promise<QuestionBreakdownRecord> {
-    const { sentSurveys } = await contextOf(team);
-    return questionBreakdown({ surveys: sentSurveys, from: daysAfter(startDate, -days), to: startDate });
+    const [{ sentSurveys }, zone] = await Promise.all([contextOf(team), zoneOfTeam(team.teamId)]);
+    return questionBreakdown({ surveys: sentSurveys, from: daysAfter(startDate, -days), to: startDate, zone });
   },
 
   /** The last day's unanswered surveys, by player and by group. */

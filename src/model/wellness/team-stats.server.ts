@@ -2,9 +2,9 @@ import { z } from 'zod';
 import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
-import { daysAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../roster/access.server';
 import { teams } from '../roster/records.server';
+import { ZoneTimes } from '../roster/time-utils';
 import { surveys } from '../surveys/records.server';
 import { askingCoachOfTeam } from './access.server';
 import { answerBreakdown } from './answer-breakdown.server';
@@ -44,12 +44,13 @@ export const TeamStats = {
     startingFrom = new Date(),
     questionFilter = 'all',
   }: DaysOfTeam & { questionFilter?: QuestionFilter }): Promise<{ _id: string; answers: number[] }[]> {
-    const all = await surveys.find({ teamId });
+    const [all, zone] = await Promise.all([surveys.find({ teamId }), zoneOfTeam(teamId)]);
     const answers = await dailyAnswers({
       surveyIds: idsOf(all),
       questionIds: await filteredQuestions(all, questionFilter),
-      from: daysAfter(startingFrom, -days),
+      from: ZoneTimes.addDays(startingFrom, -days, zone),
       to: startingFrom,
+      zone,
     });
     return [...groupBy(answers, ({ question }) => question)].map(([_id, rows]) => ({
       _id,

@@ -1,6 +1,7 @@
 import { daysAfter, daysAgo, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { SurveyComments } from '../messages/survey-comments.server';
+import { ZoneTimes } from '../roster/time-utils';
 import { surveys } from '../surveys/records.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';
@@ -16,7 +17,7 @@ import { Session } from './session-log.server';
 import { surveyCompletion } from './survey-completion.server';
 import { justBefore } from './survey-sums.server';
 import { contextOf, idsOf, type TeamContext, type TeamOfCoach } from './team-context.server';
-import { sameTimeBefore, zoneOfViewer } from './team-days.server';
+import { zoneOfViewer } from './team-days.server';
 import { storeTeamLoad } from './team-load.server';
 
 /** The coach's home screen and the figures on it, which all start from one reading of the team's records. */
@@ -90,6 +91,6 @@ export async function completionOf(
 ): Promise<SurveyCompletionRecord> {
   const span = startingFrom
     ? { after: justBefore(startingFrom), until: daysAfter(startingFrom, days) }
-    : { after: sameTimeBefore(new Date(), 1, await zoneOfViewer(team)) };
+    : { after: ZoneTimes.addDays(new Date(), -1, await zoneOfViewer(team)) };
   return { ...(await surveyCompletion(team, team.teamPlayers, span)), surveyDocs: team.surveys };
 }

@@ -1,11 +1,11 @@
 import { groupBy } from '../../platform/group-by';
-import { daysAfter } from '../../platform/time/spans';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
-import { type DayPart, partsOfAnswers, partsOfScores, sampleOf } from './day-parts.server';
+import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
 import { ofGroup } from './player-scores';
 import { zScoreOfLast } from './statistics';
 import { idsOf, questionsOf } from './team-context.server';
+import { zoneOfTeam } from './team-days.server';
 
 export type QuestionFilter = 'all' | 'body' | 'mind';
 
@@ -49,19 +49,16 @@ export async function rangeOfZScores({
   sampleSize = 21,
   questionFilter = 'all',
 }: RangeOfDays): Promise<ZScoreRangeRecord> {
-  const all = await surveys.find({ teamId });
-  const asked = {
-    surveyIds: idsOf(all),
-    questionIds: await filteredQuestions(all, questionFilter),
-    from: daysAfter(startDate, -sampleSize),
-    to: daysAfter(startDate, numDays - 1),
-  };
+  const [all, zone] = await Promise.all([surveys.find({ teamId }), zoneOfTeam(teamId)]);
+  const instants = sameTimeOfDays(startDate, zone, sampleSize, numDays - 1);
+  const questionIds = await filteredQuestions(all, questionFilter);
+  const asked = { surveyIds: idsOf(all), questionIds, zone, instants };
   const [answers, scores] = await Promise.all([partsOfAnswers(asked), partsOfScores(asked)]);
-  const scoredDays = Array.from({ length: numDays }, (_, index) => daysAfter(startDate, index));
+  const scoredDays = instants.slice(sampleSize);
   /** One entry for each day that has values in its sample. */
   const zScoresOf = (parts: readonly DayPart[]): DatedScore[] =>
-    scoredDays.flatMap((zScoreDate) => {
-      const sample = sampleOf(parts, zScoreDate, sampleSize);
+    scoredDays.flatMap((zScoreDate, index) => {
+      const sample = sampleOf(parts, index + 1, index + 1 + sampleSize);
       return sample.length > 0 ? [{ score: zScoreOfLast(sample), zScoreDate }] : [];
     });
   const ofEveryDay = (group: string): DatedScore[] => {

@@ -1,0 +1,180 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
+import { useClubs } from '../../../test/clubs';
+import { useStore } from '../../../test/store';
+import { Dice } from '../../platform/dice';
+import { players, users } from '../roster/records.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
+import { passDays } from './passing-days.server';
+import { PlayerScores } from './player-scores.server';
+import { TeamScores } from './team-scores.server';
+import { TeamStats } from './team-stats.server';
+
+/**
+ * Everything that stands under a date or a weekday, worked out a second time in the simplest way: from what the zone's
+ * clocks showed at each answer, as texts.
+ */
+useStore();
+useClubs();
+
+interface Answered {
+  at: Date;
+  /** Such as "2026-03-08 21:15:00". */
+  local: string;
+  answer: number;
+}
+
+const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
+
+function zScoreOfLast(values: readonly number[]): number {
+  const middle = mean(values);
+  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
+  return spread < 1e-9 ? 0 : ((values.at(-1) ?? 0) - middle) / spread;
+}
+
+const dayBefore = (day: string, days: number) =>
+  new Date(Date.parse(day) - days * 86_400_000).toISOString().slice(0, 10);
+
+/** The mean answer of each day, the oldest first. */
+function byDay(answered: readonly Answered[]): [day: string, average: number][] {
+  const days = [...new Set(answered.map(({ local }) => local.slice(0, 10)))].sort();
+  return days.map((day) => [
+    day,
+    mean(answered.filter(({ local }) => local.startsWith(day)).map(({ answer }) => answer)),
+  ]);
+}
+
+describe.each([
+  ['west of UTC, clocks forward', 'America/New_York', '2026-03-11T18:10:00Z'],
+  ['west of UTC, clocks back, in the evening', 'America/Los_Angeles', '2026-11-04T03:10:00Z'],
+  ['east of UTC, clocks back', 'Australia/Sydney', '2026-04-07T22:40:00Z'],
+  ['east of UTC, clocks forward', 'Pacific/Auckland', '2026-09-29T19:20:00Z'],
+  ['half an hour east', 'Asia/Kolkata', '2026-01-02T20:05:00Z'],
+])('%s', (_, zone, now) => {
+  const clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' });
+  const [today = '', time = ''] = clock.format(new Date(now)).split(' ');
+  const answered: Answered[] = [];
+  const since = (day: string, until = '9') => answered.filter(({ local }) => local >= day && local < until);
+  let survey: SurveyDoc;
+
+  beforeAll(async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) });
+    await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': zone } });
+    const { wellnessSurveyId } = await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone: zone });
+    await surveys.updateOne({ _id: wellnessSurveyId }, { $set: { enableAutoSend: true } });
+    survey = (await surveys.get(wellnessSurveyId)) as SurveyDoc;
+    const dice = new Dice(26);
+    // One answer about every nine hours, so that many are on another date in UTC. None on one of the last days.
+    for (let ago = 0; ago < 36 * 24; ago += 5 + 8 * dice.next()) {
+      const at = new Date(Math.floor(Date.now() / 1000 - ago * 3600) * 1000);
+      const local = clock.format(at);
+      if (local.startsWith(dayBefore(today, 2))) continue;
+      answered.push({ at, local, answer: 1 + Math.floor(dice.next() * 5) });
+    }
+    for (const { at, answer } of answered) {
+      await storeAnswered({ survey, playerId: 'leo', created: at, answers: answer });
+    }
+    await PlayerScores.getPlayerAverages('leo');
+  }, 60_000);
+
+  afterAll(async () => {
+    vi.useRealTimers();
+    for (const stored of [surveys, questions, surveyInstances, responses]) await stored.remove({});
+  });
+
+  const zScoresOf = async () =>
+    (await players.get('leo'))?.stats?.dailyZScores.map(({ dayZScore }) => dayZScore.totalZScore) ?? [];
+  const expectedZScores = (last: string) =>
+    [6, 5, 4, 3, 2, 1, 0].map((ago) => {
+      const day = dayBefore(last, ago);
+      const sample = byDay(since(dayBefore(day, 20), `${day} 99`));
+      return sample.at(-1)?.[0] === day ? zScoreOfLast(sample.map(([, average]) => average)) : 0;
+    });
+  const expectClose = (figures: readonly number[], expected: readonly number[]) => {
+    expect(figures).toHaveLength(expected.length);
+    for (const [index, figure] of figures.entries()) expect(figure).toBeCloseTo(expected[index] ?? Number.NaN, 5);
+  };
+
+  test('how each question was answered', async () => {
+    const { questionArray, dateRangeLabel } = await TeamScores.getTeamBreakDownByQuestion({
+      teamId: 'lions',
+      coachId: 'ann',
+    });
+    const week = byDay(answered.filter(({ at }) => at.getTime() >= Date.now() - 7 * 86_400_000));
+    const mood = questionArray.find(({ label }) => label === 'Mood');
+    const weekday = (day: string, style: 'narrow' | 'short') =>
+      new Date(day).toLocaleDateString('en-US', { weekday: style, timeZone: 'UTC' });
+    expect(mood?.dateRange.days).toEqual(week.map(([day]) => weekday(day, 'narrow')));
+    expectClose(
+      mood?.scores.map(Number) ?? [],
+      week.map(([, average]) => average / 5),
+    );
+    expect(
+      dateRangeLabel.endsWith(`${weekday(today, 'short')} ${Number(today.slice(5, 7))}/${Number(today.slice(8))}`),
+    ).toBe(true);
+  });
+
+  test("a player's changes and answers of the week", async () => {
+    const week = since(dayBefore(today, 7), today);
+    const usual = (await players.get('leo'))?.scoreDetail?.twentyOneDayAverage?.bodyAverage ?? 0;
+    const change = await PlayerScores.getPlayerChangeForDays('leo', 7);
+    expect(change?.days.map((day) => clock.format(day))).toEqual(byDay(week).map(([day]) => `${day} 00:00:00`));
+    const bodyOf = 2.75 / 5;
+    expectClose(
+      change?.bodyChanges ?? [],
+      byDay(week).map(([, average]) => (average * bodyOf) / usual),
+    );
+
+    const questionId = survey.questions[0] ?? '';
+    const { acuteResults, responseArray } = await PlayerScores.getSevenDayChronicAcuteNumbers({
+      playerId: 'leo',
+      questionId,
+    });
+    const oldestFirst = [...since(dayBefore(today, 7))].reverse();
+    expect(responseArray.map(([day, answer]) => [clock.format(day), answer])).toEqual(
+      oldestFirst.map(({ local, answer }) => [`${local.slice(0, 10)} 00:00:00`, answer]),
+    );
+    const days = [7, 6, 5, 4, 3, 2, 1, 0].map((ago) => dayBefore(today, ago));
+    expect(acuteResults.map(([day]) => clock.format(day))).toEqual(days.map((day) => `${day} 00:00:00`));
+    expectClose(
+      acuteResults.map(([, average]) => average ?? 0),
+      days.map((day) => mean(since(dayBefore(day, 7), day).map(({ answer }) => answer))),
+    );
+  });
+
+  test('how unusual the days were for the team', async () => {
+    const startDate = new Date(Date.now() - 5 * 86_400_000);
+    const start = clock.format(startDate);
+    const range = { teamId: 'lions', startDate, numDays: 6 };
+    const { bodyScoreGroup } = await TeamStats.calculateRangeOfZScoresForTeam(range);
+    const days = [0, 1, 2, 3, 4, 5].map((later) => dayBefore(start.slice(0, 10), -later));
+    const at = start.slice(11);
+    expect(bodyScoreGroup.map(({ zScoreDate }) => clock.format(zScoreDate))).toEqual(days.map((day) => `${day} ${at}`));
+    expectClose(
+      bodyScoreGroup.map(({ score }) => score),
+      days.map((day) =>
+        zScoreOfLast(byDay(since(`${dayBefore(day, 21)} ${at}`, `${day} ${at}+`)).map(([, average]) => average)),
+      ),
+    );
+  });
+
+  test("a player's days, and how they pass without answers", async () => {
+    expectClose(await zScoresOf(), expectedZScores(today));
+    // The last second of the day, then the next day, the fourth, and the first without any answers.
+    for (const [later, shown] of [
+      [0, 0],
+      [1, 1],
+      [4, 4],
+      [7, 7],
+    ] as const) {
+      const midnight = Date.parse(now) + (24 - Number(time.slice(0, 2))) * 3_600_000;
+      vi.setSystemTime(later === 0 ? new Date(now) : midnight + (later - 1) * 86_400_000 + 3_700_000);
+      await passDays();
+      expectClose(await zScoresOf(), expectedZScores(dayBefore(today, -shown)));
+    }
+    expect((await players.get('leo'))?.statsUntil).toBeNull();
+    vi.setSystemTime(new Date(now));
+  });
+});
