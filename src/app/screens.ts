@@ -20,6 +20,20 @@ export const screens = {
     (await import('../screens/wellness/player/team-player-container')).TeamPlayerContainer,
   TeamPlayerOnlyWellnessContainer: async () =>
     (await import('../screens/wellness/player/team-player-container')).TeamPlayerOnlyWellnessContainer,
+  GroupAverageScoresContainer: async () =>
+    (await import('../screens/wellness/scores/average-scores')).GroupAverageScoresContainer,
+  GroupSummaryContainer: async () => (await import('../screens/wellness/groups/group-summary')).GroupSummaryContainer,
+  GroupSurveysMissedContainer: async () =>
+    (await import('../screens/wellness/missed/surveys-missed')).GroupSurveysMissedContainer,
+  GroupsListContainer: async () => (await import('../screens/wellness/groups/groups-list')).GroupsListContainer,
+  ListPlayerCommentsContainer: async () => (await import('../screens/messages/comments')).ListPlayerCommentsContainer,
+  ListPlayerReactionTimesContainer: async () =>
+    (await import('../screens/reaction/player-reaction-times')).ListPlayerReactionTimesContainer,
+  TeamAverageScoresContainer: async () =>
+    (await import('../screens/wellness/scores/average-scores')).TeamAverageScoresContainer,
+  TeamRecentComments: async () => (await import('../screens/messages/comments')).TeamRecentComments,
+  TeamSurveysMissedContainer: async () =>
+    (await import('../screens/wellness/missed/surveys-missed')).TeamSurveysMissedContainer,
   TeamSummaryContainer: async () =>
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>

@@ -81,10 +81,10 @@ export const mainScreens: readonly MainScreen[] = [
     right: liveDataMenu,
     exit: restoreTheme,
   },
-  { key: 'PLAYER_LEVEL_TWO', screen: 'TeamPlayerContainer' },
+  { key: 'PLAYER_LEVEL_TWO', screen: 'TeamPlayerContainer', wide: true },
   { key: 'TEAM_SURVEYS_MISSED', screen: 'TeamSurveysMissedContainer', title: 'Surveys Missed' },
   { key: 'TEAM_RECENT_COMMENTS', screen: 'TeamRecentComments', title: 'Recent Comments' },
-  { key: 'TEAM_AVERAGE_SCORES', screen: 'TeamAverageScoresContainer', title: 'Team Average Scores' },
+  { key: 'TEAM_AVERAGE_SCORES', screen: 'TeamAverageScoresContainer', wide: true, title: 'Team Average Scores' },
   {
     key: 'ADD_MULTIPLE_PLAYER_WEIGHTS',
     screen: 'TeamAddMultiplePlayerWeightsContainer',
@@ -161,6 +161,7 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'GROUP_SUMMARY',
     screen: 'GroupSummaryContainer',
+    wide: true,
     theme: 'dark',
     right: 'place',
     afterwards: nameGroup('GROUP SUMMARY'),
@@ -176,6 +177,7 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'GROUP_AVERAGE_SCORES',
     screen: 'GroupAverageScoresContainer',
+    wide: true,
     title: 'Group Average Scores',
     theme: 'dark',
     right: groupsMore,
@@ -184,6 +186,7 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'TEAM_GROUPS_LIST',
     screen: 'GroupsListContainer',
+    wide: true,
     title: 'Groups',
     theme: 'light',
     right: groupsMore,

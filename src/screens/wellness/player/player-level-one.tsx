@@ -68,7 +68,8 @@ function TrendTile({ title, itemzoom, data, player }: TrendInputs) {
           <PlayerChangeGraph data={data ?? []} />
         </>
       }
-      onTouchTap={data?.[0].values.length ? open : undefined}
+      // Who is quicker than the answer gets there all the same.
+      onTouchTap={!data || data[0].values.length > 0 ? open : undefined}
     />
   );
 }

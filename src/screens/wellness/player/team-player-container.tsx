@@ -6,6 +6,7 @@ import { router } from '../../../frame/navigation';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { type PlayerSoFar, TeamPlayerLevelOneView } from './player-level-one';
+import { TeamPlayerLevelTwoView } from './player-level-two';
 
 const { header } = masterController.plugins;
 
@@ -13,8 +14,16 @@ interface Inputs {
   isWellness?: boolean;
 }
 
+/** One player: at first sight, or one aspect of the player closer. */
+export const TeamPlayerContainer = observer(function TeamPlayerContainer() {
+  const { playerId = '', itemzoom } = router.place.parameters;
+  return itemzoom ? <TeamPlayerLevelTwoView playerId={playerId} itemzoom={itemzoom} /> : <LevelOne />;
+});
+
+export const TeamPlayerOnlyWellnessContainer = () => <LevelOne isWellness />;
+
 /** What a coach sees first of one player. The list's own record shows until the rest is here. */
-export const TeamPlayerContainer = observer(function TeamPlayerContainer({ isWellness = false }: Inputs) {
+const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
   const { userId, teamId, selectedPlayer } = masterController;
   const { playerId = '' } = router.place.parameters;
   // Whoever was looked at before counts only if the address names the same player.
@@ -42,5 +51,3 @@ export const TeamPlayerContainer = observer(function TeamPlayerContainer({ isWel
     </LoadedView>
   );
 });
-
-export const TeamPlayerOnlyWellnessContainer = () => <TeamPlayerContainer isWellness />;

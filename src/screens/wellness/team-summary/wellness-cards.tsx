@@ -88,11 +88,12 @@ const Hint = ({ children }: { children: ReactNode }) => (
   </p>
 );
 
-export function SurveyCompletionCard(inputs: Tappable & Completion) {
+export function SurveyCompletionCard(inputs: Tappable & Completion & { title?: ReactNode }) {
+  const { title = 'Players with Completed Surveys' } = inputs;
   const { completePlayerCount: done, totalPlayersWithRecentSurveys: total, percentComplete, onTouchTap } = inputs;
   const isOpen = total > 0 && done !== total;
   return (
-    <Card title="Players with Completed Surveys" onTouchTap={isOpen ? onTouchTap : undefined}>
+    <Card title={title} onTouchTap={isOpen ? onTouchTap : undefined}>
       {isOpen && (
         <>
           <div className="home__done">

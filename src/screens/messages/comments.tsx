@@ -1,0 +1,87 @@
+import AnnouncementIcon from '@mui/icons-material/Announcement';
+import ChatBubbleIcon from '@mui/icons-material/ChatBubble';
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { router } from '../../frame/navigation';
+import { SurveyComments } from '../../model/messages/survey-comments.client';
+import { Team } from '../../model/roster/team.client';
+import { getPlayerComments } from '../../model/wellness/player-details.client';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { Row, SectionBar } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
+import './comments.css';
+
+/** What players wrote to their coach in the last seven days. */
+
+/** The day of a comment as one says it, and the time of those of today. */
+export function calendarForm(date: Date, now: DateTime = DateTime.now()): string {
+  const local = DateTime.fromJSDate(date, { zone: now.zone }).setLocale('en-US');
+  const daysAgo = Math.round(now.startOf('day').diff(local.startOf('day'), 'days').days);
+  const time = `at ${local.toFormat('hh:mm a').toLowerCase()}`;
+  if (daysAgo === 0) return `Today ${time}`;
+  if (daysAgo === 1) return 'Yesterday';
+  if (daysAgo === -1) return 'Tomorrow';
+  if (daysAgo > 1 && daysAgo < 7) return `Last ${local.toFormat('cccc')}`;
+  if (daysAgo < -1 && daysAgo > -7) return local.toFormat('cccc');
+  return `${local.toFormat('MM/dd/yy')} ${time}`;
+}
+
+export const TeamRecentComments = observer(function TeamRecentComments() {
+  const teamId = Team.getCurrentTeamId() ?? undefined;
+  const comments = useLoaded(teamId, () => SurveyComments.getRecentTeamComments({ teamId: teamId ?? '' }));
+  return (
+    <LoadedView of={comments} failure="The comments could not be loaded.">
+      {(found) =>
+        found && found.length > 0 ? (
+          <div className="card card--flush comments">
+            {found.map(({ playerId, playerName, comment, commentDate }) => (
+              <Row key={`${playerId} ${commentDate.getTime()}`} icon={<AnnouncementIcon color="disabled" />}>
+                <strong>
+                  {playerName} - {calendarForm(commentDate)}
+                </strong>
+                <span className="comments__text">{comment}</span>
+              </Row>
+            ))}
+          </div>
+        ) : (
+          <Empty>No player left a comment this week.</Empty>
+        )
+      }
+    </LoadedView>
+  );
+});
+
+export async function GetPlayerCommentsData({ playerId }: { playerId: string }) {
+  const startRange = DateTime.now().minus({ days: 7 }).toJSDate();
+  const answer = await getPlayerComments({ playerId, startRange });
+  if (!answer) throw new Error('Error');
+  const { playerDoc, surveyInstanceDocs } = answer;
+  return {
+    playerName: [playerDoc?.firstName, playerDoc?.lastName].filter(Boolean).join(' '),
+    comments: surveyInstanceDocs.map(({ _id, completedOn, playerComments = '' }) => ({
+      _id,
+      date: completedOn ? (DateTime.fromJSDate(completedOn).toRelative({ locale: 'en' }) ?? '') : '',
+      message: playerComments,
+    })),
+  };
+}
+
+export const ListPlayerCommentsContainer = observer(function ListPlayerCommentsContainer() {
+  const { playerId = '' } = router.place.parameters;
+  const comments = useLoaded(playerId, () => GetPlayerCommentsData({ playerId }));
+  return (
+    <LoadedView of={comments} failure="The comments could not be loaded.">
+      {({ playerName, comments: found }) => (
+        <div className="card card--flush comments">
+          <SectionBar>{playerName} said...</SectionBar>
+          {found.map(({ _id, date, message }) => (
+            <Row key={_id} icon={<ChatBubbleIcon color="disabled" fontSize="large" />}>
+              <strong className="comments__date">{date}</strong>
+              <span className="comments__text">{message}</span>
+            </Row>
+          ))}
+        </div>
+      )}
+    </LoadedView>
+  );
+});

@@ -1,0 +1,82 @@
+import ClockIcon from '@mui/icons-material/WatchLater';
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { router } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
+import type { ReactionTimeDoc } from '../../model/reaction/reaction';
+import { getPlayerReactionTimes } from '../../model/wellness/player-details.client';
+import { teamZone } from '../../ui/charts/core/team-zone';
+import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { Row, SectionBar } from '../../ui/kit/rows';
+import './player-reaction-times.css';
+
+/** The same clock time so many days ago, in the zone of the player's coach. */
+const ago = (days: number, zone: string) => DateTime.now().setZone(zone).minus({ days }).toJSDate();
+
+const recordedOn = ({ recordedDate, created }: ReactionTimeDoc) => recordedDate ?? created;
+
+/** A month of tests; the average is that of the last week. */
+export async function GetPlayerReactionTimesData({ playerId, zone = teamZone() }: { playerId: string; zone?: string }) {
+  const answer = await getPlayerReactionTimes({ playerId, startRange: ago(30, zone) });
+  if (!answer) throw new Error('Error');
+  const tests = answer.reactionTimeDocs;
+  const since = ago(7, zone);
+  const recent = tests.filter(({ completed, created }) => completed && created >= since);
+  const inOrder = [...tests].sort((a, b) => recordedOn(a).getTime() - recordedOn(b).getTime());
+  return {
+    averageMs: recent.length > 0 ? recent.reduce((sum, test) => sum + (test.averageMs ?? 0), 0) / recent.length : 0,
+    graphData: [
+      {
+        key: 'player-reaction-times',
+        color: '#00A3DA',
+        values: inOrder.map((test, x) => ({ x, y: test.averageMs ?? 0, date: recordedOn(test) })),
+      },
+    ],
+    reactionTimes: tests.map((test) => ({
+      _id: test._id,
+      date: DateTime.fromJSDate(recordedOn(test)).toRelative({ locale: 'en' }) ?? '',
+      averageMs: test.averageMs,
+    })),
+  };
+}
+
+export const ListPlayerReactionTimesContainer = observer(function ListPlayerReactionTimesContainer() {
+  const { playerId = '' } = router.place.parameters;
+  // The zone is that of the head coach, which comes with the own record.
+  const ready = useSubscriptions(['userData']);
+  const times = useLoaded(ready ? playerId : undefined, () => GetPlayerReactionTimesData({ playerId }));
+  return (
+    <LoadedView of={times} failure="The reaction times could not be loaded.">
+      {({ averageMs, graphData, reactionTimes }) => (
+        <div className="card card--flush reaction-times">
+          <header>
+            <p>
+              {Math.round(averageMs)}
+              <span>ms</span>
+            </p>
+            <h2>AVERAGE REACTION TIME</h2>
+          </header>
+          <div className="reaction-times__graph">
+            <PlayerReactionTimeGraph graphData={graphData} />
+          </div>
+          <SectionBar count={`(${reactionTimes.length})`}>RECENT REACTION TIMES</SectionBar>
+          {reactionTimes.map(({ _id, date, averageMs: time }) => (
+            <Row
+              key={_id}
+              icon={<ClockIcon color="disabled" fontSize="large" />}
+              side={
+                <span className="reaction-times__time">
+                  {time}
+                  <small>ms</small>
+                </span>
+              }
+            >
+              <strong>{date}</strong>
+            </Row>
+          ))}
+        </div>
+      )}
+    </LoadedView>
+  );
+});

@@ -1,0 +1,106 @@
+import Button from '@mui/material/Button';
+import { observer } from 'mobx-react-lite';
+import { runLater } from '../../../frame/later';
+import { masterController } from '../../../frame/master-controller';
+import { goTo } from '../../../frame/navigation';
+import type { GroupBreakdownRecord, SurveyCompletionRecord } from '../../../model/wellness/breakdowns';
+import { GroupScores } from '../../../model/wellness/group-scores.client';
+import { Card } from '../../../ui/kit/card';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
+import { MentalVsPhysicalCard, NoPlayersCard, SurveyCompletionCard } from '../team-summary/wellness-cards';
+import { ColorCountsView } from './color-counts';
+
+interface OfGroup {
+  userId: string;
+  groupId: string;
+  teamId: string;
+}
+
+/** Everything that one look at a group shows. A group that is gone has nothing. */
+export async function GetGroupSummaryData(of: OfGroup) {
+  const [groupBreakdown, mentalVsPhysical, surveyCompletion] = await Promise.all([
+    GroupScores.getGroupBreakdownData(of),
+    GroupScores.getGroupMentalVsPhysicalData(of),
+    GroupScores.getGroupMissedSurveysData(of),
+  ]);
+  return { groupBreakdown, mentalVsPhysical, surveyCompletion };
+}
+
+/** A group at a glance. Each card leads to the screen that explains it. */
+export const GroupSummaryContainer = observer(function GroupSummaryContainer() {
+  const { userId, teamId, groupId } = masterController;
+  const summary = useLoaded(userId && teamId && groupId ? `${teamId} ${groupId}` : undefined, async () => {
+    if (await runLater('group-player-list-update')) {
+      masterController.set({
+        selectedFilter: undefined,
+        playerListDataCache: undefined,
+        groupsListDataCache: undefined,
+      });
+    }
+    return GetGroupSummaryData({ userId: userId ?? '', teamId: teamId ?? '', groupId: groupId ?? '' });
+  });
+  return (
+    <LoadedView of={summary} failure="The group could not be loaded.">
+      {({ groupBreakdown, mentalVsPhysical, surveyCompletion }) => {
+        if (surveyCompletion?.totalPlayerCount === 0) {
+          return (
+            <div className="home">
+              <NoPlayersCard onTouchTap={() => goTo('ADD_PLAYER')} />
+            </div>
+          );
+        }
+        if (!groupBreakdown || !surveyCompletion) {
+          return (
+            <Empty action={<Button onClick={() => goTo('TEAM_GROUPS_LIST')}>Groups</Button>}>
+              This group doesn't exist any more.
+            </Empty>
+          );
+        }
+        const go = (key: 'GROUP_PLAYER_LIST' | 'GROUP_AVERAGE_SCORES' | 'GROUP_SURVEYS_MISSED') => () =>
+          goTo(key, { groupId });
+        return (
+          <div className="home">
+            <GroupBreakdownCard breakdown={groupBreakdown} onTouchTap={go('GROUP_PLAYER_LIST')} />
+            <MentalVsPhysicalCard {...mentalVsPhysical} onTouchTap={go('GROUP_AVERAGE_SCORES')} />
+            <GroupSurveyCompletionCard
+              {...surveyCompletion}
+              groupName={groupBreakdown.groupDoc.groupName}
+              onTouchTap={go('GROUP_SURVEYS_MISSED')}
+            />
+          </div>
+        );
+      }}
+    </LoadedView>
+  );
+});
+
+const GroupBreakdownCard = (inputs: { breakdown: GroupBreakdownRecord; onTouchTap: () => void }) => {
+  const { groupDoc } = inputs.breakdown;
+  return (
+    <Card
+      className="home__breakdown"
+      title={`${groupDoc.groupName} Breakdown`}
+      note={`(${groupDoc.players.length} total players)`}
+      onTouchTap={inputs.onTouchTap}
+    >
+      <ColorCountsView {...inputs.breakdown} />
+    </Card>
+  );
+};
+
+const GroupSurveyCompletionCard = ({
+  groupName,
+  ...completion
+}: SurveyCompletionRecord & { groupName: string; onTouchTap: () => void }) => (
+  <SurveyCompletionCard
+    {...completion}
+    title={
+      <>
+        Number of {groupName || 'Untitled Group'}
+        <br />
+        with Completed Surveys
+      </>
+    }
+  />
+);

@@ -1,0 +1,148 @@
+import AssignmentIcon from '@mui/icons-material/Assignment';
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import GroupIcon from '@mui/icons-material/Group';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { masterController } from '../../../frame/master-controller';
+import type { PlayerDoc } from '../../../model/roster/roster';
+import { GroupScores } from '../../../model/wellness/group-scores.client';
+import { TeamScores } from '../../../model/wellness/team-scores.client';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Row } from '../../../ui/kit/rows';
+import { Empty } from '../../../ui/kit/states';
+import './surveys-missed.css';
+
+/** Players with an open survey of the last day. */
+
+type MissingPlayer = Pick<PlayerDoc, 'firstName' | 'lastName' | 'playerNumber'> & { lastSurvey: string };
+
+/** Kiosk mode asks the same. */
+export async function GetSurveysMissedData({ userId, teamId }: { userId: string; teamId: string }) {
+  const answer = await TeamScores.getPlayersMissingSurveys({ coachId: userId, teamId }).catch((error) =>
+    console.error(error),
+  );
+  if (!answer) throw new Error('Error');
+  return { players: answer.playerDocs, groups: answer.groupDocs };
+}
+
+export async function GetGroupSurveysMissedData(of: { userId: string; teamId: string; groupId: string }) {
+  const answer = await GroupScores.getPlayersMissingSurveysForGroup(of).catch((error) => console.error(error));
+  if (!answer) throw new Error('Error');
+  return { players: answer.playerDocs };
+}
+
+const PlayerRow = ({ player: { firstName, lastName, playerNumber, lastSurvey } }: { player: MissingPlayer }) => (
+  <Row
+    icon={<AssignmentIcon color="disabled" fontSize="large" />}
+    note={lastSurvey === 'N/A' ? 'No survey responses' : `Last Survey ${lastSurvey}`}
+  >
+    <strong>{`${firstName ?? ''} ${lastName ?? ''} - #${playerNumber ?? ''}`}</strong>
+  </Row>
+);
+
+interface FoldInputs {
+  title: ReactNode;
+  count?: number;
+  isOpen: boolean;
+  toggle: () => void;
+  children: ReactNode;
+}
+
+/** A section that opens by a tap on its heading. What is inside keeps its state while it is closed. */
+const Fold = ({ title, count, isOpen, toggle, children }: FoldInputs) => (
+  <section>
+    <button type="button" className="section-bar fold" aria-expanded={isOpen} onClick={toggle}>
+      <span>{title}</span>
+      <span>
+        {count}
+        {isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}
+      </span>
+    </button>
+    {isOpen && children}
+  </section>
+);
+
+interface ViewInputs {
+  players?: readonly MissingPlayer[];
+  groups?: readonly { _id: string; groupName: string; players: readonly MissingPlayer[] }[];
+}
+
+export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs) {
+  const [open, setOpen] = useState<readonly string[]>([]);
+  const fold = (id: string) => ({
+    isOpen: open.includes(id),
+    toggle: () => setOpen(open.includes(id) ? open.filter((other) => other !== id) : [...open, id]),
+  });
+  return (
+    <div className="card card--flush surveys-missed">
+      {groups.length > 0 && (
+        <Fold title="Players By Group" {...fold('groups')}>
+          <div className="surveys-missed__groups">
+            {groups
+              .filter((group) => group.players.length > 0)
+              .map((group) => (
+                <Fold
+                  key={group._id}
+                  title={
+                    <>
+                      <GroupIcon /> {group.groupName}
+                    </>
+                  }
+                  count={group.players.length}
+                  {...fold(group._id)}
+                >
+                  {group.players.map((player, index) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: players of a group come without ids, and stay in place
+                    <PlayerRow key={index} player={player} />
+                  ))}
+                </Fold>
+              ))}
+          </div>
+        </Fold>
+      )}
+      <Fold title="All Players" count={players.length} {...fold('all')}>
+        {players.map((player, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the list is loaded once
+          <PlayerRow key={index} player={player} />
+        ))}
+      </Fold>
+    </div>
+  );
+}
+
+const failure = 'The players could not be loaded.';
+
+export const TeamSurveysMissedContainer = observer(function TeamSurveysMissedContainer() {
+  const { userId, teamId } = masterController;
+  const missed = useLoaded(userId && teamId ? teamId : undefined, () =>
+    GetSurveysMissedData({ userId: userId ?? '', teamId: teamId ?? '' }),
+  );
+  return (
+    <LoadedView of={missed} failure={failure}>
+      {(found) => <TeamSurveysMissedView {...found} />}
+    </LoadedView>
+  );
+});
+
+export const GroupSurveysMissedContainer = observer(function GroupSurveysMissedContainer() {
+  const { userId, teamId, groupId } = masterController;
+  const missed = useLoaded(userId && teamId && groupId ? `${teamId} ${groupId}` : undefined, () =>
+    GetGroupSurveysMissedData({ userId: userId ?? '', teamId: teamId ?? '', groupId: groupId ?? '' }),
+  );
+  return (
+    <LoadedView of={missed} failure={failure}>
+      {({ players }) =>
+        players.length > 0 ? (
+          <div className="card card--flush surveys-missed">
+            {players.map((player) => (
+              <PlayerRow key={player._id} player={player} />
+            ))}
+          </div>
+        ) : (
+          <Empty>Nobody has a survey to answer.</Empty>
+        )
+      }
+    </LoadedView>
+  );
+});

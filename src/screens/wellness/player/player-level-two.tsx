@@ -1,0 +1,87 @@
+import Button from '@mui/material/Button';
+import { observer } from 'mobx-react-lite';
+import { type ComponentType, useEffect } from 'react';
+import { masterController } from '../../../frame/master-controller';
+import { Navigation } from '../../../frame/navigation';
+import { players } from '../../../model/roster/records.client';
+import { changePoints } from '../../../model/wellness/player-change';
+import { PlayerScores } from '../../../model/wellness/player-scores.client';
+import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { SectionBar } from '../../../ui/kit/rows';
+import { Empty } from '../../../ui/kit/states';
+import { TilePage } from '../../../ui/tiles';
+import { PlayerSevenDayAcuteChronicGraph } from '../player-seven-day-graph';
+import {
+  type MovementInputs,
+  ZoomPlayerDistanceDetailsView,
+  ZoomPlayerJumpDetailsView,
+  ZoomPlayerSpeedDetailsView,
+} from './movement-zooms';
+import { QuestionScore } from './question-score';
+import './player-level-two.css';
+
+/** One aspect of a player, closer. */
+
+const movement: Readonly<Record<string, ComponentType<MovementInputs>>> = {
+  distance: ZoomPlayerDistanceDetailsView,
+  speed: ZoomPlayerSpeedDetailsView,
+  jump: ZoomPlayerJumpDetailsView,
+};
+
+const names: Readonly<Record<string, string>> = { body: 'Body', mind: 'Mind' };
+
+interface Zoom {
+  playerId: string;
+  itemzoom: string;
+}
+
+/** How the week of body or mind differs from the usual, day by day and question by question. */
+export async function GetPlayerL2Data({ playerId, itemzoom }: Zoom) {
+  const [changes, questionData] = await Promise.all([
+    PlayerScores.getPlayerChangeForDays(playerId, 7),
+    PlayerScores.getPlayerGroupScores({ playerId, groupType: itemzoom }),
+  ]);
+  if (!changes || !questionData) throw new Error('Error');
+  const own = itemzoom === 'mind' ? changes.mindChanges : changes.bodyChanges;
+  return {
+    changeGraphData: [{ key: `${itemzoom}-changes`, values: changePoints(own, changes.days) }],
+    questionData,
+  };
+}
+
+export const TeamPlayerLevelTwoView = observer(function TeamPlayerLevelTwoView({ playerId, itemzoom }: Zoom) {
+  const { selectedPlayer } = masterController;
+  const lastName = (selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId))?.lastName;
+  useEffect(() => {
+    masterController.plugins.header.title = lastName ?? '';
+  }, [lastName]);
+  // No summary of a player's movement is kept yet.
+  const Movement = Object.hasOwn(movement, itemzoom) ? movement[itemzoom] : undefined;
+  if (Movement) return <Movement />;
+  if (Object.hasOwn(names, itemzoom)) return <ZoomPlayerDetailsView playerId={playerId} itemzoom={itemzoom} />;
+  return <Empty action={<Button onClick={Navigation.goBack}>Back</Button>}>There is no such page.</Empty>;
+});
+
+function ZoomPlayerDetailsView({ playerId, itemzoom }: Zoom) {
+  const data = useLoaded(`${playerId} ${itemzoom}`, () => GetPlayerL2Data({ playerId, itemzoom }));
+  return (
+    <LoadedView of={data} failure="The scores could not be loaded.">
+      {({ changeGraphData, questionData }) => (
+        <TilePage className="zoom">
+          <section className="card">
+            <h2 className="zoom__heading">{names[itemzoom]} - 7 Day (% Change)</h2>
+            <PlayerChangeGraph data={changeGraphData} />
+          </section>
+          <SectionBar>RANKING</SectionBar>
+          {questionData.map((question) => (
+            <section key={question._id} className="card">
+              <QuestionScore questionData={question} />
+              <PlayerSevenDayAcuteChronicGraph questionId={question._id} />
+            </section>
+          ))}
+        </TilePage>
+      )}
+    </LoadedView>
+  );
+}

@@ -1,0 +1,115 @@
+import { observer } from 'mobx-react-lite';
+import { masterController } from '../../../frame/master-controller';
+import type { QuestionBreakdownRecord, QuestionScoreRecord } from '../../../model/wellness/breakdowns';
+import { GroupScores } from '../../../model/wellness/group-scores.client';
+import { TeamScores } from '../../../model/wellness/team-scores.client';
+import { getPercentageColorKey } from '../../../ui/colors';
+import { wholePercent } from '../../../ui/kit/figures';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { SectionBar } from '../../../ui/kit/rows';
+import { VerticalBarGraph } from './vertical-bar-graph';
+import './average-scores.css';
+
+/** How a team or a group answered each question in the last seven days. */
+
+interface AverageScoresRecord {
+  questions: readonly QuestionScoreRecord[];
+  dateRange: string;
+}
+
+function scoresOf(answer: QuestionBreakdownRecord | undefined | null): AverageScoresRecord {
+  if (!answer) throw new Error('Error');
+  return { questions: answer.questionArray, dateRange: answer.dateRangeLabel };
+}
+
+export const GetAverageScoresData = async ({ userId, teamId }: { userId: string; teamId: string }) =>
+  scoresOf(await TeamScores.getTeamBreakDownByQuestion({ coachId: userId, teamId }));
+
+interface OfGroup {
+  userId: string;
+  groupId: string;
+  teamId: string;
+}
+
+export const GetGroupAverageScoresData = async ({ userId, groupId, teamId }: OfGroup) =>
+  scoresOf(await GroupScores.getGroupBreakDownByQuestion({ coachId: userId, teamId, groupId }));
+
+/** Hours of sleep are a text; every other share is a whole percentage, and no answers are 0. */
+export const figureOf = ({ label, percentage }: QuestionScoreRecord): string =>
+  label === 'Sleep (hrs)' ? String(percentage) : `${wholePercent(Number(percentage) || 0)}%`;
+
+interface TileInputs {
+  data: QuestionScoreRecord;
+  /** The team's, beside a group's. */
+  teamData?: QuestionScoreRecord | undefined;
+  isGroup?: boolean;
+}
+
+const noAnswers: QuestionScoreRecord = { label: '', percentage: 0, scores: [], dateRange: { days: [] } };
+
+export function QuestionTile({ data, teamData = noAnswers, isGroup }: TileInputs) {
+  const { label, scores, dateRange } = data;
+  const bars = scores.map((score) => {
+    const percentage = wholePercent(Number(score) || 0);
+    return { percentage, color: getPercentageColorKey(percentage) };
+  });
+  return (
+    <article className="card question-tile">
+      <div>
+        <h2>{label}</h2>
+        <strong>{figureOf(data)}</strong>
+        {isGroup && <p>Team Score: {figureOf({ ...teamData, label })}</p>}
+      </div>
+      <VerticalBarGraph values={bars} letters={dateRange.days} />
+    </article>
+  );
+}
+
+interface ViewInputs extends AverageScoresRecord {
+  teamQuestions?: readonly QuestionScoreRecord[];
+}
+
+/** Both lists hold the same questions in the same order. */
+export const AverageScoresView = ({ questions, dateRange, teamQuestions }: ViewInputs) => (
+  <div className="average-scores">
+    <SectionBar>{dateRange}</SectionBar>
+    <div className="average-scores__tiles">
+      {questions.map((question, index) => (
+        <QuestionTile
+          key={question.label}
+          data={question}
+          isGroup={teamQuestions !== undefined}
+          teamData={teamQuestions?.[index]}
+        />
+      ))}
+    </div>
+  </div>
+);
+
+const failure = 'The scores could not be loaded.';
+
+export const TeamAverageScoresContainer = observer(function TeamAverageScoresContainer() {
+  const { userId, teamId } = masterController;
+  const scores = useLoaded(userId && teamId ? teamId : undefined, () =>
+    GetAverageScoresData({ userId: userId ?? '', teamId: teamId ?? '' }),
+  );
+  return (
+    <LoadedView of={scores} failure={failure}>
+      {(found) => <AverageScoresView {...found} />}
+    </LoadedView>
+  );
+});
+
+export const GroupAverageScoresContainer = observer(function GroupAverageScoresContainer() {
+  const { userId, teamId, groupId } = masterController;
+  const of = { userId: userId ?? '', teamId: teamId ?? '', groupId: groupId ?? '' };
+  const scores = useLoaded(userId && teamId && groupId ? `${teamId} ${groupId}` : undefined, async () => {
+    const [group, team] = await Promise.all([GetGroupAverageScoresData(of), GetAverageScoresData(of)]);
+    return { ...group, teamQuestions: team.questions };
+  });
+  return (
+    <LoadedView of={scores} failure={failure}>
+      {(found) => <AverageScoresView {...found} />}
+    </LoadedView>
+  );
+});
