@@ -15,8 +15,11 @@ try {
     process.exitCode = 1;
   } else {
     await QuestionTypes.loadFixture();
-    const { email, password } = await addDemo();
+    const { email, password, phoneNumber } = await addDemo();
     console.log(`Now run npm start, and sign in as ${email} with the password ${password}`);
+    console.log(
+      `As a player enter the number ${phoneNumber} at /setup: the code comes as a file into ${dataDir}/outbox`,
+    );
   }
   await closeStore();
 } catch (error) {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { players } from '../../model/roster/records.server';
 import { Team } from '../../model/roster/team.server';
 import { surveys } from '../../model/surveys/records.server';
 import { Accounts } from '../../platform/accounts/accounts.server';
@@ -13,6 +14,8 @@ export interface DemoCoach {
   teamId: string;
   email: string;
   password: string;
+  /** With which one of the players signs in. */
+  phoneNumber: string;
 }
 
 /** Fills an empty database with a coach's team and its season, through the operations that the screens use too. */
@@ -33,5 +36,6 @@ export async function addDemo(): Promise<DemoCoach> {
   await addAnswers(teamId, playerIds);
   await addSessions({ teamId, coachId, timezone });
   await addOwnTraining(await addTransmitters(playerIds), timezone);
-  return { coachId, teamId, email, password };
+  const phoneNumber = (await players.findOne({ teams: teamId }))?.cellPhone ?? '';
+  return { coachId, teamId, email, password, phoneNumber };
 }

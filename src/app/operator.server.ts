@@ -1,0 +1,67 @@
+import { isAssistant } from '../model/roster/access';
+import { orgs, teams, users } from '../model/roster/records.server';
+import type { UserDoc } from '../model/roster/roster';
+import { Accounts } from '../platform/accounts/accounts.server';
+
+/** What only whoever runs the program may change, and no screen offers. */
+interface Command {
+  /** As the operator reads it. */
+  usage: string;
+  /** Answers what has been done. */
+  run: (...words: string[]) => Promise<string>;
+}
+
+export class Misused extends Error {}
+
+const commands: Readonly<Record<string, Command>> = {
+  administrator: {
+    usage: 'administrator <email>',
+    run: async (email) => {
+      const { _id, ...user } = await coachWith(email);
+      if (isAssistant({ _id, ...user })) throw new Misused(`${email} is an assistant coach`);
+      await users.updateOne({ _id }, { $set: { role: 'brovik-admin' } });
+      return `${email} is an administrator`;
+    },
+  },
+  organisation: {
+    usage: 'organisation <email> <name>',
+    run: async (email, name) => {
+      const { _id } = await coachWith(email);
+      const org = await orgs.findOne({ name });
+      if (!org) throw new Misused(`There is no organisation "${name}", only: ${(await names()).join(', ')}`);
+      await users.updateOne({ _id }, { $set: { 'profile.orgId': org._id } });
+      return `${email} belongs to ${name}`;
+    },
+  },
+  thresholds: {
+    usage:
+      'thresholds <email of the head coach> <team> <player load of active time, in hundredths> <highest jump, in inches>',
+    run: async (email, teamName, ...limits) => {
+      const { _id: coachId } = await coachWith(email);
+      const [activeTimePlayerLoad, teamMaxJumpHeight] = limits.map(Number);
+      if (!activeTimePlayerLoad || !teamMaxJumpHeight || activeTimePlayerLoad < 0 || teamMaxJumpHeight < 0) {
+        throw new Misused('Thresholds are numbers above 0');
+      }
+      const thresholds = { activeTimePlayerLoad, teamMaxJumpHeight };
+      const found = await teams.updateMany({ coachId, teamName }, { $set: { thresholds } });
+      if (found === 0) throw new Misused(`${email} has no team "${teamName}"`);
+      return `For ${teamName}, time is active from ${activeTimePlayerLoad} on, and jumps count up to ${teamMaxJumpHeight} inches`;
+    },
+  },
+};
+
+export async function operate([name = '', ...words]: readonly string[]): Promise<string> {
+  const command = Object.hasOwn(commands, name) ? commands[name] : undefined;
+  const isWhole = command && words.length === command.usage.split('<').length - 1;
+  if (isWhole) return command.run(...words);
+  const known = Object.values(commands).map(({ usage }) => `  npm run operate -- ${usage}`);
+  throw new Misused(['Say what to change:', ...known].join('\n'));
+}
+
+async function coachWith(email = ''): Promise<UserDoc> {
+  const user = await Accounts.findByEmail(email);
+  if (!user) throw new Misused(`Nobody has the address ${email}`);
+  return user;
+}
+
+const names = async (): Promise<string[]> => (await orgs.find({}, { sort: { name: 1 } })).map(({ name }) => name);

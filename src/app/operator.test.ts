@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { useClubs } from '../../test/clubs';
+import { useStore } from '../../test/store';
+import { teams, users } from '../model/roster/records.server';
+import { Accounts } from '../platform/accounts/accounts.server';
+import { operate } from './operator.server';
+
+useStore();
+useClubs();
+
+test('an operator makes administrators, and sets organisations and thresholds', async () => {
+  const account = (email: string) => Accounts.create({ username: email, email });
+  const bob = await account('bob@club.example');
+  await teams.updateOne({ _id: 'dogs' }, { $set: { coachId: bob } });
+  await users.updateOne({ _id: await account('all@club.example') }, { $set: { role: 'other_coach' } });
+
+  await operate(['administrator', 'bob@club.example']);
+  await operate(['organisation', 'Bob@club.example', 'Zoo']);
+  await operate(['thresholds', 'bob@club.example', 'Dogs', '4.5', '40']);
+  expect(await users.get(bob)).toMatchObject({ role: 'brovik-admin', profile: { orgId: 'zoo' } });
+  expect((await teams.get('dogs'))?.thresholds).toEqual({ activeTimePlayerLoad: 4.5, teamMaxJumpHeight: 40 });
+
+  await expect(operate(['administrator', 'all@club.example'])).rejects.toThrow('assistant');
+  await expect(operate(['administrator', 'eve@club.example'])).rejects.toThrow('Nobody has the address');
+  await expect(operate(['organisation', 'bob@club.example', 'Moon'])).rejects.toThrow('only: Zoo');
+  await expect(operate(['thresholds', 'bob@club.example', 'Lions', '4', '40'])).rejects.toThrow('no team "Lions"');
+  await expect(operate(['thresholds', 'bob@club.example', 'Dogs', '4', 'high'])).rejects.toThrow('numbers above 0');
+  await expect(operate(['constructor'])).rejects.toThrow('npm run operate -- thresholds');
+});
