@@ -60,6 +60,7 @@ const changes = (count: number) => [
 /** Shows what the chart hands back. */
 function Selected() {
   const [told, tell] = useState('Nothing selected yet');
+  const [extent, setExtent] = useState([40, 80]);
   return (
     <>
       <ReportBarGraph
@@ -67,7 +68,7 @@ function Selected() {
         graphData={recorded}
         isTime
         includeBrush
-        extent={[40, 80]}
+        extent={extent}
         numTicks={15}
         xAxisLabel="Time"
         yAxisLabel="Load"
@@ -76,6 +77,9 @@ function Selected() {
         }
       />
       <p>{told}</p>
+      <button type="button" onClick={() => setExtent([40, 80])}>
+        Select 40 to 80
+      </button>
     </>
   );
 }

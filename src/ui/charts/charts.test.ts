@@ -34,6 +34,7 @@ test.each([
   await page.addStyleTag({ content: `html { font-size: ${letters} }` });
   await page.locator('svg.chart text').first().waitFor();
   await page.evaluate(() => document.fonts.ready);
+  await rest(page);
   faults.push(...(await page.evaluate(illegible)));
   expect(faults).toEqual([]);
 });
@@ -104,6 +105,8 @@ test.each([
     const page = await gallery.open(browser, 'report-charts');
     const chart = page.locator('#report_bar_graph_day');
     await chart.locator('.visx-brush-selection').waitFor();
+    // The bars find their final place once the letters are there.
+    await page.evaluate(() => document.fonts.ready);
     await chart.scrollIntoViewIfNeeded();
     const bars = chart.locator('.visx-bar:not(.visx-brush-overlay)');
     const [first, last] = await Promise.all([bars.nth(20).boundingBox(), bars.nth(80).boundingBox()]);
@@ -121,6 +124,9 @@ test.each([
     };
     await page.setViewportSize({ width: 800, height: 700 });
     await expect.poll(share).toBeCloseTo(61 / 144, 1);
+    // The host may ask for the same selection again.
+    await page.getByRole('button', { name: 'Select 40 to 80' }).click();
+    await expect.poll(share).toBeCloseTo(41 / 144, 1);
   },
 );
 
@@ -128,6 +134,7 @@ async function drag(page: Page, [start = 0, ...way]: readonly number[], y: numbe
   await page.mouse.move(start, y);
   await page.mouse.down();
   for (const x of way) await page.mouse.move(x, y, { steps: 5 });
+  await rest(page);
   await page.mouse.up();
 }
 
@@ -136,8 +143,13 @@ async function swipe(page: Page, [start = 0, ...way]: readonly number[], y: numb
   await devtools.send('Emulation.setTouchEmulationEnabled', { enabled: true });
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: start, y }] });
   for (const x of way) await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y }] });
+  await rest(page);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
+
+/** People look where they are before they let go. */
+const rest = (page: Page) =>
+  page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
 
 test('a chart that has gone no longer listens to what sensors send', async () => {
   const page = await gallery.open(browser, 'live-charts');

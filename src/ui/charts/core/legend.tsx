@@ -14,8 +14,9 @@ export const colorAt = (index: number): string => seriesColors[index % seriesCol
 /** Which colour is which series. */
 export const Legend = ({ of }: { of: readonly Named[] }) => (
   <ul className="chart-legend">
-    {of.map(({ key, color }) => (
-      <li key={key}>
+    {of.map(({ key, color }, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
+      <li key={index}>
         <i style={{ background: color }} />
         {key}
       </li>

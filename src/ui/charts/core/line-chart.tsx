@@ -72,8 +72,9 @@ export function LineChart({ lines, values = {}, positions, hasLegend, tipTitle, 
             tip={tipTitle && { places: [...new Set(places)], show }}
           >
             {(plot) =>
-              lines.map(({ key, color, points: own }) => (
-                <Line key={key} plot={plot} points={own} color={color} isLive={isLive} />
+              lines.map(({ color, points: own }, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
+                <Line key={index} plot={plot} points={own} color={color} isLive={isLive} />
               ))
             }
           </Plot>

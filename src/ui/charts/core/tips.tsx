@@ -74,8 +74,9 @@ export const TipRows = ({ title, rows }: { title: string; rows: readonly (readon
   <>
     <strong>{title}</strong>
     <dl>
-      {rows.map(([name, figure]) => (
-        <div key={name}>
+      {rows.map(([name, figure], index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
+        <div key={index}>
           <dt>{name}</dt>
           <dd>{figure}</dd>
         </div>

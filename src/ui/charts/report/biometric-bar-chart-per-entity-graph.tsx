@@ -122,9 +122,10 @@ export function BiometricBarChartPerEntityGraph(first: EntityGraphInputs) {
               }}
             >
               {(plot) =>
-                series.map(({ key, bars }, index) => (
+                series.map(({ bars }, index) => (
                   <Bars
-                    key={key}
+                    // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
+                    key={index}
                     plot={plot}
                     share={isStacked ? undefined : [index, series.length]}
                     bars={bars.map(({ value, color }, at) => ({

@@ -1,9 +1,9 @@
-import { memo, type ReactNode, useState } from 'react';
+import { memo, type ReactNode } from 'react';
 import { BarChart } from '../core/bar-chart';
 import type { Placed } from '../core/layout';
 import { type ChartPointRecord, type ChartSeriesRecord, loadColor } from '../core/series';
 import { inOrderOfNumbers, labelRule } from './bar-labels';
-import { type Extent, Selection, type Span, validExtent } from './selection';
+import { Selection, type Span } from './selection';
 import './report-charts.css';
 
 /** What somebody has selected. */
@@ -42,7 +42,7 @@ export interface ReportBarGraphInputs<Point extends ChartPointRecord = ChartPoin
   /** Without effect. */
   isDistribution?: boolean;
   includeBrush?: boolean;
-  /** The first and the last bar selected at the start. */
+  /** The first and the last bar of the selection. Another list selects anew, what somebody drags changes it. */
   extent?: readonly number[] | undefined;
   onBrushParentCallback?(selected: BrushRecord<Point>): void;
   onBarClick?(point: Point): void;
@@ -55,19 +55,14 @@ const none: readonly number[] = [];
 function BarGraph<Point extends ChartPointRecord>(inputs: ReportBarGraphInputs<Point>) {
   const { chartId = '', graphData, height = 150, tickValues = none, disabled = false, showXAxis = true } = inputs;
   const { labelInBarsDecimals = 0, showYAxis = true, onBarClick, onBrushParentCallback } = inputs;
-  // After a change of its size the chart still shows what somebody has selected, until the host names another selection.
-  const [drawn, setDrawn] = useState<{ of: unknown; extent: Extent | undefined }>();
   if (!graphData?.values.length) return null;
 
   const points = inputs.isDynamicY ? inOrderOfNumbers(graphData.values) : graphData.values;
   const isWarning = inputs.isTime && !inputs.disableAutoColor;
   const figure = (value: number) => value.toFixed(labelInBarsDecimals);
-  const source = JSON.stringify(inputs.extent);
-  const extent = drawn && drawn.of === source ? drawn.extent : validExtent(inputs.extent, points.length);
 
   const select = (span: Span, extentValues: number[]) => {
     if (disabled) return;
-    setDrawn({ of: source, extent: validExtent([extentValues[0] ?? -1, extentValues.at(-1) ?? -1], points.length) });
     onBrushParentCallback?.({
       graphDataFilteredValues: extentValues.flatMap((index) => points[index] ?? []),
       brushExtent: span,
@@ -77,7 +72,7 @@ function BarGraph<Point extends ChartPointRecord>(inputs: ReportBarGraphInputs<P
   const over = (plot: Placed) => (
     <>
       {inputs.includeBrush && (
-        <Selection plot={plot} bars={points.length} extent={extent} isDisabled={disabled} onEnd={select} />
+        <Selection plot={plot} points={graphData.values} extent={inputs.extent} isDisabled={disabled} onEnd={select} />
       )}
       {onBarClick && !disabled && <BarButtons plot={plot} points={points} onBarClick={onBarClick} />}
     </>

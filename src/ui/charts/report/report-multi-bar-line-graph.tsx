@@ -140,17 +140,19 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
           >
             {(plot) => (
               <>
-                {bars.map(({ key, points, color, isRight }, index) => (
+                {bars.map(({ points, color, isRight }, index) => (
                   <Bars
-                    key={key}
+                    // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
+                    key={index}
                     plot={plot}
                     share={[index, bars.length]}
                     isRight={isRight}
                     bars={points.map(({ at, value, color: own }) => ({ at, value: value ?? 0, color: own ?? color }))}
                   />
                 ))}
-                {lines.map(({ key, points, color, isRight }) => (
-                  <Line key={key} plot={plot} points={points} color={color} isRight={isRight} />
+                {lines.map(({ points, color, isRight }, index) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
+                  <Line key={index} plot={plot} points={points} color={color} isRight={isRight} />
                 ))}
               </>
             )}

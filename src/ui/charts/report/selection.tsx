@@ -21,26 +21,32 @@ export const validExtent = (extent: readonly number[] | undefined, bars: number)
 
 interface SelectionInputs {
   plot: Placed;
-  bars: number;
-  extent: Extent | undefined;
+  points: readonly unknown[];
+  /** What the host wants selected. Another list moves the selection there. */
+  extent: readonly number[] | undefined;
   isDisabled: boolean;
   onEnd: (span: Span, bars: number[]) => void;
 }
 
-/** Lets somebody drag a selection over the bars, and change it at its edges. */
-export function Selection({ plot, bars, extent, isDisabled, onEnd }: SelectionInputs) {
+/** Lets somebody drag a selection over the bars, and change it at its edges. It stays over its bars when they move. */
+export function Selection({ plot, points, extent, isDisabled, onEnd }: SelectionInputs) {
   const [hasStarted, setHasStarted] = useState(false);
+  const asked = { points, extent, selected: validExtent(extent, points.length), round: 0 };
+  const [kept, keep] = useState(asked);
+  if (kept.points !== points || kept.extent !== extent) keep({ ...asked, round: kept.round + 1 });
   const { left, right, top, bottom, bar } = plot;
   const [width, height] = [right - left, bottom - top];
   const leftEdge = (index: number) => plot.x(index) - bar / 2 - left;
 
-  const end = (span: Span) =>
-    onEnd(
-      span,
-      Array.from({ length: bars }, (_, index) => index).filter(
-        (index) => leftEdge(index) >= span[0] && leftEdge(index) <= span[1],
-      ),
-    );
+  const end = (span: Span) => {
+    const bars = points.flatMap((_, index) => (leftEdge(index) >= span[0] && leftEdge(index) <= span[1] ? index : []));
+    const [first, last] = [bars[0], bars.at(-1)];
+    keep((before) => ({
+      ...before,
+      selected: first === undefined || last === undefined ? undefined : [first, last],
+    }));
+    onEnd(span, bars);
+  };
   return (
     <Group
       left={left}
@@ -49,8 +55,8 @@ export function Selection({ plot, bars, extent, isDisabled, onEnd }: SelectionIn
       pointerEvents={isDisabled ? 'none' : undefined}
     >
       <Brush
-        // A plot of another size has its bars elsewhere.
-        key={`${width} ${height}`}
+        // It reads where to begin only once.
+        key={`${width} ${height} ${kept.round}`}
         // Pixels in, pixels out.
         xScale={scaleLinear<number>({ domain: [0, width], range: [0, width] })}
         yScale={scaleLinear<number>({ domain: [0, height], range: [0, height] })}
@@ -60,7 +66,10 @@ export function Selection({ plot, bars, extent, isDisabled, onEnd }: SelectionIn
         handleSize={16}
         useWindowMoveEvents={false}
         initialBrushPosition={
-          extent ? { start: { x: leftEdge(extent[0]) }, end: { x: leftEdge(extent[1]) + bar } } : undefined
+          kept.selected && {
+            start: { x: leftEdge(kept.selected[0]) },
+            end: { x: leftEdge(kept.selected[1]) + bar },
+          }
         }
         selectedBoxStyle={{
           fill: colors.black,
@@ -68,7 +77,7 @@ export function Selection({ plot, bars, extent, isDisabled, onEnd }: SelectionIn
           stroke: colors.black,
           strokeOpacity: isDisabled ? 0 : 0.4,
         }}
-        onBrushStart={() => extent && setHasStarted(true)}
+        onBrushStart={() => kept.selected && setHasStarted(true)}
         // The library tells it in the middle of its own drawing.
         onBrushEnd={(bounds) => queueMicrotask(() => end(bounds ? [bounds.x0, bounds.x1] : [0, 0]))}
       />
