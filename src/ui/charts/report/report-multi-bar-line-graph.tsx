@@ -1,12 +1,12 @@
 import { type PointerEvent, type ReactNode, useId, useRef } from 'react';
-import { colors } from '../../colors';
 import { ChartFrame } from '../core/chart-frame';
-import { colorAt, Legend } from '../core/legend';
+import { Legend } from '../core/legend';
 import { Bars, Line } from '../core/marks';
 import { Plot } from '../core/plot';
 import { ticksBetween } from '../core/ranges';
-import { type ChartPointRecord, type ChartSeriesRecord, pointsOf, readable, summaryOf, toneOf } from '../core/series';
+import { type ChartPointRecord, type ChartSeriesRecord, readable, summaryOf } from '../core/series';
 import { TipRows } from '../core/tips';
+import { type CombinedInputs, combinedSeries, type DrawnSeries } from './combined-series';
 import './report-charts.css';
 
 /** What a pointer moves over. */
@@ -17,12 +17,7 @@ export interface ChartPointer {
   graphs: readonly ChartSeriesRecord[];
 }
 
-interface MultiGraphInputs<Point extends ChartPointRecord> {
-  bar1?: ChartSeriesRecord<Point> | undefined;
-  bar2?: ChartSeriesRecord<Point> | undefined;
-  line1?: ChartSeriesRecord | undefined;
-  line2?: ChartSeriesRecord | undefined;
-  line3?: ChartSeriesRecord | undefined;
+interface MultiGraphInputs<Point extends ChartPointRecord> extends CombinedInputs<Point> {
   chartId?: string | number;
   width?: number | string;
   height?: number | string;
@@ -32,10 +27,8 @@ interface MultiGraphInputs<Point extends ChartPointRecord> {
   xTickValues?: readonly number[];
   rotateLabels?: number;
   numTicks?: number;
+  /** Without effect: a chart sees by itself how much room it has. */
   isMobile?: boolean;
-  yDomain1?: readonly [number, number];
-  yDomainDecimals?: number;
-  lineYDomain?: readonly [number, number];
   y1AxisLabel?: string;
   /** Without effect: labels stand under the middle of their bars. */
   adjustBars?: boolean;
@@ -56,40 +49,16 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
   const tooltip = useRef<HTMLDivElement>(null);
   if (!bar1) return null;
 
-  const bars = [bar1, bar2].flatMap((series, index) =>
-    series ? { ...drawn(series), color: index === 0 ? (toneOf(series.color) ?? colors.blue) : colors.red } : [],
-  );
-  const lines = [line1, line2, line3].flatMap((series, index) =>
-    series ? { ...drawn(series), color: toneOf(series.color) ?? colorAt(index + 1) } : [],
-  );
-  const all = [...bars, ...lines];
-  const places = [...new Set(all.flatMap(({ points }) => points.map(({ at }) => at)))].sort((a, b) => a - b);
-
-  /** From zero to the highest value of an axis. */
-  const rangeOf = (isRight: boolean): [number, number] => {
-    const values = all.flatMap((series) =>
-      series.isRight === isRight ? series.points.map(({ value }) => value ?? 0) : [],
-    );
-    const most = Math.max(0, ...values);
-    const top = inputs.yDomainDecimals === undefined || isRight ? most : Number(most.toFixed(inputs.yDomainDecimals));
-    return [0, Math.max(top, most) || 1];
-  };
-  const left = inputs.yDomain1 ?? rangeOf(false);
-  const right = inputs.lineYDomain ?? rangeOf(true);
-  const ticks = ([from, to]: readonly [number, number]) => ticksBetween(from, to, 4);
-
+  const { bars, lines, all, places, left, right } = combinedSeries(inputs);
+  const labelAt = (at: number) => formatX?.(at) ?? '';
   const labelled = xTickValues?.length ? xTickValues : thinned(places, inputs.numTicks);
   const figure = (value: number) => value.toFixed(labelInBarsDecimals);
+
   const show = (at: number) => {
-    const data = [bar1, bar2].flatMap(
-      (series) => series?.values.filter(({ x }, index) => (x ?? index) === at) ?? [],
-    )[0];
-    if (inputs.tooltipFunction) return data && inputs.tooltipFunction({ data });
-    const rows = all.flatMap(({ key, points }) => {
-      const value = points.find((point) => point.at === at)?.value;
-      return value === undefined ? [] : [[key, readable(value)] as const];
-    });
-    return <TipRows title={formatX?.(at) ?? ''} rows={rows} />;
+    if (!inputs.tooltipFunction) return <TipRows title={labelAt(at)} rows={rowsAt(all, at)} />;
+    const isThere = ({ x }: Point, index: number) => (x ?? index) === at;
+    const data = bar1.values.find(isThere) ?? bar2?.values.find(isThere);
+    return data && inputs.tooltipFunction({ data });
   };
   const move = ({ currentTarget, clientX, clientY }: PointerEvent) => {
     const box = currentTarget.getBoundingClientRect();
@@ -107,25 +76,26 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
         id={`report_bar_graph_${chartId}`}
         width={inputs.width}
         height={pixelsOf(inputs.height)}
-        summary={all
-          .map(({ key, points }) =>
-            summaryOf(
-              key,
-              points.map(({ at, value }) => ({ label: formatX?.(at) ?? '', value: value ?? 0 })),
-            ),
-          )
-          .join('. ')}
+        summary={all.map((series) => inWords(series, labelAt)).join('. ')}
       >
         {(room) => (
           <Plot
             room={room}
-            values={{ range: left, ticks: ticks(left), title: inputs.y1AxisLabel, text: readable, zero: '#00f' }}
+            values={{
+              range: left,
+              ticks: ticksBetween(...left, 4),
+              title: inputs.y1AxisLabel,
+              text: readable,
+              zero: '#00f',
+            }}
             rightValues={
-              all.some(({ isRight }) => isRight) ? { range: right, ticks: ticks(right), text: readable } : undefined
+              all.some(({ isRight }) => isRight)
+                ? { range: right, ticks: ticksBetween(...right, 4), text: readable }
+                : undefined
             }
             positions={{
               places,
-              labels: labelled.map((at) => ({ at, text: formatX?.(at) ?? '' })),
+              labels: labelled.map((at) => ({ at, text: labelAt(at) })),
               turn: inputs.rotateLabels,
             }}
             figures={
@@ -140,14 +110,14 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
           >
             {(plot) => (
               <>
-                {bars.map(({ points, color, isRight }, index) => (
+                {bars.map(({ points, isRight }, index) => (
                   <Bars
                     // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
                     key={index}
                     plot={plot}
                     share={[index, bars.length]}
                     isRight={isRight}
-                    bars={points.map(({ at, value, color: own }) => ({ at, value: value ?? 0, color: own ?? color }))}
+                    bars={points.map((point) => ({ ...point, value: point.value ?? 0 }))}
                   />
                 ))}
                 {lines.map(({ points, color, isRight }, index) => (
@@ -164,11 +134,17 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
   );
 }
 
-const drawn = ({ key, values, yAxis }: ChartSeriesRecord) => ({
-  key,
-  isRight: yAxis === 2,
-  points: pointsOf(values).map((point, index) => ({ ...point, color: toneOf(values[index]?.color) })),
-});
+const rowsAt = (all: readonly DrawnSeries[], at: number) =>
+  all.flatMap(({ key, points }) => {
+    const value = points.find((point) => point.at === at)?.value;
+    return value === undefined ? [] : [[key, readable(value)] as const];
+  });
+
+const inWords = ({ key, points }: DrawnSeries, labelAt: (at: number) => string) =>
+  summaryOf(
+    key,
+    points.map(({ at, value }) => ({ label: labelAt(at), value: value ?? 0 })),
+  );
 
 /** About so many of the places. */
 const thinned = (places: readonly number[], count = places.length) =>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { inOrderOfNumbers, labelRule } from './bar-labels';
+import { combinedSeries } from './combined-series';
 import { validExtent } from './selection';
 
 test.each([
@@ -30,4 +31,21 @@ test.each([
   [undefined, undefined],
 ])('of ten bars %o selects %o', (extent, selected) => {
   expect(validExtent(extent, 10)).toEqual(selected);
+});
+
+test('bars and lines have their colours, and each axis reaches from zero to its highest value', () => {
+  const series = (key: string, values: readonly number[], yAxis: 1 | 2, color?: string) => ({
+    key,
+    yAxis,
+    color,
+    values: values.map((y) => ({ y })),
+  });
+  const { bars, left, right, places } = combinedSeries({
+    bar1: series('one', [3, 12.5, 7], 1),
+    bar2: series('two', [20.04], 1, '#15BF81'),
+    line1: series('three', [0, 0], 2, 'red'),
+    yDomainDecimals: 1,
+  });
+  expect(bars.map(({ color }) => color)).toEqual(['#00A3DA', '#F34833']);
+  expect({ left, right, places }).toEqual({ left: [0, 20.1], right: [0, 1], places: [0, 1, 2] });
 });
