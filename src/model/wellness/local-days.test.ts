@@ -9,6 +9,8 @@ import { questions, responses, surveyInstances, surveys } from '../surveys/recor
 import type { SurveyDoc } from '../surveys/surveys';
 import { passDays } from './passing-days.server';
 import { PlayerScores } from './player-scores.server';
+import { sessions } from './records.server';
+import { Session } from './session-log.server';
 import { TeamScores } from './team-scores.server';
 import { TeamStats } from './team-stats.server';
 
@@ -81,7 +83,7 @@ describe.each([
 
   afterAll(async () => {
     vi.useRealTimers();
-    for (const stored of [surveys, questions, surveyInstances, responses]) await stored.remove({});
+    for (const stored of [surveys, questions, surveyInstances, responses, sessions]) await stored.remove({});
   });
 
   const zScoresOf = async () =>
@@ -176,5 +178,35 @@ describe.each([
     }
     expect((await players.get('leo'))?.statsUntil).toBeNull();
     vi.setSystemTime(new Date(now));
+  });
+
+  test('how hard the team trained', async () => {
+    const [rpe] = await surveys.find({ surveyType: 'rpe' });
+    const evenings = answered.filter((_, index) => index % 2 === 0);
+    for (const { at, answer } of evenings) {
+      await storeAnswered({ survey: rpe as SurveyDoc, playerId: 'lea', created: at, answers: answer });
+    }
+    const midnightOf = (day: string) => {
+      let at = Date.parse(day) - 14 * 3_600_000;
+      while (!clock.format(at).startsWith(`${day} 00:00`)) at += 1_800_000;
+      return new Date(at);
+    };
+    // One of them is logged weeks later.
+    const days = [0, 1, 3, 4, 5, 6, 7, 16].map((ago) => dayBefore(today, ago));
+    for (const day of days) {
+      await Session.addSession({
+        teamId: 'lions',
+        sessionType: 'practice',
+        sessionDate: midnightOf(day),
+        localSessionDate: `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(0, 4)}`,
+        sessionDuration: 50,
+        recordedBy: 'ann',
+      });
+    }
+    const averages = new Map(byDay(evenings));
+    const logged = await sessions.find({}, { sort: { sessionDate: -1 } });
+    expect(logged.map(({ sessionTeamLoad }) => sessionTeamLoad)).toEqual(
+      days.map((day) => (averages.has(day) ? Math.round(50 * (averages.get(day) ?? 0) + 1e-9) : null)),
+    );
   });
 });
