@@ -4,7 +4,6 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as pause } from 'node:timers/promises';
 import pg from 'pg';
 import { players, teams, users } from '../src/model/roster/records.server';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
@@ -19,6 +18,7 @@ import { dayLength } from '../src/platform/time/spans';
 import { toText } from '../src/platform/values';
 import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import { WireClient } from '../test/wire';
+import { callMeanwhile } from './meanwhile';
 import type { Measurement } from './measurement';
 
 const size = { teams: 40, playersInTeam: 25, days: 21 };
@@ -63,7 +63,7 @@ async function measure(url: string): Promise<Measurement[]> {
   const [first, ...others] = waiting;
   if (!first) return [];
   const queries = await queriesDuring(() => answer(url, first));
-  const stopOthers = callsOfOthers(url, first.instanceId);
+  const stopOthers = callMeanwhile(url, 'getSurveyInstanceById', first.instanceId);
   const ours = await timeOf(others, (next) => answer(url, next));
   const slowest = await stopOthers();
   const raw = await timeOf(others, writeOnly);
@@ -161,28 +161,6 @@ async function timeOf(items: readonly Waiting[], work: (item: Waiting) => Promis
     }),
   );
   return (performance.now() - start) / 1000;
-}
-
-/** Calls again and again until it is asked for the slowest answer, in milliseconds. */
-function callsOfOthers(url: string, instanceId: string): () => Promise<number> {
-  let ended = false;
-  const calling = (async () => {
-    const client = await WireClient.connect(url);
-    let slowest = 0;
-    while (!ended) {
-      const start = performance.now();
-      await client.call('getSurveyInstanceById', instanceId);
-      slowest = Math.max(slowest, performance.now() - start);
-      client.messages.length = 0;
-      await pause(20);
-    }
-    client.socket.close();
-    return slowest;
-  })();
-  return () => {
-    ended = true;
-    return calling;
-  };
 }
 
 async function queriesDuring(work: () => Promise<void>): Promise<number> {

@@ -50,13 +50,15 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
     ...wanted.map((figure, index) => `${partOf(figure)} as f${index}`),
     'count(*) as packets',
   ].join(', ');
-  const grouping = keys.length > 0 ? `group by ${keys.map((_, index) => index + 1).join(', ')}` : '';
+  // To group by different texts too is quicker than to collect them.
+  const listed = wanted.flatMap((figure, index) => ('distinct' in figure ? keys.length + index + 1 : []));
+  const groupedBy = [...keys.map((_, index) => index + 1), ...listed].join(', ');
 
   const groups = new Map<string, { key: Record<string, string | number | null>; parts: unknown[][] }>();
   for (const piece of await piecesOf(of, wanted.length > 20 ? 'much' : 'little')) {
     const { where, values } = conditionOf(piece);
     const rows = await query<Record<string, unknown>>(
-      `select ${selected} from ${packetTable} where ${where} ${grouping}`,
+      `select ${selected} from ${packetTable} where ${where}${groupedBy && ` group by ${groupedBy}`}`,
       values,
     );
     for (const row of rows) {
@@ -83,14 +85,13 @@ function partOf(figure: Figure): Expression {
   if ('mean' in figure) return `array[sum(${figure.mean}), count(${figure.mean})]::float8[]`;
   if ('max' in figure) return `max(${figure.max})`;
   if ('min' in figure) return `min(${figure.min})`;
-  if ('distinct' in figure)
-    return `json_agg(distinct ${figure.distinct}) filter (where ${figure.distinct} is not null)`;
+  if ('distinct' in figure) return figure.distinct;
   return `json_agg(${figure.each})`;
 }
 
 function joined(figure: Figure, parts: readonly unknown[]): unknown {
   const present = parts.filter((part) => part !== null);
-  if ('distinct' in figure) return [...new Set((present as string[][]).flat())];
+  if ('distinct' in figure) return [...new Set(present)];
   if ('each' in figure) return (present as (number | null)[][]).flat();
   if ('mean' in figure) {
     const pairs = present as [total: number | null, count: number][];

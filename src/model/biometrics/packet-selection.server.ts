@@ -44,7 +44,7 @@ export function conditionOf(of: PacketSelection): { where: string; values: unkno
 }
 
 /** How many packets are one piece of work, and whose day. Where much is asked of each it takes longer. */
-export const pieceSizes = { much: { packets: 40_000, players: 8 }, little: { packets: 100_000, players: 16 } };
+export const pieceSizes = { much: { packets: 30_000, players: 5 }, little: { packets: 80_000, players: 12 } };
 
 /**
  * Parts of a selection, each small enough that the embedded database is free again for others within a tenth of a second.
