@@ -3,13 +3,14 @@ import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
 import { groups, players, teams } from '../src/model/roster/records.server';
-import { surveys } from '../src/model/surveys/records.server';
+import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { startGallery } from '../test/gallery';
 import { desktop, openPage, phone, startProgram } from '../test/program';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
-// In a path :teamId, :playerId, :groupId and :surveyId stand for records of the demonstration team.
+// In a path :teamId, :playerId, :groupId, :surveyId and :instanceId (an open survey) stand for records of the demonstration.
+// --player shows what that player's phone shows.
 // --crowd gives the team 60 players with long names, --empty takes all players away, --offline breaks the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
@@ -23,6 +24,7 @@ const { values, positionals } = parseArgs({
     crowd: { type: 'boolean' },
     empty: { type: 'boolean' },
     offline: { type: 'boolean' },
+    player: { type: 'boolean' },
     sheet: { type: 'string' },
     gallery: { type: 'boolean' },
   },
@@ -77,20 +79,24 @@ async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<vo
 async function openProgram() {
   const program = await startProgram();
   const { coachId, teamId } = await addDemo();
-  const [[player], [group], [survey]] = await Promise.all([
+  const [[player], [group], [survey], [instance]] = await Promise.all([
     players.find({ teams: teamId }, { sort: { lastName: 1 } }),
     groups.find({ teams: teamId }),
     surveys.find({ teamId }),
+    surveyInstances.find({ complete: false }, { sort: { created: -1 } }),
   ]);
-  const ids = { teamId, playerId: player?._id, groupId: group?._id, surveyId: survey?._id };
+  const ids = { teamId, playerId: player?._id, groupId: group?._id, surveyId: survey?._id, instanceId: instance?._id };
   if (values.crowd) await crowd(teamId, coachId);
   if (values.empty) await players.remove({ teams: teamId });
   const open = (path: string, size: typeof phone) =>
     openPage(browser, program.url, {
       path: path.replace(/:(\w+)/g, (part, name: string) => ids[name as keyof typeof ids] ?? part),
       size,
-      userId: values['signed-out'] ? undefined : coachId,
-      onOpen: showErrors,
+      userId: values['signed-out'] || values.player ? undefined : coachId,
+      onOpen: async (opened) => {
+        showErrors(opened);
+        if (values.player) await opened.addInitScript((id) => localStorage.setItem('playerId', id), ids.playerId ?? '');
+      },
     });
   return { open, stop: program.stop };
 }

@@ -5,6 +5,7 @@ import { PageView } from '../frame/page-view';
 import { followPhone } from '../frame/phone';
 import { DevicePlayer } from '../frame/player-session';
 import { loadAhead, registerScreens } from '../frame/screens';
+import { outbox } from '../platform/outbox.client';
 import { account } from '../platform/server.client';
 import { Notice } from '../ui/notice';
 import { AppTheme } from '../ui/theme';
@@ -38,6 +39,9 @@ if (place) {
     </AppTheme>,
   );
 }
+
+// What somebody did here before the last restart goes out, whichever screen comes first.
+if (outbox.parcels.length > 0) void import('../screens/surveys/taking/sending');
 
 // A tap on a tab, or the next step of a sign-in, then has nothing to wait for.
 const tabs = DevicePlayer.id() ? playerScreens : account.userId ? mainScreens : undefined;

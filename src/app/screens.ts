@@ -34,6 +34,12 @@ export const screens = {
   TeamRecentComments: async () => (await import('../screens/messages/comments')).TeamRecentComments,
   TeamSurveysMissedContainer: async () =>
     (await import('../screens/wellness/missed/surveys-missed')).TeamSurveysMissedContainer,
+  PlayerSurveyContainer: async () =>
+    (await import('../screens/surveys/taking/player-survey-container')).PlayerSurveyContainer,
+  PlayerSurveyList: async () => (await import('../screens/surveys/taking/player-survey-list')).PlayerSurveyList,
+  SurveyInput: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInput,
+  SurveyInputDone: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInputDone,
+  SurveysIntro: async () => (await import('../screens/surveys/taking/player-survey-list')).SurveysIntro,
   TeamSummaryContainer: async () =>
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>

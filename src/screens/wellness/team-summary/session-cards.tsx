@@ -16,6 +16,7 @@ import { ReportAcuteChronicLoadGraph } from '../../../ui/charts/report/load-char
 import { Card } from '../../../ui/kit/card';
 import { useWide } from '../../../ui/kit/tap';
 import { notify } from '../../../ui/notice';
+import { ordinalDay } from '../../../ui/ordinal-day';
 import './team-summary.css';
 
 /** What the team did and what comes next. */
@@ -77,13 +78,10 @@ function seriesOf(points: readonly AcuteChronicLoadPointRecord[]) {
   };
 }
 
-const suffixes = ['th', 'st', 'nd', 'rd'];
-const ordinal = (day: number) => `${day}${(day < 11 || day > 13) && suffixes[day % 10] ? suffixes[day % 10] : 'th'}`;
-
 /** Such as "Mar 5th @ 4:30 pm", on the coach's clock. */
 export function sessionTime(date: Date, zone: string): string {
   const local = DateTime.fromJSDate(date, { zone }).setLocale('en-US');
-  return `${local.toFormat('MMM')} ${ordinal(local.day)} @ ${local.toFormat('h:mm a').toLowerCase()}`;
+  return `${local.toFormat('MMM')} ${ordinalDay(local.day)} @ ${local.toFormat('h:mm a').toLowerCase()}`;
 }
 
 const monitor = ({ _id }: TeamSessionDoc) => router.go(`/liveteamstats/session/${_id}`);

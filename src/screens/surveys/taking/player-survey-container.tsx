@@ -1,0 +1,148 @@
+import { observer } from 'mobx-react-lite';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { router } from '../../../frame/navigation';
+import { phoneShell } from '../../../frame/phone-shell';
+import { reportStatus } from '../../../frame/report-status';
+import { useSubscriptions } from '../../../frame/subscriptions';
+import { pathOf, ROUTES } from '../../../model/routes';
+import { questionTypes } from '../../../model/surveys/records.client';
+import { Survey } from '../../../model/surveys/survey.client';
+import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
+import { useLoaded } from '../../../ui/kit/loaded';
+import { Empty, Failed } from '../../../ui/kit/states';
+import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { PlayerSurveyView } from './player-survey-view';
+import { forgetSurvey, keepSurvey, type SurveySaveStateRecord, savedSurvey, shuffled } from './saved-survey';
+import { sendAnswer, sendSurvey } from './sending';
+
+/** The survey that the address names. Another one starts with nothing of it. */
+export const PlayerSurveyContainer = observer(function PlayerSurveyContainer() {
+  const { _id = '', _inst = '', teamId } = router.place.parameters;
+  return <TakeSurvey key={_inst} surveyId={_id} surveyInstanceId={_inst} teamId={teamId} />;
+});
+
+interface SurveyOf {
+  surveyId: string;
+  surveyInstanceId: string;
+  /** In the kiosk. */
+  teamId: string | undefined;
+}
+
+/** Resumes what the device has kept; anything else is built when the server has sent all of it. */
+const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
+  const { surveyInstanceId } = of;
+  const [resumed] = useState(() => savedSurvey(surveyInstanceId));
+  const ready = useSubscriptions(['getAllQuestionTypes'], ['loadSurvey', surveyInstanceId]);
+  const instance = useLoaded(resumed ? undefined : surveyInstanceId, () =>
+    Survey.getSurveyInstanceById(surveyInstanceId),
+  );
+  if (resumed) return <OpenSurvey {...of} start={resumed} />;
+  if (instance.failed) {
+    return <Failed retry={instance.reload}>The survey could not be loaded.</Failed>;
+  }
+  if (!ready || !instance.answer) return <LoadingIndicator />;
+  const start = newState(instance.answer);
+  if (!start) return <Empty>This survey isn't there any more.</Empty>;
+  return <OpenSurvey {...of} start={start} />;
+});
+
+/** Nothing for a survey that is gone; a question that is gone is left out. */
+function newState(surveyInstance: SurveyInstanceDoc): SurveySaveStateRecord | undefined {
+  const found = Survey.loadSurveyForUser(surveyInstance.surveyId);
+  if (!found) return undefined;
+  const given = new Map(Survey.loadAnswersForInstance(surveyInstance._id).map((one) => [one.questionId, one.answer]));
+  const scales = new Map(
+    questionTypes()
+      .find()
+      .map(({ type, answers }) => [type, answers]),
+  );
+  return {
+    survey: found.survey,
+    surveyInstance,
+    questions: shuffled(found.questions).map((question) => {
+      const selectedAnswerValue = given.get(question._id);
+      return {
+        ...question,
+        answers: scales.get(question.type) ?? [],
+        ...(selectedAnswerValue !== undefined && { selectedAnswerValue }),
+      };
+    }),
+    complete: surveyInstance.complete,
+    startedOn: new Date(),
+    todaysActivitiesSelection: {},
+    comments: '',
+    expandComments: false,
+  };
+}
+
+const activities = ['Practice', 'Weights', 'Game'];
+
+/** What the player adds to the answers. A comment counts while its box is open. */
+function extraOf({ survey, ...state }: SurveySaveStateRecord) {
+  if (survey.surveyType !== 'rpe') return state.expandComments ? { playerComments: state.comments } : undefined;
+  const todaysActivities = activities.filter((_, index) => state.todaysActivitiesSelection[index]);
+  return todaysActivities.length > 0 ? { todaysActivities } : undefined;
+}
+
+function OpenSurvey({ surveyId, surveyInstanceId, teamId, start }: SurveyOf & { start: SurveySaveStateRecord }) {
+  const [state, setState] = useState(() => ({ ...start, startedOn: new Date() }));
+  const latest = useRef(state);
+  /** Shows the change and keeps it at once: the player may close the tab after any tap. */
+  const change = useCallback((changes: Partial<SurveySaveStateRecord>) => {
+    latest.current = { ...latest.current, ...changes, startedOn: latest.current.startedOn };
+    keepSurvey(latest.current);
+    setState(latest.current);
+  }, []);
+
+  useEffect(() => {
+    const { questions } = latest.current;
+    reportStatus({ status: 'survey opened', surveyInstanceId, questions: questions.length });
+    return () => {
+      if (latest.current.complete) forgetSurvey();
+    };
+  }, [surveyInstanceId]);
+
+  const answer = useCallback<Parameters<typeof PlayerSurveyView>[0]['onAnswer']>(
+    ({ question, answer: { value } }) => {
+      const questions = latest.current.questions.map((card) =>
+        card._id === question._id ? { ...card, selectedAnswerValue: value } : card,
+      );
+      change({ questions });
+      sendAnswer({ surveyId, questionId: question._id, answer: value, _inst: surveyInstanceId });
+    },
+    [change, surveyId, surveyInstanceId],
+  );
+
+  const list = teamId ? pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId }) : '/player/surveys';
+
+  const submit = () => {
+    const extra = extraOf(latest.current);
+    sendSurvey({ surveyInstanceId, startedOn: new Date(latest.current.startedOn), ...(extra && { extra }) });
+    change({ complete: true });
+    reportStatus({ status: 'survey submitted', surveyInstanceId });
+    if (phoneShell.isPhoneApp) router.replace(list);
+  };
+
+  const chooseActivity = ({ choice, index }: { choice: string; index: string }) => {
+    const { [index]: chosen, ...others } = latest.current.todaysActivitiesSelection;
+    change({ todaysActivitiesSelection: chosen ? others : { ...others, [index]: choice } });
+  };
+
+  const { questions, comments, expandComments, survey } = state;
+  return (
+    <PlayerSurveyView
+      surveyType={survey.surveyType === 'rpe' ? 'rpe' : 'wellness'}
+      questions={questions}
+      enableSubmitButton={questions.every(({ required, selectedAnswerValue }) => !required || selectedAnswerValue)}
+      complete={state.complete}
+      todaysActivities={{ options: activities, selection: state.todaysActivitiesSelection }}
+      onTodaysActivityChoiceSelect={chooseActivity}
+      comments={{ value: comments, expanded: expandComments }}
+      onCommentsExpand={() => change({ expandComments: !latest.current.expandComments })}
+      onCommentsChange={(text) => change({ comments: text })}
+      onAnswer={answer}
+      onSubmitSurvey={submit}
+      onDoneButtonTouchTap={() => router.replace(list)}
+    />
+  );
+}

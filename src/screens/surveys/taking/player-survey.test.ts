@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
+import { Instances } from '../../../model/surveys/instances.server';
+import { responses, surveyInstances, surveys } from '../../../model/surveys/records.server';
+
+const program = useBrowsers();
+let surveyIds: { wellnessSurveyId: string; rpeSurveyId: string };
+
+beforeAll(async () => {
+  await storeClubs();
+  surveyIds = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
+  await surveys.updateMany({ teamId: 'lions' }, { $set: { enableAutoSend: true } });
+});
+
+const question = (page: Page, name: string) => page.getByRole('radiogroup', { name });
+const answer = (page: Page, name: string, value: number) =>
+  question(page, name)
+    .getByRole('radio')
+    .nth(value - 1)
+    .check({ force: true });
+const chosen = (page: Page) => page.locator('input[type=radio]:checked').count();
+
+test('a player answers, closes the page, comes back, submits without a network, and the coach sees it', async () => {
+  const surveyId = surveyIds.wellnessSurveyId;
+  const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
+  const path = `/player/take-survey/${surveyId}/${instanceId}`;
+  const coach = await program.open({ path: '/main/team-summary', userId: 'ann' });
+  await coach.getByText('0 / 1').waitFor();
+
+  const page = await program.open({ path, size: phone });
+  await answer(page, 'Mood', 2);
+  await answer(page, 'Mood', 4);
+  await answer(page, 'Hours of Sleep', 3);
+  // Closed right after the tap.
+  const context = page.context();
+  await page.close();
+
+  const later = await context.newPage();
+  await later.goto(path);
+  await question(later, 'Mood').waitFor();
+  expect(await chosen(later)).toBe(2);
+  await context.setOffline(true);
+  for (const name of ['Muscle Soreness', 'Motivation', 'Stress Level', 'Quality of Sleep'])
+    await answer(later, name, 5);
+  await later.getByRole('button', { name: 'Leave Comments' }).click();
+  await later.getByLabel('Comments').fill('Left knee hurts');
+  await later.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
+  await later.getByText('All set, Thank you!').waitFor();
+  expect(await surveyInstances.get(instanceId)).toMatchObject({ complete: false });
+
+  await context.setOffline(false);
+  await expect
+    .poll(() => surveyInstances.get(instanceId), { timeout: 15_000 })
+    .toMatchObject({
+      complete: true,
+      playerComments: 'Left knee hurts',
+    });
+  expect((await responses.find({ surveyInstanceId: instanceId })).map((one) => one.answer).sort()).toEqual([
+    3, 4, 5, 5, 5, 5,
+  ]);
+  await coach.getByText('All surveys have been taken.').waitFor();
+  await coach.getByText('Players left comments this week.').waitFor();
+
+  await later.getByRole('button', { name: 'DONE' }).click();
+  await later.waitForURL('**/player/surveys');
+  await later.goBack();
+  expect(later.url()).not.toContain('take-survey');
+}, 60_000);
+
+test('another survey on the same device begins with nothing of the one before, and a list shows how each ended', async () => {
+  const surveyId = surveyIds.rpeSurveyId;
+  const [first, second] = await Promise.all([1, 2].map(() => Instances.createSurveyInstanceForUser(surveyId, 'lea')));
+  const page = await program.open({
+    path: '/player/surveys',
+    size: phone,
+    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'lea')),
+  });
+  await expect.poll(() => page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(2);
+  await page.goto(`/player/take-survey/${surveyId}/${first}`);
+  await page.getByRole('checkbox', { name: 'Weights' }).check({ force: true });
+  await page.getByRole('checkbox', { name: 'Practice' }).check({ force: true });
+  await answer(page, 'What is your stress level', 1);
+  await page.goto(`/player/take-survey/${surveyId}/${second}`);
+  await question(page, 'What is your stress level').waitFor();
+  expect(await chosen(page)).toBe(0);
+  expect(await page.getByRole('checkbox', { name: 'Weights' }).isChecked()).toBe(false);
+
+  // Its answers are the server's now, and what it had besides is gone.
+  await page.goto(`/player/take-survey/${surveyId}/${first}`);
+  await question(page, 'What is your stress level').waitFor();
+  expect(await chosen(page)).toBe(1);
+  await page.getByRole('checkbox', { name: 'Game' }).check({ force: true });
+  await page.getByRole('checkbox', { name: 'Practice' }).check({ force: true });
+  await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
+  await page.getByRole('button', { name: 'DONE' }).click();
+  await page.getByRole('img', { name: 'Complete' }).first().waitFor();
+  expect(await page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(1);
+  expect(await surveyInstances.get(first ?? '')).toMatchObject({ todaysActivities: ['Practice', 'Game'] });
+}, 60_000);
