@@ -1,9 +1,15 @@
+import { groupBy } from '../../platform/group-by';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
+import { dayLength } from '../../platform/time/spans';
+import { dayOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { players } from '../roster/records.server';
-import { updatePlayerStats } from './player-averages.server';
+import type { PlayerDoc } from '../roster/roster';
+import { dated, updatePlayerStats } from './player-averages.server';
+import { statsAfter } from './player-scores';
+import { zoneOfTeam } from './team-days.server';
 
 /**
  * The last seven days of a player are stored, and end with the day on which the player last answered. When the team's
@@ -13,29 +19,41 @@ export async function startPassingDays(): Promise<void> {
   // Earlier versions didn't note when the days end.
   await query(
     `update players set doc = jsonb_set(doc, '{statsUntil}', $1::jsonb) where "statsUntil" is null and doc ? 'stats'`,
-    [toText(new Date(0))],
+    [toText(unknown)],
   );
   startRecurring('passing days', { everySeconds: 60 }, passDays);
 }
 
-/** Reads a few at a time, as most of a club's players are due at the same midnight. */
+const unknown = new Date(0);
+
+/** Reads a few at a time, as all of a club's players are due at the same midnight. */
 export async function passDays(): Promise<void> {
+  const now = new Date();
   for (let last = ''; ; ) {
     const due = await query<{ _id: string }>(
       `select _id from players where "statsUntil" between $1::jsonb and $2::jsonb and _id > $3 order by _id limit 100`,
-      [toText(new Date(0)), toText(new Date()), last],
+      [toText(unknown), toText(now), last],
     );
-    for (const { _id } of due) {
-      await moveOn(_id).catch((error) => log.error(`The days of player ${_id} could not be moved on`, error));
+    const ids = due.map(({ _id }) => _id);
+    const byTeam = groupBy(await players.find({ _id: { $in: ids } }), ({ teams: [teamId] }) => teamId ?? '');
+    for (const [teamId, ofTeam] of byTeam) {
+      const zone = await zoneOfTeam(teamId);
+      for (const player of ofTeam) {
+        await moveOn(player, now, zone).catch((error) =>
+          log.error(`The days of player ${player._id} could not be moved on`, error),
+        );
+      }
     }
-    const next = due.at(-1)?._id;
-    if (!next) return;
-    last = next;
+    last = ids.at(-1) ?? '';
+    if (!last) return;
   }
 }
 
-/** Who is on no team any more has no days either. */
-async function moveOn(playerId: string): Promise<void> {
-  const kept = await updatePlayerStats({ playerId });
-  if (!kept) await players.updateOne({ _id: playerId }, { $set: { statsUntil: null } });
+async function moveOn({ _id, stats, statsUntil }: PlayerDoc, now: Date, zone: string): Promise<void> {
+  if (!stats || !statsUntil) return;
+  if (Number(statsUntil) === Number(unknown) && (await updatePlayerStats({ playerId: _id }))) return;
+  const [end, today] = [dayOf(Number(statsUntil) - 1, zone), dayOf(now, zone)];
+  const passed = Math.max(0, (Date.parse(today) - Date.parse(end)) / dayLength);
+  // Who has answered meanwhile has newer ones.
+  await players.updateOne({ _id, statsUntil }, { $set: dated(statsAfter(stats, passed), now, zone) });
 }

@@ -11,15 +11,19 @@ type WellnessState = DatedStats & Required<Pick<PlayerDoc, 'scoreDetail' | 'play
 /** The figures that every dashboard reads off the player's record. */
 export function wellnessStateOf(history: PlayerHistory, now: Date): WellnessState {
   const { player, surveys, questions, instances } = scoringPart(history);
-  const dated = datedStats(history, now);
+  const days = datedStats(history, now);
   const scoreDetail = scoreDetailOf(instances, maximumScores(surveys, questions), now);
-  const health = healthOf(dated.stats.sevenDayZScore, scoreDetail.sevenDayAverage, player.coachWarning);
-  return { ...dated, scoreDetail, ...health };
+  const health = healthOf(days.stats.sevenDayZScore, scoreDetail.sevenDayAverage, player.coachWarning);
+  return { ...days, scoreDetail, ...health };
 }
 
 function datedStats(history: PlayerHistory, now: Date): DatedStats {
   const { instances, zone } = scoringPart(history);
-  const stats = statsOf(instances, now, zone);
+  return dated(statsOf(instances, now, zone), now, zone);
+}
+
+/** Notes how long they hold. */
+export function dated(stats: PlayerStats, now: Date, zone: string): DatedStats {
   const tomorrow = startOfDay(addDays(dayOf(now, zone), 1), zone);
   return { stats, statsUntil: stats.sevenDayZScore === 0 ? null : tomorrow };
 }

@@ -120,6 +120,17 @@ export function statsOf(instances: readonly SurveyInstanceDoc[], now: Date, zone
     const sample = daily.filter(({ of }) => of <= last && of > addDays(last, -sampleDays));
     return zScoreOfLast(sample.map(({ score }) => score)) || steady;
   });
+  return statsWith(dailyZScores);
+}
+
+/** The same stats so many days later, if nothing was answered since: a day's figure depends on none that come after it. */
+export const statsAfter = ({ dailyZScores }: PlayerStats, days: number): PlayerStats =>
+  statsWith([
+    ...dailyZScores.slice(days).map(({ dayZScore }) => dayZScore.totalZScore),
+    ...Array<number>(Math.min(days, dailyZScores.length)).fill(0),
+  ]);
+
+function statsWith(dailyZScores: readonly number[]): PlayerStats {
   const known = dailyZScores.filter((zScore) => zScore !== 0);
   return {
     sevenDayZScore: known.length > 0 ? mean(known) || steady : 0,
