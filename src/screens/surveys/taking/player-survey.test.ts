@@ -88,12 +88,12 @@ test('another survey on the same device begins with nothing of the one before, a
   expect(await chosen(page)).toBe(0);
   expect(await page.getByRole('checkbox', { name: 'Weights' }).isChecked()).toBe(false);
 
-  // Its answers are the server's now, and what it had besides is gone.
+  // Nothing was tapped there: the first one goes on as it was.
   await page.goto(`/player/take-survey/${surveyId}/${first}`);
   await question(page, 'What is your stress level').waitFor();
   expect(await chosen(page)).toBe(1);
   await page.getByRole('checkbox', { name: 'Game' }).check({ force: true });
-  await page.getByRole('checkbox', { name: 'Practice' }).check({ force: true });
+  await page.getByRole('checkbox', { name: 'Weights' }).uncheck({ force: true });
   await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
   await page.getByRole('button', { name: 'DONE' }).click();
   await page.getByRole('img', { name: 'Complete' }).first().waitFor();
