@@ -7,6 +7,7 @@ import { useStore } from '../../test/store';
 import { useEndpoint, WireClient } from '../../test/wire';
 import { announcements } from '../model/messages/records.server';
 import { reactionTimes, reactionTimeTests } from '../model/reaction/records.server';
+import { savePhone } from '../model/roster/phones.server';
 import { groups, orgs, players, teams, users } from '../model/roster/records.server';
 import { createInitialSurveys } from '../model/surveys/initial-surveys.server';
 import { questions, responses, surveyInstances, surveys } from '../model/surveys/records.server';
@@ -39,6 +40,7 @@ const forPhones = [
   'addPlayerWeight',
   'updatePlayerDailyWeight',
   'removePlayerWeight',
+  'getPlayerWeights',
 ];
 
 const now = new Date();
@@ -63,6 +65,9 @@ beforeAll(async () => {
   const ofLeo = { surveyId, playerId: 'leo', created: now };
   await surveyInstances.insert({ ...ofLeo, _id: 'answered', complete: true, playerComments: hidden });
   await responses.insert({ ...ofLeo, surveyInstanceId: 'answered', questionId, answer: 4 });
+  const weighed = { preWeight: 180, postWeight: 178, dailyWeight: 178, difference: 2 };
+  await playerWeights.insert({ uuid: hidden, playerId: 'leo', date: now, ...weighed });
+  await savePhone({ _id: 'leo', token: hidden, service: 'GCM' });
   await sessions.insert({
     _id: 'training',
     teamId: 'lions',

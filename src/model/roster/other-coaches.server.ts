@@ -123,10 +123,15 @@ export const OtherCoaches = {
       const [other] = givenByOthers(coach, adminCoachId);
       const isOwn = coach.adminCoachId === adminCoachId;
       if (isOwn && !other) return Accounts.remove(otherCoachId);
+      await users.updateOne({ _id: otherCoachId }, { $pull: { access: { adminCoachId } } });
+      if (!isOwn || !other) return;
+      // The organisation goes with the head coach: its teams show each other their players.
+      const orgId = (await teams.get(other.teamId))?.orgId;
       await users.updateOne(
         { _id: otherCoachId },
-        { $pull: { access: { adminCoachId } }, ...(isOwn && { $set: { adminCoachId: other?.adminCoachId } }) },
+        { $set: { adminCoachId: other.adminCoachId }, $unset: { 'profile.orgId': true } },
       );
+      if (orgId) await users.updateOne({ _id: otherCoachId }, { $set: { 'profile.orgId': orgId } });
     }),
 };
 

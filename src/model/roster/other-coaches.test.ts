@@ -118,8 +118,11 @@ test("no club gets hold of another club's assistant", async () => {
   expect(moved.error).toMatchObject({ error: 'shared-coach' });
   expect(await users.get(ida)).toEqual(shared);
 
+  await users.updateOne({ _id: ida }, { $set: { 'profile.orgId': 'zoo' } });
   await remove('ann', ida);
-  expect(await users.get(ida)).toMatchObject({ adminCoachId: 'bob', access: [{ teamId: 'dogs' }] });
+  const bobs = await users.get(ida);
+  expect(bobs).toMatchObject({ adminCoachId: 'bob', access: [{ teamId: 'dogs' }] });
+  expect(bobs?.profile).not.toHaveProperty('orgId');
   await accept('ida@club.example');
   await remove('bob', ida);
   expect(await users.get(ida)).toBeUndefined();
