@@ -243,6 +243,15 @@ test.each([
   expect(await OtherCoaches.getPlayerIdsToView(user, teamId)).toEqual(seen);
 });
 
+test('an assistant who sees some players learns of others only how much of the team is open to them', async () => {
+  const client = await clientOf(served.url(), 'grouped');
+  await client.subscribe('s', 'getOtherCoachesForTeam', 'lions');
+  const sent = client.documents().flatMap((doc) => (doc.msg === 'added' ? { id: doc.id, ...doc.fields } : []));
+  const some = { teamId: 'lions', playerAccess: 'some_players', adminCoachId: 'ann' };
+  expect(sent.find(({ id }) => id === 'some')).toHaveProperty('access', [some]);
+  expect(sent.find(({ id }) => id === 'grouped')).toHaveProperty('access', await accessOf('grouped'));
+});
+
 test('strangers and assistants without access see no assistants', async () => {
   for (const user of ['bob', target]) {
     const client = await clientOf(served.url(), user);
