@@ -9,6 +9,7 @@ import { insertPackets } from '../model/biometrics/packet-table.server';
 import { announcements } from '../model/messages/records.server';
 import { reactionTimes } from '../model/reaction/records.server';
 import { groups, players, teams, users } from '../model/roster/records.server';
+import { teamSessions } from '../model/sessions/records.server';
 import { createInitialSurveys } from '../model/surveys/initial-surveys.server';
 import { questions, responses, surveyInstances, surveys } from '../model/surveys/records.server';
 import { playerWeights } from '../model/weights/records.server';
@@ -35,9 +36,13 @@ beforeAll(async () => {
   const { wellnessSurveyId: surveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
   await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
   const [questionId = ''] = (await surveys.get(surveyId))?.questions ?? [];
-  common = { team: 'lions', group: 'cubs', survey: surveyId, question: questionId };
+  common = { team: 'lions', group: 'cubs', survey: surveyId, question: questionId, session: 'training', tag: 'game' };
   await groups.insert({ _id: 'pride', groupName: 'Pride', players: ['leo', 'lea'], coachId: 'ann', teams: ['lions'] });
-  for (const playerId of ['leo', 'lea']) {
+  const trained = daysAgo(0.8);
+  const hour = { startedAt: daysAgo(0.9), completedAt: daysAgo(0.7) };
+  const drill = { _id: 'game', name: 'Game', ...hour };
+  await teamSessions.insert({ _id: 'training', teamId: 'lions', date: created, ...hour, tags: [drill] });
+  for (const [index, playerId] of ['leo', 'lea'].entries()) {
     const [own, secret] = [{ surveyId, playerId, created }, secretOf(playerId)];
     await players.updateOne({ _id: playerId }, { $set: { lastName: secret, coachWarning: secret } });
     await surveyInstances.insert({
@@ -72,6 +77,8 @@ beforeAll(async () => {
         speed: { avgSpeed: 2, maxSpeed: 6 },
         totalTime: 1000,
       },
+      // All transmitters of a session are shown, but not who wore them.
+      { clientId: `worn-${index}`, playerId, transmitterId: `${index}`, reportTime: trained, storedAt: trained },
     ]);
     const weighed = { preWeight: 180, postWeight: 178, dailyWeight: 178, difference: 2 };
     await playerWeights.insert({ uuid: `weight-${playerId}`, playerId, date: created, ...weighed });
@@ -92,14 +99,15 @@ const kept = <T extends Doc>(collection: Collection<T>) => ({
 
 const collections = [
   ...[kept(users), kept(teams), kept(players), kept(groups), kept(surveys), kept(questions), kept(surveyInstances)],
-  ...[kept(responses), kept(announcements), kept(playerWeights), kept(reactionTimes)],
+  ...[kept(responses), kept(announcements), kept(playerWeights), kept(reactionTimes), kept(teamSessions)],
 ];
 
 const stored = () => Promise.all(collections.map(({ find }) => find()));
 
-/** A new survey may have any id, and its id is the answer. */
+/** A new survey and drills may have any id, and get it back. */
+const echoes = ['/surveys/insert', 'updateTeamSessionTags'];
 const methods = rowsOf(offer.methods.filter((table) => table !== accountMethods)).filter(
-  ([name]) => name !== '/surveys/insert',
+  ([name]) => !echoes.includes(name),
 );
 
 test.each([

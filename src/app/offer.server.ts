@@ -16,7 +16,9 @@ import { playerMethods, playerPublications } from '../model/roster/player.server
 import { playerVerificationMethods } from '../model/roster/player-verification.server';
 import { teamMethods, teamPublications } from '../model/roster/team.server';
 import { userPublications } from '../model/roster/user.server';
+import { sessionPacketMethods } from '../model/sessions/session-packets.server';
 import { teamSessionMethods } from '../model/sessions/team-session.server';
+import { teamSessionDataMethods } from '../model/sessions/team-session-data.server';
 import { teamSessionTagMethods } from '../model/sessions/team-session-tag.server';
 import { surveyPublications } from '../model/surveys/publications.server';
 import { questionMethods, questionPublications } from '../model/surveys/question.server';
@@ -57,6 +59,7 @@ export const offer: EndpointOptions = {
     reactionTimeTestMethods,
     reportSendTimeMethods,
     sessionMethods,
+    sessionPacketMethods,
     supportMethods,
     surveyCommentsMethods,
     surveyExportMethods,
@@ -67,6 +70,7 @@ export const offer: EndpointOptions = {
     teamForecastMethods,
     teamMethods,
     teamScoresMethods,
+    teamSessionDataMethods,
     teamSessionMethods,
     teamSessionTagMethods,
     teamStatsMethods,

@@ -9,6 +9,7 @@ import { announcements } from '../model/messages/records.server';
 import { reactionTimes, reactionTimeTests } from '../model/reaction/records.server';
 import { savePhone } from '../model/roster/phones.server';
 import { groups, orgs, players, teams, users } from '../model/roster/records.server';
+import { teamSessions, teamSessionTags } from '../model/sessions/records.server';
 import { createInitialSurveys } from '../model/surveys/initial-surveys.server';
 import { questions, responses, surveyInstances, surveys } from '../model/surveys/records.server';
 import { playerWeights } from '../model/weights/records.server';
@@ -55,6 +56,7 @@ const ids: Ids = {
   org: 'zoo',
   announcement: 'news',
   session: 'training',
+  tag: 'drill',
   inst: 'answered',
 };
 
@@ -77,6 +79,8 @@ beforeAll(async () => {
     sessionDuration: 60,
     created: now,
   });
+  await teamSessions.insert({ _id: 'training', teamId: 'lions', date: now, startedAt: now, notes: hidden });
+  await teamSessionTags.insert({ _id: 'drill', teamId: 'lions', name: hidden, sessionType: null });
   await announcements.insert({
     _id: 'news',
     message: hidden,
@@ -146,7 +150,7 @@ async function annsClub(): Promise<string> {
 
 const collections = [
   ...[users, teams, players, groups, orgs, surveys, questions, surveyInstances],
-  ...[announcements, playerWeights, reactionTimes, reactionTimeTests, sessions],
+  ...[announcements, playerWeights, reactionTimes, reactionTimeTests, sessions, teamSessions, teamSessionTags],
 ];
 const names = ['"lions"', '"leo"', '"ann"', hidden];
 const others = ['bob', 'rob', 'dogs', 'rex', 'pack'];

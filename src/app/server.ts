@@ -1,6 +1,7 @@
 import '../platform/utc.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
 import { moveTokens } from '../model/roster/phones.server';
+import { TeamSession } from '../model/sessions/team-session.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { startPassingDays } from '../model/wellness/passing-days.server';
@@ -51,6 +52,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
 
     await startJobs();
     opened.push(stopJobs);
+    TeamSession.scheduleTeamSessionDataRefresh();
     await Promise.all([initializeScheduledSends(), initializeScheduledTests(), startPassingDays()]);
     return { url: rootUrl, stop };
   } catch (error) {

@@ -29,21 +29,41 @@ export type Figures<F> = { [K in keyof F]: FigureValue<F[K]> };
 /** A group's key by the names of `by`, and its figures. */
 export type FiguresRow<F, K extends string = string> = { key: Record<K, string | number | null>; figures: Figures<F> };
 
-/**
- * Figures of many packets, one row for each group. Each is taken piece by piece, of a few players and a day, and put together
- * here: the embedded database answers others only in between.
- */
-export async function packetFigures<const F extends Record<string, Figure>, K extends string = never>({
-  of,
-  by,
-  figures,
-}: {
+interface Asked<F, K extends string> {
   of: PacketSelection;
   by?: Readonly<Record<K, Expression>>;
   figures: F;
-}): Promise<FiguresRow<F, K>[]> {
+}
+
+/** Figures of many packets, one row for each group. */
+export async function packetFigures<const F extends Record<string, Figure>, K extends string = never>(
+  asked: Asked<F, K>,
+): Promise<FiguresRow<F, K>[]> {
+  return (await summedPackets(asked)).all();
+}
+
+/** Packets that have been gone through once, for figures by all of the keys and by fewer of them. */
+export interface SummedPackets<F, K extends string> {
+  all: () => FiguresRow<F, K>[];
+  by: <const Fewer extends K = never>(...names: Fewer[]) => FiguresRow<F, Fewer>[];
+}
+
+interface Group {
+  key: Record<string, string | number | null>;
+  /** Of each figure what the pieces say. */
+  parts: unknown[][];
+}
+
+/**
+ * Sums packets piece by piece, of a few players and a day, and puts the figures together here: the embedded database
+ * answers others only in between.
+ */
+export async function summedPackets<const F extends Record<string, Figure>, K extends string = never>({
+  of,
+  by,
+  figures,
+}: Asked<F, K>): Promise<SummedPackets<F, K>> {
   const keys = Object.entries<Expression>(by ?? {});
-  const names = Object.keys(figures);
   const wanted = Object.values(figures);
   const selected = [
     ...keys.map(([, expression], index) => `${expression} as k${index}`),
@@ -54,7 +74,7 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
   const listed = wanted.flatMap((figure, index) => ('distinct' in figure ? keys.length + index + 1 : []));
   const groupedBy = [...keys.map((_, index) => index + 1), ...listed].join(', ');
 
-  const groups = new Map<string, { key: Record<string, string | number | null>; parts: unknown[][] }>();
+  const found: Group[] = [];
   for (const piece of await piecesOf(of, wanted.length > 20 ? 'much' : 'little')) {
     const { where, values } = conditionOf(piece);
     const rows = await query<Record<string, unknown>>(
@@ -63,19 +83,31 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
     );
     for (const row of rows) {
       if (row.packets === '0') continue;
-      const key = Object.fromEntries(keys.map(([name], index) => [name, row[`k${index}`] as string | number | null]));
-      const text = JSON.stringify(key);
-      const group = groups.get(text) ?? { key, parts: names.map(() => []) };
-      groups.set(text, group);
-      for (const [index, parts] of group.parts.entries()) parts.push(row[`f${index}`]);
+      const key = keys.map(([name], index) => [name, row[`k${index}`]]);
+      found.push({ key: Object.fromEntries(key), parts: wanted.map((_, index) => [row[`f${index}`]]) });
     }
   }
-  return [...groups.values()].map(({ key, parts }) => ({
-    key,
-    figures: Object.fromEntries(
-      names.map((name, index) => [name, joined(wanted[index] as Figure, parts[index] ?? [])]),
-    ) as Figures<F>,
-  }));
+
+  const rowsBy = <N extends string>(names: readonly N[]): FiguresRow<F, N>[] =>
+    joinedBy(names, found).map(({ key, parts }) => ({
+      key: key as Record<N, string | number | null>,
+      figures: Object.fromEntries(
+        Object.entries(figures).map(([name, figure], index) => [name, joined(figure, parts[index] ?? [])]),
+      ) as Figures<F>,
+    }));
+  return { all: () => rowsBy(keys.map(([name]) => name as K)), by: (...names) => rowsBy(names) };
+}
+
+function joinedBy(names: readonly string[], found: readonly Group[]): Group[] {
+  const groups = new Map<string, Group>();
+  for (const { key: whole, parts } of found) {
+    const key = Object.fromEntries(names.map((name) => [name, whole[name] ?? null]));
+    const text = JSON.stringify(key);
+    const group = groups.get(text);
+    if (!group) groups.set(text, { key, parts: parts.map((values) => [...values]) });
+    else for (const [index, values] of parts.entries()) group.parts[index]?.push(...values);
+  }
+  return [...groups.values()];
 }
 
 /** What SQL makes of one piece, so that those of several can be put together. */

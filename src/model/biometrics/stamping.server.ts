@@ -73,3 +73,32 @@ export async function clearStamps(session: StampedSession, span = { from: 0, to:
     cleared = rows.length;
   }
 }
+
+/** What has come for a session since then, and what has no session's stamp yet. */
+export async function countUnseen(
+  { playerIds, excludedTransmitters = [] }: StampedSession,
+  span: { from: number; to: number },
+  since: Date,
+): Promise<{ newData: number; untaggedData: number }> {
+  const [counts] = await query<{ newData: number; untaggedData: number }>(
+    `select (count(*) filter (where "storedAt" >= $5))::int as "newData",
+            (count(*) filter (where "teamSessionId" is null))::int as "untaggedData"
+     from ${packetTable} where ${counted} and "reportTime" >= $3 and "reportTime" < $4`,
+    [playerIds, excludedTransmitters, new Date(span.from), new Date(span.to), since],
+  );
+  return counts ?? { newData: 0, untaggedData: 0 };
+}
+
+/** A transmitter's packets of the span, its end included, become those of another player. */
+export async function moveToPlayer(
+  transmitterId: string,
+  span: { from: number; to: number },
+  playerId: string,
+): Promise<void> {
+  for (let start = span.from; start <= span.to; start += atATime * 1000) {
+    await query(
+      `update ${packetTable} set "playerId" = $1 where "transmitterId" = $2 and "reportTime" >= $3 and "reportTime" < $4`,
+      [playerId, transmitterId, new Date(start), new Date(Math.min(span.to + 1, start + atATime * 1000))],
+    );
+  }
+}

@@ -94,8 +94,14 @@ export interface AcuteChronicLoadPointRecord {
   /** Such as "03/05". */
   label: string;
   value: number;
-  acuteAvgLoad: number | null;
-  chronicAvgLoad: number | null;
+  /** The point stands for a day. */
+  teamSessionId: null;
+  /** When the day began. */
+  date: Date;
+  /** Means of the days with load; 0 without any. */
+  acuteAvgLoad: number;
+  chronicAvgLoad: number;
+  ratio: number;
   /** Of days with a game. */
   color?: string | undefined;
 }

@@ -27,5 +27,8 @@ export const TeamSession = {
 
   excludeTransmitterFromSession: server.excludeTransmitterFromSession,
   tagPlayerBiometrics: server.tagPlayerBiometrics,
-  tagTeamSession: server.tagTeamSession,
+
+  getTeamSessionsForTeam: server.getTeamSessionsForTeam,
+  getTeamSessionWithTeamDoc: server.getTeamSessionWithTeamDoc,
+  getTeamSessionLoadForDays: server.getTeamSessionLoadForDays,
 };

@@ -1,210 +1,48 @@
 import { z } from 'zod';
-import { date, flag, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
-import { callerId } from '../../platform/ddp/caller.server';
+import { date, fieldList, flag, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { log } from '../../platform/log.server';
-import { clearStamps } from '../biometrics/stamping.server';
-import { coachOfTeam, signedIn } from '../roster/access.server';
-import { TimeUtils } from '../roster/time-utils.server';
+import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
+import { getTeamSessionTagsDurationSecs } from './drills';
+import { lifeCycle } from './life-cycle.server';
 import {
-  type EditedDrill,
-  editDrills,
-  getTeamSessionTagsDurationSecs,
-  mergeSessionTags,
-  startDrill,
-  stopAllDrills,
-  stopDrill,
-} from './drills';
-import { teamSessions } from './records.server';
-import { scheduleSessionReport } from './report-requests.server';
-import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
-import { taggingPad, tagPlayerBiometrics, tagTeamSession } from './tagging.server';
+  refreshAllSessions,
+  refreshRecentSessions,
+  scheduleTeamSessionDataRefresh,
+  updateCacheOnNewData,
+} from './session-cache.server';
+import {
+  getTeamSessionById,
+  getTeamSessionForPlayer,
+  getTeamSessionLoadForDays,
+  getTeamSessionsForTeam,
+  getTeamSessionWithTags,
+  getTeamSessionWithTeamDoc,
+} from './session-lists.server';
+import { getTeamSessionData, shownTags } from './session-totals.server';
+import { tagPlayerBiometrics } from './tagging.server';
+import { namedZone } from './team-session-data.server';
 
-/** A drill as a running session's screen names it. */
-interface NamedDrill {
-  _id?: string | undefined;
-  name?: string | undefined;
-  sequence?: number | undefined;
-  startedAt?: When;
-  completedAt?: When;
-}
-
-type DrillOfSession = SessionOfTeam & { tag: NamedDrill };
-
-/** The team's sessions: planned, run drill by drill, and stopped. */
+/** The team's sessions: planned, run drill by drill, stopped, and looked back at. */
 export const TeamSession = {
+  ...lifeCycle,
   getTeamSessionTagsDurationSecs,
-
-  addTeamSession: async (sent: SentSession): Promise<string> =>
-    teamSessions.insert(await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? sent.createdBy })),
-
-  async getTeamSessionById(of: SessionOfTeam): Promise<TeamSessionDoc | null> {
-    const [session, timezone] = await Promise.all([sessionOf(of), TimeUtils.getTimezone(of)]);
-    return session ? { ...session, ...(timezone && { timezone }) } : null;
-  },
-
-  async getTeamSessionWithTags(of: SessionOfTeam) {
-    const teamSession = await TeamSession.getTeamSessionById(of);
-    return { teamSession, tags: teamSession?.tags ?? [] };
-  },
-
-  /** Answers how many sessions it found, 0 or 1. With `partialUpdate` what isn't sent stays as it is. */
-  async updateTeamSessionById(
-    of: SessionOfTeam,
-    { partialUpdate, ...sent }: SentSession & { partialUpdate?: boolean | undefined },
-  ): Promise<number> {
-    const changed = await changeSession(of, (session) =>
-      partialUpdate ? changesOf(of, sent) : buildTeamSessionDoc(sent, session),
-    );
-    return changed ? 1 : 0;
-  },
-
-  async updateTeamSessionTags({ tags, ...of }: SessionOfTeam & { tags: SessionTagRecord[] }) {
-    const changed = await changeSession(of, (session) => ({ tags: mergeSessionTags(session.tags ?? [], tags) }));
-    return changed?.tags ?? null;
-  },
-
-  async startTeamSessioinById({
-    startDate = new Date(),
-    forceNewStartDate,
-    ...of
-  }: SessionOfTeam & { startDate?: Date | undefined; forceNewStartDate?: boolean | undefined }): Promise<void> {
-    await changeSession(of, ({ startedAt }) =>
-      startedAt && !forceNewStartDate ? undefined : { startedAt: startDate, taggingStartedAt: startDate },
-    );
-  },
-
-  /** The first drill starts the session, and each ends the one before it. Answers the drills. */
-  async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
-    const at = await instantFor(of, tag.startedAt);
-    const changed = await changeSession(of, (session) => {
-      const tags = startDrill(session.tags ?? [], tag, at);
-      if (!tags || session.startedAt) return tags && { tags };
-      return { tags, startedAt: at, taggingStartedAt: new Date(at.getTime() - taggingPad) };
-    });
-    return changed?.tags;
-  },
-
-  /** Ends a drill, and with `completedTeamSessionAt` the session. Answers the drills. */
-  async stopTeamSessionTag({
-    tag,
-    completedTeamSessionAt,
-    ...of
-  }: DrillOfSession & { completedTeamSessionAt?: When }): Promise<SessionTagRecord[] | undefined> {
-    const at = await instantFor(of, tag.completedAt);
-    const end = completedTeamSessionAt && (await instantFor(of, completedTeamSessionAt));
-    const changed = await changeSession(of, (session) => {
-      if (session.completedAt) return undefined;
-      const stopped = stopDrill(session.tags ?? [], tag, at);
-      if (!end) return stopped && { tags: stopped };
-      const tags = stopAllDrills(stopped ?? session.tags ?? [], end);
-      return {
-        tags,
-        completedAt: end,
-        taggingCompletedAt: new Date(end.getTime() + taggingPad),
-        actualTotalDurationSecs: sumOf(tags, 'actualDurationSecs'),
-        estimatedTotalLoad: sumOf(tags, 'estimatedTotalLoad'),
-      };
-    });
-    if (changed) await afterStop(of, Boolean(end));
-    return changed?.tags;
-  },
-
-  /** Ends one drill and nothing else. */
-  async updateTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
-    const at = await instantFor(of, tag.completedAt);
-    await changeSession(of, (session) => {
-      const tags = stopDrill(session.tags ?? [], tag, at);
-      return tags && { tags };
-    });
-  },
-
-  async stopTeamSessionById({
-    endDate = new Date(),
-    ...of
-  }: SessionOfTeam & { endDate?: Date | undefined }): Promise<void> {
-    const changed = await changeSession(of, ({ startedAt, tags = [], completedAt }) =>
-      completedAt
-        ? undefined
-        : {
-            tags: stopAllDrills(tags, endDate),
-            completedAt: endDate,
-            taggingCompletedAt: endDate,
-            isActive: false,
-            actualTotalDurationSecs: startedAt ? (endDate.getTime() - startedAt.getTime()) / 1000 : null,
-          },
-    );
-    if (changed) await afterStop(of, true);
-  },
-
-  async deleteTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
-    const changed = await changeSession(of, ({ tags = [] }) => ({
-      tags: tags.filter(({ _id, name }) => _id !== tag._id || name !== tag.name),
-    }));
-    if (!changed) log.info('no team session doc found');
-  },
-
-  /** What the form of a past session has changed in its drills. */
-  async updateTeamSessionTagsWithDuration({ teamSessionDoc, newOrUpdatedTags }: EditedDrills): Promise<void> {
-    if (!teamSessionDoc) return log.info('no team session doc found');
-    const of = { teamId: teamSessionDoc.teamId, teamSessionId: teamSessionDoc._id };
-    const changed = await changeSession(of, ({ tags = [] }) => ({ tags: editDrills(tags, newOrUpdatedTags) }));
-    if (changed) await afterStop(of, false);
-  },
-
-  /** From the next tagging on the transmitter's packets count for the session, or no longer do. */
-  async excludeTransmitterFromSession({
-    transmitterId,
-    shouldExcludeTransmitter,
-    ...of
-  }: SessionOfTeam & { transmitterId: string; shouldExcludeTransmitter?: boolean | undefined }): Promise<void> {
-    await changeSession(of, ({ excludedTransmitters = [] }) => {
-      const others = excludedTransmitters.filter((excluded) => excluded !== transmitterId);
-      return { excludedTransmitters: shouldExcludeTransmitter ? [...others, transmitterId] : others };
-    });
-  },
-
-  async deleteTeamSession({ teamId, teamSessionId }: SessionOfTeam): Promise<void> {
-    const removed = await teamSessions.remove({ _id: teamSessionId, teamId });
-    if (removed > 0) await clearStamps({ teamId, teamSessionId, playerIds: [] });
-  },
+  getTeamSessionById,
+  getTeamSessionWithTags,
+  getTeamSessionData,
+  getTeamSessionsForTeam,
+  getTeamSessionWithTeamDoc,
+  getTeamSessionLoadForDays,
+  getTeamSessionForPlayer,
+  refreshRecentSessions,
+  refreshAllSessions,
+  scheduleTeamSessionDataRefresh,
+  updateCacheOnNewData,
 
   /** Answers before the packets have their stamps. */
   async tagPlayerBiometrics(asked: Parameters<typeof tagPlayerBiometrics>[0]): Promise<void> {
     await tagPlayerBiometrics(asked);
   },
 };
-
-interface EditedDrills {
-  teamSessionDoc?: { _id: string; teamId: string } | undefined;
-  newOrUpdatedTags: EditedDrill[];
-}
-
-/** What follows when a drill or a session has ended, or was changed afterwards. */
-async function afterStop(of: SessionOfTeam, isOver: boolean): Promise<void> {
-  if (isOver) await scheduleSessionReport(of);
-  await tagPlayerBiometrics(of);
-}
-
-const instantFor = async ({ teamId }: SessionOfTeam, date: When): Promise<Date> => TimeUtils.toUTC({ date, teamId });
-
-/** What may change without the rest of the session. A time that is none leaves the stored one. */
-async function changesOf(of: SessionOfTeam, sent: SentSession): Promise<Partial<TeamSessionDoc>> {
-  const { type, notes, date: planned, startedAt, completedAt, actualTotalDurationSecs } = sent;
-  return {
-    ...(type !== undefined && { type }),
-    ...(notes !== undefined && { notes }),
-    ...(planned && { date: await instantFor(of, planned) }),
-    ...(startedAt && { startedAt }),
-    ...(completedAt && { completedAt }),
-    ...(actualTotalDurationSecs !== undefined && { actualTotalDurationSecs }),
-  };
-}
-
-const sumOf = (drills: readonly SessionTagRecord[], name: 'actualDurationSecs' | 'estimatedTotalLoad'): number =>
-  drills.reduce((sum, drill) => sum + (drill[name] ?? 0), 0);
 
 const when = z.union([date, text]).nullish();
 /** Forms send what was typed into a field. */
@@ -269,6 +107,19 @@ const drillOfSession = {
   }),
 };
 
+const sortedBy = z.enum(['date', 'startedAt', 'completedAt', 'createdAt', 'type']);
+const list = {
+  teamId: id,
+  sort: optional(z.partialRecord(sortedBy, z.union([z.literal(1), z.literal(-1)]))),
+  limit: optional(number),
+  filterOutIncomplete: optional(flag),
+  includeSessionData: optional(flag),
+  forceUpdate: optional(flag),
+  teamSessionId: optional(id),
+  retag: optional(flag),
+  fields: optional(fieldList),
+};
+
 export const teamSessionMethods = methods({
   addTeamSession: {
     args: sessionFields,
@@ -330,11 +181,38 @@ export const teamSessionMethods = methods({
     run: TeamSession.tagPlayerBiometrics,
     again: true,
   },
-  /** Answers when the stamps are there. */
-  tagTeamSession: {
-    args: { ...session, retag: optional(flag) },
+  getTeamSessionData: {
+    args: session,
     may: coachOfTeam,
-    run: tagTeamSession,
+    run: async (of) => shownTags(of.teamId, await getTeamSessionData(of)),
+    unblock: true,
+    again: true,
+  },
+  getTeamSessionsForTeam: {
+    args: { ...list, fromDate: optional(date), toDate: optional(date), filterOutCompleted: optional(flag) },
+    may: coachOfTeam,
+    run: getTeamSessionsForTeam,
+    unblock: true,
+    again: true,
+  },
+  getTeamSessionWithTeamDoc: {
+    args: list,
+    may: coachOfTeam,
+    run: getTeamSessionWithTeamDoc,
+    unblock: true,
+    again: true,
+  },
+  getTeamSessionLoadForDays: {
+    args: {
+      teamId: id,
+      numSessions: z.number().int().min(1).max(1000),
+      timezone: optional(namedZone),
+      startingFrom: optional(date),
+      coachId: optional(id),
+    },
+    may: async ({ teamId, coachId }) => isCaller(coachId) && coachOfTeam({ teamId }),
+    run: getTeamSessionLoadForDays,
+    unblock: true,
     again: true,
   },
 });

@@ -1,24 +1,13 @@
-import type { AcuteChronicLoadPointRecord, TeamSessionDoc } from '../sessions/sessions';
+import { getTeamSessionForPlayer, getTeamSessionsForTeam } from '../sessions/session-lists.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
 
-/**
- * What wellness shows of team sessions and sensors. No sessions are kept yet, so each answers as for a team
- * without any.
- */
+/** What wellness shows of team sessions and sensors. */
 
-export const teamSessionsOfPlayer = async (_: { playerId: string }): Promise<TeamSessionDoc[]> => [];
+export const teamSessionsOfPlayer = async (of: { playerId: string }): Promise<TeamSessionDoc[]> =>
+  (await getTeamSessionForPlayer(of)) ?? [];
 
-/** At most three planned sessions of the span, the earliest first. */
-export const upcomingSessions = async (_: {
-  teamId: string;
-  fromDate: Date;
-  toDate: Date;
-}): Promise<TeamSessionDoc[]> => [];
-
-/** The acute and chronic load of the team's last sessions. */
-export const loadOfRecentSessions = async (_: {
-  teamId: string;
-  numSessions: number;
-  timezone: string;
-}): Promise<AcuteChronicLoadPointRecord[] | null> => null;
+/** At most three planned or running sessions of the span, the earliest first. */
+export const upcomingSessions = (span: { teamId: string; fromDate: Date; toDate: Date }): Promise<TeamSessionDoc[]> =>
+  getTeamSessionsForTeam({ ...span, filterOutCompleted: true, limit: 3 });
 
 export { getDaysWithMissingSessions as daysWithMissingSessions } from '../biometrics/packet-days.server';

@@ -2,6 +2,7 @@ import { daysAfter, daysAgo, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { SurveyComments } from '../messages/survey-comments.server';
 import { ZoneTimes } from '../roster/time-utils';
+import { TeamSessionData } from '../sessions/team-session-data.server';
 import { surveys } from '../surveys/records.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';
@@ -12,7 +13,7 @@ import {
   type SurveyCompletionRecord,
   type TeamBreakdownRecord,
 } from './breakdowns';
-import { daysWithMissingSessions, loadOfRecentSessions, upcomingSessions } from './session-figures.server';
+import { daysWithMissingSessions, upcomingSessions } from './session-figures.server';
 import { Session } from './session-log.server';
 import { surveyCompletion } from './survey-completion.server';
 import { justBefore } from './survey-sums.server';
@@ -40,7 +41,7 @@ export async function homeSummary({ numSessionsForLoad: numSessions = 7, ...team
     surveys.find({ teamId, enableAutoSend: true }, { sort: { created: 1 } }),
     wellnessSummary(team),
     upcomingSessions({ teamId, ...nextDays }),
-    loadOfRecentSessions({ teamId, numSessions, timezone }),
+    TeamSessionData.getTeamSessionDataForDays({ teamId, numSessions, timezone }),
     daysWithMissingSessions({ teamId }),
   ]);
   return {

@@ -1,0 +1,95 @@
+import { query } from '../../platform/store/database.server';
+import { type Day, dayOf } from '../../platform/time/zones';
+import { fromText, toText } from '../../platform/values';
+import { TimeUtils } from '../roster/time-utils.server';
+import { playerRowTable } from './player-rows.server';
+import type { TeamSessionDoc } from './sessions';
+import type { SessionSummaryByPlayerRecord } from './summaries';
+
+/** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */
+export interface CachedSession extends Omit<TeamSessionDoc, 'playerData'> {
+  /** For which it was planned, where the team is. */
+  day: Day;
+}
+
+interface AskedSessions {
+  teamId: string;
+  /** The date that lies in the span, both ends included. */
+  by: 'completedAt' | 'date';
+  from?: Date | undefined;
+  to?: Date | undefined;
+  sessionTypes?: readonly string[] | undefined;
+  /** Drills come with figures of their own, which are long. */
+  withDrills?: boolean;
+}
+
+const ever = { from: new Date(-8.64e15), to: new Date(8.64e15) };
+
+/** By the date for which they were planned. Those without packets have nothing to say. */
+export async function cachedSessions({
+  teamId,
+  by,
+  from = ever.from,
+  to = ever.to,
+  sessionTypes,
+  withDrills = false,
+}: AskedSessions): Promise<CachedSession[]> {
+  const rows = await query<{ doc: string }>(
+    `select ${withDrills ? 'doc' : "doc - 'tags' as doc"} from "teamSessions"
+     where "teamId" = $1::jsonb and "${by}" between $2::jsonb and $3::jsonb
+       and jsonb_typeof(doc -> 'sessionData') = 'object' and ($4::text[] is null or doc ->> 'type' = any($4::text[]))
+     order by "date", place`,
+    [toText(teamId), toText(from), toText(to), sessionTypes ?? null],
+  );
+  const zone = (await TimeUtils.getTimezone({ teamId })) || 'UTC';
+  return rows.map(({ doc }) => {
+    const session = fromText(doc) as TeamSessionDoc;
+    return { ...session, day: dayOf(session.date, zone) };
+  });
+}
+
+type Figure = Exclude<keyof SessionSummaryByPlayerRecord, '_id' | 'playerId' | `player${'First' | 'Last'}Name`>;
+
+/** What a player did in a session. */
+export type PlayerSession<F extends Figure = never, S = CachedSession> = Record<F, number | null> & {
+  session: S;
+  playerId: string;
+  playerFirstName: string | null;
+  playerLastName: string | null;
+};
+
+/** So many sessions are read at a time, so that others are answered in between. */
+const atATime = 50;
+
+/** The players' rows of the sessions, in their order, with the figures that are asked for. */
+export async function playerSessions<const F extends Figure, S extends { _id: string }>(
+  sessions: readonly S[],
+  figures: readonly F[],
+  playerIds?: readonly string[] | null | undefined,
+): Promise<PlayerSession<F, S>[]> {
+  const found: PlayerSession<F, S>[] = [];
+  const names = figures.map((name) => `"${name}"`).join(', ');
+  for (let start = 0; start < sessions.length; start += atATime) {
+    const some = sessions.slice(start, start + atATime);
+    const rows = await query<Omit<PlayerSession<F, S>, 'session'> & { nth: number }>(
+      `select nth::int, "playerId", "playerFirstName", "playerLastName", ${names}
+       from unnest($1::text[]) with ordinality as wanted (id, nth) join "${playerRowTable}" on "teamSessionId" = id
+       where "tagName" is null and ($2::text[] is null or "playerId" = any($2::text[])) order by nth, place`,
+      [some.map(({ _id }) => _id), playerIds ?? null],
+    );
+    for (const row of rows) found.push({ ...row, session: some[row.nth - 1] } as PlayerSession<F, S>);
+  }
+  return found;
+}
+
+/** A sum takes what is no number for nothing. */
+export const sumOf = (values: readonly unknown[]): number => finite(values).reduce((sum, value) => sum + value, 0);
+
+/** A mean leaves it out, and is none without any. A load a minute of no minutes would spoil every mean. */
+export function meanOf(values: readonly unknown[]): number | null {
+  const present = finite(values);
+  return present.length > 0 ? sumOf(present) / present.length : null;
+}
+
+const finite = (values: readonly unknown[]): number[] =>
+  values.filter((value): value is number => typeof value === 'number' && Number.isFinite(value));

@@ -1,0 +1,195 @@
+import { callerId } from '../../platform/ddp/caller.server';
+import { log } from '../../platform/log.server';
+import { clearStamps } from '../biometrics/stamping.server';
+import { TimeUtils } from '../roster/time-utils.server';
+import { type EditedDrill, editDrills, mergeSessionTags, startDrill, stopAllDrills, stopDrill } from './drills';
+import { removePlayerRows } from './player-rows.server';
+import { teamSessions } from './records.server';
+import { scheduleSessionReport } from './report-requests.server';
+import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
+import { refreshSoon } from './session-cache.server';
+import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { changeSession, type SessionOfTeam } from './stored-session.server';
+import { taggingPad, tagPlayerBiometrics } from './tagging.server';
+
+/** A drill as a running session's screen names it. */
+interface NamedDrill {
+  _id?: string | undefined;
+  name?: string | undefined;
+  sequence?: number | undefined;
+  startedAt?: When;
+  completedAt?: When;
+}
+
+type DrillOfSession = SessionOfTeam & { tag: NamedDrill };
+
+/** How sessions are planned, run drill by drill, stopped, and changed afterwards. */
+export const lifeCycle = {
+  async addTeamSession({ createdBy, ...sent }: SentSession): Promise<string> {
+    const session = await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? createdBy });
+    const teamSessionId = await teamSessions.insert(session);
+    await refreshIfOver({ ...session, _id: teamSessionId });
+    return teamSessionId;
+  },
+
+  /** Answers how many sessions it found, 0 or 1. With `partialUpdate` what isn't sent stays as it is. */
+  async updateTeamSessionById(
+    of: SessionOfTeam,
+    { partialUpdate, ...sent }: SentSession & { partialUpdate?: boolean | undefined },
+  ): Promise<number> {
+    const changed = await changeSession(of, (session) =>
+      partialUpdate ? changesOf(of, sent) : buildTeamSessionDoc(sent, session),
+    );
+    await refreshIfOver(changed);
+    return changed ? 1 : 0;
+  },
+
+  async updateTeamSessionTags({ tags, ...of }: SessionOfTeam & { tags: SessionTagRecord[] }) {
+    const changed = await changeSession(of, (session) => ({ tags: mergeSessionTags(session.tags ?? [], tags) }));
+    await refreshIfOver(changed);
+    return changed?.tags ?? null;
+  },
+
+  async startTeamSessioinById({
+    startDate = new Date(),
+    forceNewStartDate,
+    ...of
+  }: SessionOfTeam & { startDate?: Date | undefined; forceNewStartDate?: boolean | undefined }): Promise<void> {
+    await changeSession(of, ({ startedAt }) =>
+      startedAt && !forceNewStartDate ? undefined : { startedAt: startDate, taggingStartedAt: startDate },
+    );
+  },
+
+  /** The first drill starts the session, and each ends the one before it. Answers the drills. */
+  async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
+    const at = await instantFor(of, tag.startedAt);
+    const changed = await changeSession(of, (session) => {
+      const tags = startDrill(session.tags ?? [], tag, at);
+      if (!tags || session.startedAt) return tags && { tags };
+      return { tags, startedAt: at, taggingStartedAt: new Date(at.getTime() - taggingPad) };
+    });
+    return changed?.tags;
+  },
+
+  /** Ends a drill, and with `completedTeamSessionAt` the session. Answers the drills. */
+  async stopTeamSessionTag({
+    tag,
+    completedTeamSessionAt,
+    ...of
+  }: DrillOfSession & { completedTeamSessionAt?: When }): Promise<SessionTagRecord[] | undefined> {
+    const at = await instantFor(of, tag.completedAt);
+    const end = completedTeamSessionAt && (await instantFor(of, completedTeamSessionAt));
+    const changed = await changeSession(of, (session) => {
+      if (session.completedAt) return undefined;
+      const stopped = stopDrill(session.tags ?? [], tag, at);
+      if (!end) return stopped && { tags: stopped };
+      const tags = stopAllDrills(stopped ?? session.tags ?? [], end);
+      return {
+        tags,
+        completedAt: end,
+        taggingCompletedAt: new Date(end.getTime() + taggingPad),
+        actualTotalDurationSecs: sumOf(tags, 'actualDurationSecs'),
+        estimatedTotalLoad: sumOf(tags, 'estimatedTotalLoad'),
+      };
+    });
+    if (changed) await afterStop(of, Boolean(end));
+    return changed?.tags;
+  },
+
+  /** Ends one drill and nothing else. */
+  async updateTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
+    const at = await instantFor(of, tag.completedAt);
+    await changeSession(of, (session) => {
+      const tags = stopDrill(session.tags ?? [], tag, at);
+      return tags && { tags };
+    });
+  },
+
+  async stopTeamSessionById({
+    endDate = new Date(),
+    ...of
+  }: SessionOfTeam & { endDate?: Date | undefined }): Promise<void> {
+    const changed = await changeSession(of, ({ startedAt, tags = [], completedAt }) =>
+      completedAt
+        ? undefined
+        : {
+            tags: stopAllDrills(tags, endDate),
+            completedAt: endDate,
+            taggingCompletedAt: endDate,
+            isActive: false,
+            actualTotalDurationSecs: startedAt ? (endDate.getTime() - startedAt.getTime()) / 1000 : null,
+          },
+    );
+    if (changed) await afterStop(of, true);
+  },
+
+  async deleteTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
+    const changed = await changeSession(of, ({ tags = [] }) => ({
+      tags: tags.filter(({ _id, name }) => _id !== tag._id || name !== tag.name),
+    }));
+    if (!changed) log.info('no team session doc found');
+    await refreshIfOver(changed);
+  },
+
+  /** What the form of a past session has changed in its drills. */
+  async updateTeamSessionTagsWithDuration({ teamSessionDoc, newOrUpdatedTags }: EditedDrills): Promise<void> {
+    if (!teamSessionDoc) return log.info('no team session doc found');
+    const of = { teamId: teamSessionDoc.teamId, teamSessionId: teamSessionDoc._id };
+    const changed = await changeSession(of, ({ tags = [] }) => ({ tags: editDrills(tags, newOrUpdatedTags) }));
+    if (changed) await afterStop(of, false);
+  },
+
+  /** From the next tagging on the transmitter's packets count for the session, or no longer do. */
+  async excludeTransmitterFromSession({
+    transmitterId,
+    shouldExcludeTransmitter,
+    ...of
+  }: SessionOfTeam & { transmitterId: string; shouldExcludeTransmitter?: boolean | undefined }): Promise<void> {
+    await changeSession(of, ({ excludedTransmitters = [] }) => {
+      const others = excludedTransmitters.filter((excluded) => excluded !== transmitterId);
+      return { excludedTransmitters: shouldExcludeTransmitter ? [...others, transmitterId] : others };
+    });
+  },
+
+  async deleteTeamSession({ teamId, teamSessionId }: SessionOfTeam): Promise<void> {
+    const removed = await teamSessions.remove({ _id: teamSessionId, teamId });
+    if (removed === 0) return;
+    await removePlayerRows(teamSessionId);
+    await clearStamps({ teamId, teamSessionId, playerIds: [] });
+  },
+};
+
+interface EditedDrills {
+  teamSessionDoc?: { _id: string; teamId: string } | undefined;
+  newOrUpdatedTags: EditedDrill[];
+}
+
+/** What follows when a drill or a session has ended, or was changed afterwards. */
+async function afterStop(of: SessionOfTeam, isOver: boolean): Promise<void> {
+  if (isOver) await scheduleSessionReport(of);
+  await tagPlayerBiometrics(of);
+  await refreshSoon(of);
+}
+
+/** Packets carry the names of drills and the kind of session, so a change of a past session reaches them too. */
+async function refreshIfOver(changed: TeamSessionDoc | undefined): Promise<void> {
+  if (changed?.completedAt) await refreshSoon({ teamId: changed.teamId, teamSessionId: changed._id });
+}
+
+const instantFor = async ({ teamId }: SessionOfTeam, date: When): Promise<Date> => TimeUtils.toUTC({ date, teamId });
+
+/** What may change without the rest of the session. A time that is none leaves the stored one. */
+async function changesOf(of: SessionOfTeam, sent: SentSession): Promise<Partial<TeamSessionDoc>> {
+  const { type, notes, date: planned, startedAt, completedAt, actualTotalDurationSecs } = sent;
+  return {
+    ...(type !== undefined && { type }),
+    ...(notes !== undefined && { notes }),
+    ...(planned && { date: await instantFor(of, planned) }),
+    ...(startedAt && { startedAt }),
+    ...(completedAt && { completedAt }),
+    ...(actualTotalDurationSecs !== undefined && { actualTotalDurationSecs }),
+  };
+}
+
+const sumOf = (drills: readonly SessionTagRecord[], name: 'actualDurationSecs' | 'estimatedTotalLoad'): number =>
+  drills.reduce((sum, drill) => sum + (drill[name] ?? 0), 0);

@@ -1,0 +1,106 @@
+import { groupBy } from '../../platform/group-by';
+import { numbersOf } from '../../platform/store/bulk-arrays.server';
+import { query, transaction } from '../../platform/store/database.server';
+import { prepareToo } from '../../platform/store/store.server';
+import type { SessionFigures } from './session-summaries.server';
+import type { SessionSummaryByPlayerRecord, SessionSummaryByTagByPlayerRecord } from './summaries';
+import { only, shown } from './summary-figures.server';
+
+/**
+ * What each player did in the sessions that are over, and in their drills: a table with a column for every figure, beside the
+ * sessions. In them it would weigh a hundred times what they do, and weeks of load are sums over it.
+ */
+export const playerRowTable = 'teamSessionPlayers';
+
+const figures = [...Object.keys(shown.byPlayer), 'loadPerMinute', 'loadPerActiveMinute', 'internalLoad'];
+const texts = ['tagName', 'playerId', 'playerFirstName', 'playerLastName'];
+const names = [...texts, ...figures];
+const quoted = (of: readonly string[]) => of.map((name) => `"${name}"`).join(', ');
+
+prepareToo(async () => {
+  await query(
+    `create table if not exists "${playerRowTable}" ("teamSessionId" text not null, place int not null,
+       ${texts.map((name) => `"${name}" text`).join(', ')}, ${figures.map((name) => `"${name}" float8`).join(', ')},
+       primary key ("teamSessionId", place))`,
+  );
+});
+
+/** As it is stored. Without `tagName` it is about the whole session, and without names the player had left the team. */
+type Row = Omit<Required<SessionSummaryByPlayerRecord>, '_id' | `player${'First' | 'Last'}Name`> & {
+  teamSessionId: string;
+  place: number;
+  tagName: string | null;
+  playerFirstName: string | null;
+  playerLastName: string | null;
+};
+
+/** Puts a session's rows in the place of those that it had. */
+export async function storePlayerRows(
+  teamSessionId: string,
+  { byPlayer, byTagByPlayer }: Pick<SessionFigures, 'byPlayer' | 'byTagByPlayer'>,
+): Promise<void> {
+  // The time outside drills is shown nowhere.
+  const ofDrills = byTagByPlayer.filter(({ _id }) => _id.tagName !== null);
+  const rows = [...byPlayer, ...ofDrills].map(({ _id, ...row }): Record<string, unknown> => ({ ...row, ..._id }));
+  await transaction(async () => {
+    await removePlayerRows(teamSessionId);
+    await query(
+      `insert into "${playerRowTable}" ("teamSessionId", place, ${quoted(names)})
+       select $1, row_number() over (), * from unnest(
+         ${names.map((_, index) => `$${index + 2}::${index < texts.length ? 'text' : 'float8'}[]`).join(', ')})`,
+      [
+        teamSessionId,
+        ...texts.map((name) => rows.map((row) => row[name] ?? null)),
+        ...figures.map((name) => numbersOf(rows.map((row) => row[name] as number | null | undefined))),
+      ],
+    );
+  });
+}
+
+export async function removePlayerRows(teamSessionId: string): Promise<void> {
+  await query(`delete from "${playerRowTable}" where "teamSessionId" = $1`, [teamSessionId]);
+}
+
+export async function copyPlayerRows(from: string, to: string): Promise<void> {
+  await query(
+    `insert into "${playerRowTable}" ("teamSessionId", place, ${quoted(names)})
+     select $2, place, ${quoted(names)} from "${playerRowTable}" where "teamSessionId" = $1`,
+    [from, to],
+  );
+}
+
+export interface PlayerRows {
+  playerData: SessionSummaryByPlayerRecord[];
+  /** By the drills' names. */
+  ofDrills: Map<string, SessionSummaryByTagByPlayerRecord[]>;
+}
+
+/** The rows of each session that has some. */
+export async function playerRowsOf(teamSessionIds: readonly string[]): Promise<Map<string, PlayerRows>> {
+  const rows = await query<Row>(
+    `select * from "${playerRowTable}" where "teamSessionId" = any($1::text[]) order by "teamSessionId", place`,
+    [teamSessionIds],
+  );
+  return new Map(
+    [...groupBy(rows, ({ teamSessionId }) => teamSessionId)].map(([teamSessionId, ofSession]) => {
+      const byDrill = groupBy(ofSession, ({ tagName }) => tagName);
+      const playerData = (byDrill.get(null) ?? []).map(recordOfPlayer);
+      byDrill.delete(null);
+      const ofDrills = [...byDrill].map(([name, drill]) => [name ?? '', drill.map(recordOfDrill)] as const);
+      return [teamSessionId, { playerData, ofDrills: new Map(ofDrills) }];
+    }),
+  );
+}
+
+function recordOfPlayer({ teamSessionId: _, place: __, tagName: ___, ...row }: Row): SessionSummaryByPlayerRecord {
+  const { playerId, playerFirstName, playerLastName, loadPerMinute, loadPerActiveMinute, ...sums } = row;
+  if (playerLastName === null || playerFirstName === null) return { _id: { playerId }, ...sums };
+  const ofTeam = { playerId, playerFirstName, playerLastName, loadPerMinute, loadPerActiveMinute };
+  return { _id: { playerId }, ...sums, ...ofTeam };
+}
+
+function recordOfDrill(row: Row): SessionSummaryByTagByPlayerRecord {
+  const { tagName, playerId, playerFirstName, playerLastName } = row;
+  const record = { _id: { tagName, playerId }, ...only(shown.byTagByPlayer, row) };
+  return playerLastName === null || playerFirstName === null ? record : { ...record, playerFirstName, playerLastName };
+}

@@ -1,0 +1,138 @@
+import { MergedRuns } from '../../platform/jobs/merged-runs.server';
+import { jobKind } from '../../platform/jobs/queue.server';
+import { startRecurring } from '../../platform/jobs/recurring.server';
+import { log } from '../../platform/log.server';
+import { daysAfter, daysAgo } from '../../platform/time/spans';
+import { toText } from '../../platform/values';
+import { idsOfPlayersIn } from '../biometrics/selections.server';
+import { countUnseen } from '../biometrics/stamping.server';
+import { storePlayerRows } from './player-rows.server';
+import { teamSessions } from './records.server';
+import { figuresOfSession, type SessionFigures } from './session-summaries.server';
+import type { TeamSessionDoc } from './sessions';
+import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
+import { spanOf } from './stretches';
+import type { SessionNormRecord } from './summaries';
+import { tagTeamSession } from './tagging.server';
+import { TeamSessionData } from './team-session-data.server';
+
+/** The figures of a session are kept once it is over, and made again when its packets or its times have changed. */
+
+type Rebuild = SessionOfTeam & { retag: boolean };
+
+const rebuilds = new MergedRuns<Rebuild>(rebuild, (one, another) => ({ ...one, retag: one.retag || another.retag }));
+
+/** Works the figures out again, from all packets that the server has by now. */
+export const rebuildFigures = ({ teamId, teamSessionId, retag }: Rebuild): Promise<void> =>
+  rebuilds.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag });
+
+async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
+  const dataCachedOn = new Date();
+  await tagTeamSession({ ...of, retag });
+  const session = await sessionOf(of);
+  if (!session?.completedAt) return;
+  const found = await figuresOfSession(session);
+  const normalData = await normOf(session);
+  await changeSession(of, async (current) => {
+    await storePlayerRows(of.teamSessionId, found ?? { byPlayer: [], byTagByPlayer: [] });
+    return { ...cachedFields(current, found, normalData), dataCachedOn };
+  });
+}
+
+/** The figures as the session's record holds them. Drills of one name share theirs. `null` stands for no packets. */
+export function cachedFields(
+  { tags = [] }: TeamSessionDoc,
+  found: SessionFigures | null,
+  normalData: SessionNormRecord | null,
+): Pick<TeamSessionDoc, 'sessionData' | 'normalData' | 'tags'> {
+  const drills = new Map(found?.byTag.map((drill) => [drill._id.tagName, drill]));
+  return {
+    sessionData: found?.sessionData ?? null,
+    normalData,
+    tags: tags.map((drill) => ({ ...drill, sessionData: drills.get(drill.name) ?? null })),
+  };
+}
+
+/** Whether all of them are there. */
+export const hasFigures = ({ completedAt, dataCachedOn, sessionData, tags = [] }: TeamSessionDoc): boolean =>
+  Boolean(completedAt && dataCachedOn) &&
+  sessionData !== undefined &&
+  tags.every((drill) => drill.sessionData !== undefined);
+
+/** The team's norm before the session. */
+export const normOf = async ({ teamId, date }: TeamSessionDoc): Promise<SessionNormRecord | null> =>
+  (await TeamSessionData.getNormalValuesForTimePeriod({ teamId, startDate: daysAfter(date, -30), endDate: date })) ??
+  null;
+
+interface Refresh {
+  teamId?: string | undefined;
+  teamSessionId?: string | undefined;
+  fromDate?: Date | undefined;
+  retag?: boolean | undefined;
+}
+
+/** Rebuilds that nobody waits for. They survive a restart. */
+const teamSessionJobs = jobKind('refreshSessionsForTeam', refresh, { inTurn: true, attempts: 5 });
+
+/** One session, or those of a team since a date. */
+async function refresh({ teamId = '', teamSessionId, fromDate, retag = false }: Refresh): Promise<void> {
+  const sessions = await teamSessions.find({
+    teamId,
+    completedAt: { $ne: null },
+    ...(teamSessionId && { _id: teamSessionId }),
+    ...(fromDate && !teamSessionId && { date: { $gte: fromDate } }),
+  });
+  for (const { _id } of sessions) await rebuildFigures({ teamId, teamSessionId: _id, retag });
+}
+
+/**
+ * After a stop or a change. Phones still send what was measured last, and a change mostly comes with others, so it waits a
+ * little (ms); of several for one session one is enough.
+ */
+export async function refreshSoon({ teamId, teamSessionId }: SessionOfTeam, pause = 5000): Promise<void> {
+  const at = new Date(Date.now() + pause);
+  await teamSessionJobs.add({ teamId, teamSessionId, retag: true }, { at, key: teamSessionId });
+}
+
+/** Has the sessions that are over rebuilt: one, those of a team, or all. */
+export async function refreshRecentSessions({
+  teamId,
+  teamSessionId,
+  retag = false,
+  fromDate = daysAgo(10),
+}: Refresh): Promise<void> {
+  const sessions = await teamSessions.find(
+    { completedAt: { $ne: null }, ...(teamId && { teamId }), ...(teamSessionId && { _id: teamSessionId }) },
+    { fields: { teamId: 1 } },
+  );
+  for (const { _id, teamId } of sessions) {
+    await teamSessionJobs.add({ teamId, fromDate, teamSessionId: _id, retag }, { key: `${_id} ${retag}` });
+  }
+}
+
+export async function refreshAllSessions(): Promise<void> {
+  const sessions = await teamSessions.find({ completedAt: { $ne: null } }, { fields: { teamId: 1 } });
+  for (const teamId of new Set(sessions.map((session) => session.teamId))) await teamSessionJobs.add({ teamId });
+}
+
+export function scheduleTeamSessionDataRefresh(): void {
+  startRecurring('Checking for new data and uploading session cache', { everySeconds: 5 * 60 }, async () => {
+    await updateCacheOnNewData();
+    log.info('updated all data');
+  });
+}
+
+/** Transmitters that were out of reach send hours later what belongs to a session. */
+export async function updateCacheOnNewData(): Promise<void> {
+  const recent = await teamSessions.find({ completedAt: { $ne: null }, date: { $gte: daysAgo(3) } });
+  for (const session of recent) {
+    const of = { teamId: session.teamId, teamSessionId: session._id };
+    if (session.dataCachedOn) {
+      const playerIds = await idsOfPlayersIn(session.teamId);
+      const unseen = await countUnseen({ ...session, ...of, playerIds }, spanOf(session), session.dataCachedOn);
+      if (unseen.newData === 0 && unseen.untaggedData === 0) continue;
+      log.info(`found new or untagged data for session ${toText({ ...of, ...unseen })}`);
+    }
+    await refreshRecentSessions({ ...of, retag: true });
+  }
+}

@@ -1,0 +1,89 @@
+import { log } from '../../platform/log.server';
+import { query } from '../../platform/store/database.server';
+import { packetTable } from '../biometrics/packet-table.server';
+import { idsOfPlayersIn } from '../biometrics/selections.server';
+import { moveToPlayer } from '../biometrics/stamping.server';
+import { coachOfPlayer } from '../roster/access.server';
+import { players } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
+import { refreshSoon } from './session-cache.server';
+import type { TeamSessionDoc } from './sessions';
+import { type SessionOfTeam, sessionOf } from './stored-session.server';
+import { tagPlayerBiometrics } from './tagging.server';
+
+/** Which transmitters were worn in a session, and by whom: players mix them up. */
+
+export interface SessionDeviceRecord {
+  transmitterId: string;
+  /** Of players whom the caller sees. */
+  playerId?: string;
+  firstName?: string | undefined;
+  lastName?: string | undefined;
+}
+
+/** Those with packets that have once counted for the team, excluded ones too. */
+export async function getPlayersAndTransmittersForSession({
+  teamId,
+  teamSessionId,
+}: {
+  teamId: string;
+  teamSessionId?: string | undefined;
+}): Promise<SessionDeviceRecord[] | undefined> {
+  const session = teamSessionId ? await sessionOf({ teamId, teamSessionId }) : undefined;
+  if (!session) return undefined;
+  const worn = session.startedAt ? await wornIn(session) : [];
+  const [wearers, seen] = await Promise.all([
+    players.find({ _id: { $in: worn.map(({ playerId }) => playerId) } }, { fields: { firstName: 1, lastName: 1 } }),
+    seenPlayers({ teamId }),
+  ]);
+  return worn.map(({ transmitterId, playerId }) => {
+    if (!seen.has(playerId)) return { transmitterId };
+    const { firstName, lastName } = wearers.find(({ _id }) => _id === playerId) ?? {};
+    return { transmitterId, playerId, firstName, lastName };
+  });
+}
+
+const wornIn = async ({ _id, teamId, startedAt, completedAt }: TeamSessionDoc) =>
+  query<{ transmitterId: string; playerId: string }>(
+    `select "transmitterId", min("playerId") as "playerId" from (
+       select "transmitterId", "playerId" from ${packetTable}
+       where "playerId" = any($1::text[]) and "reportTime" between $2 and $3 and "teamId" = $4
+       union all select "transmitterId", "playerId" from ${packetTable} where "teamSessionId" = $5
+     ) as worn where "transmitterId" is not null and "playerId" is not null group by 1 order by 1`,
+    [await idsOfPlayersIn(teamId), startedAt, completedAt ?? new Date(), teamId, _id],
+  );
+
+export interface Reassignment extends SessionOfTeam {
+  transmitterId: string;
+  newPlayerId: string;
+}
+
+/** What the transmitter measured in the session was another player's. Answers before the figures are right. */
+export async function reassignTransmitterForSession({
+  transmitterId,
+  newPlayerId,
+  ...of
+}: Reassignment): Promise<void> {
+  const session = await sessionOf(of);
+  if (!session?.startedAt || !session.completedAt) return log.info('no start or end date');
+  await moveToPlayer(
+    transmitterId,
+    { from: session.startedAt.getTime(), to: session.completedAt.getTime() },
+    newPlayerId,
+  );
+  await tagPlayerBiometrics(of);
+  await refreshSoon(of, 0);
+}
+
+/** Whether the player is on the team, and the transmitter one of the session or of a player whom the caller sees. */
+export async function mayReassign({ transmitterId, newPlayerId, ...of }: Reassignment): Promise<boolean> {
+  const [newPlayer, seen] = await Promise.all([players.get(newPlayerId), seenPlayers(of)]);
+  if (!newPlayer?.teams.includes(of.teamId) || !seen.has(newPlayerId)) return false;
+  const wearer = await players.findOne({ transmitterId });
+  if (wearer && (await coachOfPlayer({ playerId: wearer._id }))) return true;
+  const [packet] = await query(
+    `select from ${packetTable} where "teamSessionId" = $1 and "transmitterId" = $2 limit 1`,
+    [of.teamSessionId, transmitterId],
+  );
+  return packet !== undefined;
+}

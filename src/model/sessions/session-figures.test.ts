@@ -1,0 +1,139 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { useStore } from '../../../test/store';
+import { stopJobs } from '../../platform/jobs/jobs.server';
+import { startQueue } from '../../platform/jobs/queue.server';
+import { insertPackets, packetsWhere } from '../biometrics/packet-table.server';
+import { SimulatedWearer } from '../biometrics/simulated-wearer';
+import { teamSessions } from './records.server';
+import { reassignTransmitterForSession } from './session-devices.server';
+import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { TeamSession } from './team-session.server';
+
+useStore();
+useClubs();
+afterAll(stopJobs);
+
+const start = Date.parse('2026-03-10T10:00:00Z');
+const minute = (minutes: number) => new Date(start + minutes * 60_000);
+const drill = (name: string, from: number, to: number): SessionTagRecord => ({
+  _id: name,
+  name,
+  sequence: from,
+  duration: to - from,
+  defaultLoadPerMinute: 3,
+  startedAt: minute(from),
+  completedAt: minute(to),
+  actualDurationSecs: (to - from) * 60,
+});
+
+async function storeTraining(): Promise<string> {
+  for (const [seed, playerId] of ['leo', 'lea'].entries()) {
+    const wearer = new SimulatedWearer(`tap-${playerId}`, seed + 1);
+    const packets = wearer.packets({ from: minute(0), to: minute(12), effort: 0.8, jumps: 3 });
+    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
+  }
+  return TeamSession.addTeamSession({
+    teamId: 'lions',
+    date: minute(0),
+    type: 'practice',
+    startedAt: minute(0),
+    completedAt: minute(10),
+    actualTotalDurationSecs: 600,
+    tags: [drill('Sprints', 1, 4), drill('Jumps', 4, 9)],
+  });
+}
+
+/** The session's figures, made of whole packets one by one. */
+async function recount(teamSessionId: string) {
+  const packets = await packetsWhere('"teamSessionId" = $1', [teamSessionId]);
+  const of = (some: typeof packets) => {
+    const sum = (read: (packet: (typeof packets)[number]) => number | undefined) =>
+      some.reduce((total, packet) => total + (read(packet) ?? 0), 0);
+    const speeds = some.map(({ speed }) => speed?.avgSpeed ?? 0).filter((speed) => speed > 0);
+    return {
+      load: sum(({ load }) => load?.traditionalPlayerLoad) / 100,
+      distance: sum(({ distance }) => distance?.totalDistance),
+      jumps: sum(({ jumps }) => jumps?.numJumps),
+      activeTime: sum(({ load, totalTime }) => ((load?.traditionalPlayerLoad ?? 0) >= 3 ? totalTime : 0)),
+      speed: speeds.reduce((total, speed) => total + speed, 0) / speeds.length,
+      topSpeed: Math.max(...some.map(({ speed }) => speed?.maxSpeed ?? 0)),
+      explosive: some.filter(({ acceleration }) => {
+        const { positiveAcceleration, deceleration } = acceleration ?? {};
+        return Math.max(positiveAcceleration?.avgAcceleration ?? 0, deceleration?.avgDeceleration ?? 0) >= 150;
+      }).length,
+      quickMuscles: some.filter(({ muscle }) => (muscle?.frequency?.leftQuadFrequency ?? 0) >= 200).length,
+      internalLoad:
+        Math.sqrt(
+          some.reduce((total, { muscle }) => {
+            const { frequency: _, medianFrequency: __, ...six } = muscle ?? {};
+            const values = Object.values(six) as number[];
+            return total + (values.reduce((all, value) => all + value, 0) / 6) ** 2;
+          }, 0),
+        ) / 5,
+    };
+  };
+  return { packets, of };
+}
+
+async function expectFresh(teamSessionId: string): Promise<TeamSessionDoc> {
+  const [session] = await TeamSession.getTeamSessionsForTeam({ teamId: 'lions', includeSessionData: true });
+  if (!session) throw new Error('There is no session');
+  const { packets, of } = await recount(teamSessionId);
+  const all = of(packets);
+  const players = new Set(packets.map(({ transmitterId }) => transmitterId)).size;
+  expect(session.sessionData?.totalLoad).toBeCloseTo(all.load * 100);
+  expect(session.sessionData?.avgDistance).toBeCloseTo(all.distance / players);
+  expect(session.sessionData).toMatchObject({
+    numPlayers: players,
+    totalJumps: all.jumps,
+    totalActiveTime: all.activeTime,
+  });
+  for (const row of session.playerData ?? []) {
+    const own = of(packets.filter(({ playerId }) => playerId === row._id.playerId));
+    expect(row.traditionalPlayerLoad).toBeCloseTo(own.load);
+    expect(row.averageSpeed).toBeCloseTo(own.speed);
+    expect(row.maxSpeed).toBe(own.topSpeed);
+    expect(row.explosiveMovements).toBe(own.explosive);
+    expect(row.leftQuadFrequencyZone1).toBe(own.quickMuscles);
+    expect(row.internalLoad).toBeCloseTo(own.internalLoad);
+    expect(row.loadPerActiveMinute).toBeCloseTo(own.load / (own.activeTime / 60_000));
+  }
+  expect(session.playerData).toHaveLength(new Set(packets.map(({ playerId }) => playerId)).size);
+  for (const { name, sessionData, playerData = [] } of session.tags ?? []) {
+    const inDrill = packets.filter(({ tag }) => tag?.tagName === name);
+    expect(sessionData?.totalDistance).toBeCloseTo(of(inDrill).distance);
+    expect(sessionData?.internalLoad).toBeCloseTo(of(inDrill).internalLoad);
+    const loads = playerData.reduce((sum, row) => sum + row.traditionalPlayerLoad, 0);
+    expect(loads).toBeCloseTo(of(inDrill).load);
+  }
+  return session;
+}
+
+test('the figures that are kept are those of the packets, whatever has changed since', async () => {
+  const teamSessionId = await storeTraining();
+  const of = { teamId: 'lions', teamSessionId };
+  expect((await expectFresh(teamSessionId)).sessionData).toMatchObject({ numPlayers: 2 });
+  const before = await teamSessions.get(teamSessionId);
+  await expectFresh(teamSessionId);
+  expect(await teamSessions.get(teamSessionId)).toEqual(before);
+
+  startQueue();
+  const next = async (change: Promise<unknown>) => {
+    const cachedOn = (await teamSessions.get(teamSessionId))?.dataCachedOn;
+    await change;
+    await vi.waitFor(
+      async () => expect((await teamSessions.get(teamSessionId))?.dataCachedOn).not.toEqual(cachedOn),
+      9000,
+    );
+    return expectFresh(teamSessionId);
+  };
+  const moved = await next(reassignTransmitterForSession({ ...of, transmitterId: 'tap-lea', newPlayerId: 'leo' }));
+  expect(moved).toMatchObject({ sessionData: { numPlayers: 2 }, playerData: [{ _id: { playerId: 'leo' } }] });
+
+  await TeamSession.excludeTransmitterFromSession({ ...of, transmitterId: 'tap-lea', shouldExcludeTransmitter: true });
+  const shorter = { partialUpdate: true, completedAt: minute(7), actualTotalDurationSecs: 420 };
+  const left = await next(TeamSession.updateTeamSessionById(of, shorter));
+  expect(left.sessionData).toMatchObject({ numPlayers: 1, totalTime: 420_000 });
+  expect(left.sessionData?.loadPerMinute).toBeCloseTo((left.sessionData?.avgLoad ?? 0) / 7, 1);
+}, 30_000);

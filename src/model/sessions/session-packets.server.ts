@@ -1,0 +1,46 @@
+import { flag, id, optional } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { coachOfTeam } from '../roster/access.server';
+import {
+  getPlayersAndTransmittersForSession,
+  mayReassign,
+  reassignTransmitterForSession,
+} from './session-devices.server';
+import { getPlayersSessionData, getTeamSessionTagData, shownTags } from './session-totals.server';
+import { tagTeamSession } from './tagging.server';
+
+const session = { teamId: id, teamSessionId: id };
+
+/** What the packets say of a session, and which of them are its own. */
+export const sessionPacketMethods = methods({
+  /** Answers when the stamps are there. */
+  tagTeamSession: { args: { ...session, retag: optional(flag) }, may: coachOfTeam, run: tagTeamSession, again: true },
+  reassignTransmitterForSession: {
+    args: { ...session, transmitterId: id, newPlayerId: id },
+    may: async (asked) => (await coachOfTeam(asked)) && mayReassign(asked),
+    run: reassignTransmitterForSession,
+    unblock: true,
+    again: true,
+  },
+  getPlayersAndTransmittersForSession: {
+    args: { teamId: id, teamSessionId: optional(id) },
+    may: coachOfTeam,
+    run: getPlayersAndTransmittersForSession,
+    unblock: true,
+    again: true,
+  },
+  getTeamSessionTagData: {
+    args: session,
+    may: coachOfTeam,
+    run: async (of) => shownTags(of.teamId, await getTeamSessionTagData(of)),
+    unblock: true,
+    again: true,
+  },
+  getPlayersSessionData: {
+    args: { teamId: id, teamSessionId: optional(id) },
+    may: coachOfTeam,
+    run: getPlayersSessionData,
+    unblock: true,
+    again: true,
+  },
+});

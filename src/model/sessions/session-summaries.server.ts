@@ -1,0 +1,108 @@
+import { summedPackets } from '../biometrics/packet-figures.server';
+import { averageMuscleLoad } from '../biometrics/session-loads.server';
+import { players, teams } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
+import { rounded } from '../wellness/statistics';
+import type { TeamSessionDoc } from './sessions';
+import type {
+  SessionSummaryByPlayerRecord,
+  SessionSummaryByTagByPlayerRecord,
+  SessionSummaryByTagRecord,
+  SessionSummaryRecord,
+  SessionTotalsRecord,
+} from './summaries';
+import { only, shown, summaryFigures } from './summary-figures.server';
+
+/** All that a session's packets say, from one way through them. */
+export interface SessionFigures {
+  sessionData: SessionSummaryRecord;
+  byTag: SessionSummaryByTagRecord[];
+  byPlayer: SessionSummaryByPlayerRecord[];
+  byTagByPlayer: SessionSummaryByTagByPlayerRecord[];
+}
+
+/** Nothing for a session without packets. */
+export async function figuresOfSession(session: TeamSessionDoc): Promise<SessionFigures | null> {
+  const { _id: teamSessionId, teamId, actualTotalDurationSecs } = session;
+  const [team, roster] = await Promise.all([teams.get(teamId), players.find({ teams: teamId })]);
+  const summed = await summedPackets({
+    of: { teamSessionId },
+    by: { tagName: '"tagName"', playerId: '"playerId"' },
+    figures: summaryFigures(team),
+  });
+  const [total] = summed.by();
+  if (!total) return null;
+
+  const minutes = (actualTotalDurationSecs ?? Number.NaN) / 60;
+  const known = new Map(roster.map((player) => [player._id, player]));
+  const byPlayer = summed.by('playerId').map(({ key, figures }): SessionSummaryByPlayerRecord => {
+    const playerId = String(key.playerId);
+    const load = figures.traditionalPlayerLoad / 100;
+    return {
+      _id: { playerId },
+      ...only(shown.byPlayer, figures),
+      traditionalPlayerLoad: load,
+      ...namesOf(known.get(playerId)),
+      ...(known.has(playerId) && {
+        playerId,
+        loadPerMinute: load / minutes,
+        loadPerActiveMinute: load / (figures.totalActiveTime / 60_000),
+      }),
+      internalLoad: figures.internalLoad,
+    };
+  });
+
+  const avgInteralLoad = averageMuscleLoad(
+    byPlayer.map(({ _id, internalLoad }) => ({ ..._id, muscleLoad: internalLoad })),
+  ).avgMuscleLoad;
+  const sessionData = summaryOf(total.figures, total.figures.transmitterIds.length);
+  return {
+    sessionData: {
+      ...sessionData,
+      loadPerMinute: rounded(sessionData.avgLoad / minutes, 2),
+      avgInteralLoad,
+      avgInteralLoadPerMinute: rounded(avgInteralLoad / minutes, 2),
+    },
+    byPlayer,
+    byTag: summed.by('tagName').map(({ key, figures }) => ({
+      _id: { tagName: textOf(key.tagName) },
+      ...only(shown.byTag, figures),
+      traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
+      internalLoad: key.tagName === null ? 0 : figures.internalLoad,
+    })),
+    byTagByPlayer: summed.all().map(({ key, figures }) => ({
+      _id: { tagName: textOf(key.tagName), playerId: String(key.playerId) },
+      ...only(shown.byTagByPlayer, figures),
+      traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
+      averageSpeed: figures.overallSpeed,
+      ...namesOf(known.get(String(key.playerId))),
+    })),
+  };
+}
+
+const textOf = (value: string | number | null): string | null => (value === null ? null : String(value));
+
+const namesOf = (player: PlayerDoc | undefined) =>
+  player && { playerLastName: player.lastName ?? '', playerFirstName: player.firstName ?? '' };
+
+/** Divided among the transmitters. */
+function summaryOf(totals: SessionTotalsRecord, numPlayers: number): SessionSummaryRecord {
+  return {
+    avgLoad: rounded(totals.traditionalPlayerLoad / numPlayers / 100, 2),
+    totalLoad: totals.traditionalPlayerLoad,
+    avgDistance: totals.totalDistance / numPlayers,
+    avgHighSpeedDistance: totals.highSpeedDistance / numPlayers,
+    numPlayers,
+    avgNumJumps: rounded(totals.countJumps / numPlayers),
+    avgExplosiveMovements: rounded(totals.explosiveMovements / numPlayers),
+    totalActiveTime: totals.totalActiveTime,
+    totalTime: totals.totalTime,
+    avgActiveTime: rounded(totals.totalActiveTime / numPlayers, 2),
+    totalDistance: totals.totalDistance,
+    avgSpeed: totals.averageSpeed,
+    totalJumps: totals.countJumps,
+    totalExplosiveMovements: totals.explosiveMovements,
+    totalActiveLoad: totals.totalActiveLoad / 100,
+    avgActiveLoad: rounded(totals.totalActiveLoad / numPlayers / 100, 2),
+  };
+}

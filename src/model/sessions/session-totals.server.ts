@@ -1,0 +1,167 @@
+import { groupBy } from '../../platform/group-by';
+import { packetFigures } from '../biometrics/packet-figures.server';
+import { movementClasses } from '../biometrics/readings.server';
+import { idsOfPlayersIn, rangeOf } from '../biometrics/selections.server';
+import { teams } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
+import { seenPlayers } from '../roster/seen.server';
+import { Team } from '../roster/team.server';
+import { mean, rounded } from '../wellness/statistics';
+import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { type SessionOfTeam, sessionOf } from './stored-session.server';
+import type { SessionTotalsRecord, TagBiometricDataRecord } from './summaries';
+import { activeLoad, efforts, isActive, sums } from './summary-figures.server';
+
+/** Figures of a session's packets as they are at the moment: what moves on the screens while a session runs. */
+
+/** A player as these screens list it. */
+export type ActivePlayer = Pick<PlayerDoc, '_id' | 'firstName' | 'lastName' | 'playerNumber' | 'transmitterId'>;
+
+export interface TeamSessionTagDataRecord {
+  tags: TagBiometricDataRecord[];
+  /** Who wears the session's transmitters now. */
+  activePlayers: ActivePlayer[];
+  /** Transmitters with packets of the session, or 1 without any. */
+  playerCount: number;
+}
+
+export async function getTeamSessionTagData({
+  teamId,
+  teamSessionId,
+}: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
+  if (!(await sessionOf({ teamId, teamSessionId }))) return undefined;
+  const rows = await packetFigures({
+    of: { teamSessionId },
+    by: { tagId: '"tagId"', sequence: '"tagSequence"' },
+    figures: {
+      playerIds: { distinct: '"playerId"' },
+      transmitterIds: { distinct: '"transmitterId"' },
+      ...sums(isActive(await teams.get(teamId), '>')),
+      ...movementClasses,
+    },
+  });
+  const worn = new Set(rows.flatMap(({ figures }) => figures.transmitterIds));
+  return {
+    tags: rows.map(({ key, figures: { transmitterIds: _, ...figures } }) => ({
+      _id: key.tagId === null ? null : String(key.tagId),
+      sequence: key.sequence === null ? null : Number(key.sequence),
+      ...figures,
+      traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
+      highExplosiveMovements: figures.highAccelerations + figures.highDecelerations,
+      mediumExplosiveMovements: figures.mediumAccelerations + figures.mediumDecelerations,
+      lowExplosiveMovements: figures.lowAccelerations + figures.lowDecelerations,
+    })),
+    activePlayers: await wearersOf(teamId, worn),
+    playerCount: worn.size || 1,
+  };
+}
+
+export interface PlayersSessionData {
+  /** Absent without packets. */
+  sessionData?: SessionTotalsRecord;
+  activePlayers: ActivePlayer[];
+  transmitterIds: string[];
+}
+
+export async function getPlayersSessionData({
+  teamId,
+  teamSessionId,
+}: {
+  teamId: string;
+  teamSessionId?: string | undefined;
+}): Promise<PlayersSessionData | undefined> {
+  if (!teamSessionId || !(await sessionOf({ teamId, teamSessionId }))) return undefined;
+  const active = isActive(await teams.get(teamId), '>=');
+  const [total] = await packetFigures({
+    of: { teamSessionId },
+    figures: {
+      ...sums(active),
+      ...efforts,
+      totalActiveLoad: activeLoad(active),
+      transmitterIds: { distinct: '"transmitterId"' },
+    },
+  });
+  const { transmitterIds = [], ...sessionData } = total?.figures ?? {};
+  return {
+    ...(total && { sessionData: sessionData as SessionTotalsRecord }),
+    activePlayers: await wearersOf(teamId, new Set(transmitterIds)),
+    transmitterIds,
+  };
+}
+
+const wearersOf = async (teamId: string, worn: ReadonlySet<string>): Promise<ActivePlayer[]> =>
+  (await Team.getPlayersInTeamWithDevices({ teamIds: [teamId] })).filter(
+    ({ transmitterId }) => transmitterId && worn.has(transmitterId),
+  );
+
+/** The same for the caller, who may not know of all the players. Sums are for everybody. */
+export async function shownTags<T extends { tags: { playerIds?: string[] }[] }>(
+  teamId: string,
+  answer: T | undefined,
+): Promise<T | undefined> {
+  const seen = await seenPlayers({ teamId });
+  return (
+    answer && {
+      ...answer,
+      tags: answer.tags.map(({ playerIds, ...tag }) => ({
+        ...tag,
+        ...(playerIds && { playerIds: playerIds.filter(seen.has) }),
+      })),
+    }
+  );
+}
+
+/** A drill with what was measured in it. */
+type MeasuredDrill = Omit<SessionTagRecord, 'sequence'> & Partial<Omit<TagBiometricDataRecord, '_id'>>;
+
+/** A session as its report shows it. */
+export interface TeamSessionOverviewRecord {
+  teamSession: Omit<TeamSessionDoc, 'tags'>;
+  tags: MeasuredDrill[];
+  playerCount: number;
+  playerTeamSessionData: SessionTotalsRecord | undefined;
+}
+
+export async function getTeamSessionData(of: SessionOfTeam): Promise<TeamSessionOverviewRecord | undefined> {
+  const [session, tagData, totals] = await Promise.all([
+    sessionOf(of),
+    getTeamSessionTagData(of),
+    getPlayersSessionData(of),
+  ]);
+  if (!session || !tagData) return undefined;
+  const { tags = [], ...teamSession } = session;
+  const measured = new Map(tagData.tags.map((tag) => [tag._id, tag]));
+  return {
+    teamSession,
+    tags: tags.map((drill) => ({ ...drill, ...measured.get(drill._id), _id: drill._id })),
+    playerCount: tagData.playerCount,
+    playerTeamSessionData: totals?.sessionData,
+  };
+}
+
+/** What a transmitter measures in a usual session of the period, from its packets; `null` without any. */
+export async function getNormalValuesForTimePeriod({
+  teamId,
+  startDate,
+  endDate,
+}: {
+  teamId: string;
+  startDate: Date;
+  endDate: Date;
+}) {
+  const rows = await packetFigures({
+    of: { playerIds: await idsOfPlayersIn(teamId), ...rangeOf(startDate, endDate) },
+    by: { teamSessionId: '"teamSessionId"', transmitterId: '"transmitterId"' },
+    figures: { distance: { sum: '"totalDistance"' }, load: { sum: '"traditionalPlayerLoad"' }, ...efforts },
+  });
+  const sessions = [...groupBy(rows, ({ key }) => key.teamSessionId)].filter(([id]) => id !== null);
+  if (sessions.length === 0) return null;
+  const usual = (name: 'distance' | 'load' | keyof typeof efforts) =>
+    mean(sessions.map(([, transmitters]) => mean(transmitters.map(({ figures }) => figures[name]))));
+  return {
+    avgDistance: usual('distance'),
+    avgLoad: rounded(usual('load') / 100),
+    avgExplosiveMovements: usual('explosiveMovements'),
+    avgHighSpeedDistance: usual('highSpeedDistance'),
+  };
+}
