@@ -5,20 +5,12 @@ import { seenPlayers } from '../roster/seen.server';
 import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
 import { fullTable, headerOf, type PacketTable, shortTable } from './export-columns.server';
+import type { CsvExportBatchRecord } from './export-pages';
 import type { PlayerBiometricsDoc } from './packet';
 import { allTransmitters, countPackets, packetsInOrder, packetsOfAllTime } from './packet-reader.server';
 import type { PacketSelection } from './packet-selection.server';
 
 /** Packets as tables, one row each, for whoever wants to look into them with tools of their own. */
-
-/** A page of the whole table: the pages, joined by line breaks, are one file. */
-export interface CsvExportBatchRecord {
-  csv: string;
-  /** Of the whole selection. */
-  totalPackets: number;
-  packetsInBatch: number;
-  startPacket: number;
-}
 
 export interface AskedExport {
   teamId: string;

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useSettingsOf } from '../../../test/settings';
@@ -8,9 +8,9 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { recordsOfCsv } from '../../platform/csv';
 import { players, teams, users } from '../roster/records.server';
+import { type CsvExportBatchRecord, joinPages } from './export-pages';
 import { insertPackets, type NewPacket } from './packet-table.server';
 import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
-import type { CsvExportBatchRecord } from './raw-export.server';
 
 const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });
 const { dataDir } = useSettingsOf({});
@@ -57,15 +57,11 @@ const pageOf = async (coach: string, page: object) =>
   ).result as CsvExportBatchRecord;
 
 test('pages join to one table in which every packet stands once, in the units and on the clock of the team', async () => {
-  const pages: string[] = [];
-  for (let startPacket = 0, total = 1; startPacket < total; ) {
-    const page = await pageOf('ann', { teamSessionId: 'monday', startPacket, numPackets: 7 });
-    pages.push(page.csv);
-    startPacket += page.packetsInBatch;
-    total = page.totalPackets;
-  }
-  expect(pages).toHaveLength(6);
-  const rows = recordsOfCsv(pages.join('\n'));
+  const progress = vi.fn();
+  const page = { teamSessionId: 'monday', numPackets: 7 };
+  const csv = await joinPages((startPacket) => pageOf('ann', { ...page, startPacket }), progress);
+  expect(progress).toHaveBeenCalledTimes(6);
+  const rows = recordsOfCsv(csv ?? '');
   expect(Object.keys(rows[0] ?? {})).toHaveLength(89);
   expect(new Set(rows.map(({ totalTime }) => totalTime)).size).toBe(41);
   expect(rows[0]).toMatchObject({
