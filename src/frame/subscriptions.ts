@@ -28,3 +28,14 @@ export function useSubscriptions(...asked: readonly Asked[]): boolean {
     held.subscriptions.every(({ ready, failure }) => ready || failure !== undefined)
   );
 }
+
+/** Milliseconds in which the code of a screen loads, even in a weak network. */
+const patience = 15_000;
+
+/** Has the server send already what a screen will ask for once its code is here. */
+export function subscribeAhead(...asked: readonly Asked[]): void {
+  const subscriptions = asked.map(([name, ...params]) => subscribe(name, ...params));
+  setTimeout(() => {
+    for (const subscription of subscriptions) subscription.stop();
+  }, patience);
+}

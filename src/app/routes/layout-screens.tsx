@@ -18,6 +18,8 @@ export interface LayoutScreen {
   /** The screen uses all of a wide window; every other stands in a column. */
   wide?: true;
   inputs?: Inputs | ((place: Place) => Inputs);
+  /** Asks the server for what the screen will show, while the screen's code is on its way. */
+  ahead?: (place: Place) => void;
   /** Sends the visitor elsewhere by answering a path. */
   enter?: () => string | undefined;
 }
@@ -32,12 +34,14 @@ export const layoutRoute = ({
   back,
   wide,
   inputs,
+  ahead,
   enter,
 }: LayoutScreen): Route => ({
   path,
   enter: (place) => {
     const elsewhere = enter?.();
     if (elsewhere) return elsewhere;
+    ahead?.(place);
     const of = <T,>(value: T | ((place: Place) => T)): T => (value instanceof Function ? value(place) : value);
     page.show(layout, <Screen name={screen} inputs={of(inputs)} />, {
       headerTitle: of(title),

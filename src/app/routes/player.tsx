@@ -2,6 +2,7 @@ import type { LayoutName } from '../../frame/page';
 import { phoneShell } from '../../frame/phone-shell';
 import type { Route } from '../../frame/router';
 import type { Inputs } from '../../frame/screens';
+import { subscribeAhead } from '../../frame/subscriptions';
 import { deviceStorage } from '../../platform/device.client';
 import { type LayoutScreen, layoutRoute } from './layout-screens';
 import { fromPath } from './main-steps';
@@ -38,6 +39,7 @@ export const playerScreens: readonly LayoutScreen[] = [
     layout: inPhoneApp('SecondaryLayoutPlayerSurvey'),
     screen: 'PlayerSurveyContainer',
     title: 'BROVIK',
+    ahead: ({ parameters }) => subscribeAhead(['getAllQuestionTypes'], ['loadSurvey', parameters._inst]),
   },
   { path: '/survey/:_id/:_inst/done', layout: 'SimpleLayout', screen: 'SurveyInputDone' },
   {

@@ -94,6 +94,7 @@ export const surveyPublications = publications({
       const survey = instance && (await surveys.get(instance.surveyId));
       if (!survey) return undefined;
       return [
+        surveyInstances.live({ _id: surveyInstanceId }),
         surveys.live({ _id: survey._id }, forPlayers),
         questions.live({ _id: { $in: survey.questions } }),
         responses.live({ surveyInstanceId }),

@@ -5,11 +5,10 @@ import { phoneShell } from '../../../frame/phone-shell';
 import { reportStatus } from '../../../frame/report-status';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { pathOf, ROUTES } from '../../../model/routes';
-import { questionTypes } from '../../../model/surveys/records.client';
+import { questionTypes, surveyInstances } from '../../../model/surveys/records.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
-import { useLoaded } from '../../../ui/kit/loaded';
-import { Empty, Failed } from '../../../ui/kit/states';
+import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { PlayerSurveyView } from './player-survey-view';
 import { forgetSurvey, keepSurvey, type SurveySaveStateRecord, savedSurvey, shuffled } from './saved-survey';
@@ -33,15 +32,10 @@ const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
   const { surveyInstanceId } = of;
   const [resumed] = useState(() => savedSurvey(surveyInstanceId));
   const ready = useSubscriptions(['getAllQuestionTypes'], ['loadSurvey', surveyInstanceId]);
-  const instance = useLoaded(resumed ? undefined : surveyInstanceId, () =>
-    Survey.getSurveyInstanceById(surveyInstanceId),
-  );
   if (resumed) return <OpenSurvey {...of} start={resumed} />;
-  if (instance.failed) {
-    return <Failed retry={instance.reload}>The survey could not be loaded.</Failed>;
-  }
-  if (!ready || !instance.answer) return <LoadingIndicator />;
-  const start = newState(instance.answer);
+  if (!ready) return <LoadingIndicator />;
+  const instance = surveyInstances().get(surveyInstanceId);
+  const start = instance && newState(instance);
   if (!start) return <Empty>This survey isn't there any more.</Empty>;
   return <OpenSurvey {...of} start={start} />;
 });
