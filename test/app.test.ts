@@ -50,7 +50,11 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   await second.getByLabel('Email Address').fill('ANN@example.com');
   await second.getByLabel('Password').fill('wrong');
   await second.getByRole('button', { name: 'Create one' }).click();
-  await second.getByRole('button', { name: 'Create Account' }).click();
+  await second.getByLabel('Password').press('Enter');
+  await second.getByText('At least 8 characters').waitFor();
+  expect(await second.getByLabel('Password').getAttribute('aria-invalid')).toBe('true');
+  await second.getByLabel('Password').fill('wrong password');
+  await second.getByLabel('Password').press('Enter');
   await second.getByText('Email already exists').waitFor();
   await second.getByRole('button', { name: 'Sign in' }).click();
   await second.getByRole('button', { name: 'Login', exact: true }).click();
@@ -224,7 +228,6 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
 
   // Whoever follows a link without being signed in comes back to it.
   await visit(page, '/main/players?sort=playerHealth');
-  await page.getByRole('button', { name: 'Login' }).click();
   await page.getByLabel('Email Address').fill(email);
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Login', exact: true }).click();
@@ -258,8 +261,11 @@ test('a coach who has forgotten the password gets a link, which works once', asy
   };
   await choosePassword();
   await page.waitForURL('**/main/team-summary');
-  await choosePassword();
-  await page.getByText('Token expired').waitFor();
+  await page.goto(link);
+  await page.getByText('This link has expired or was used already.').waitFor();
+  await page.getByLabel('Email Address').fill(email);
+  await page.getByRole('button', { name: 'Send New Link' }).click();
+  expect(await sentTo(email, /(\/reset-password\/\S+)/)).not.toBe(link);
   await page.getByRole('button', { name: 'Home' }).click();
   await page.waitForURL('**/main/team-summary');
 });
@@ -281,6 +287,7 @@ test('a player signs in with number and code, and stays signed in', async () => 
   const page = await program.open({ path: '/', size: phone });
   await askForCode(page, '(555) 010-0111');
   await enterCode(page, '000000');
+  await page.getByText("This code doesn't work.").waitFor();
   await page.getByRole('button', { name: 'Try Again.' }).click();
   await enterCode(page, await codeFor('5550100111'));
   await page.waitForURL('**/player/surveys');
@@ -308,7 +315,10 @@ test('a player joins by the passcode of the team, but not with a wrong code', as
   await teams.updateMany({ _id: { $in: teamIds } }, { $set: { passcode: 'kites-2026' } });
   const page = await program.open({ path: '/setup', size: phone });
   await askForCode(page, '5550100122');
-  await page.getByLabel('Team Passcode').fill('kites-2026');
+  await page.getByLabel('Team Passcode').fill('lions');
+  await page.getByRole('button', { name: 'Find My Account' }).click();
+  await page.getByText('No team has the passcode “lions”.').waitFor();
+  await page.getByLabel('Team Passcode').fill(' Kites-2026 ');
   await page.getByRole('button', { name: 'Find My Account' }).click();
 
   const join = async () => {
@@ -356,6 +366,58 @@ test('the page tells of a broken link, and goes on by itself', async () => {
   await page.getByText('No connection. Trying again…').waitFor({ state: 'detached' });
 }, 60_000);
 
+test('without a network the page says so at once, and a screen that was opened meanwhile comes by itself', async () => {
+  const { coachId } = await coachOf('Lions');
+  let isGone = false;
+  const page = await program.open({
+    path: ROUTES.COACH_SETTINGS,
+    userId: coachId,
+    size: phone,
+    onOpen: (opened) =>
+      // A link without a network doesn't break: nothing comes over it any more.
+      opened.routeWebSocket(/websocket/, (link) => {
+        if (isGone) return link.close();
+        const there = link.connectToServer();
+        link.onMessage((message) => isGone || there.send(message));
+        there.onMessage((message) => isGone || link.send(message));
+      }),
+  });
+  const surveys = page.getByText('Surveys', { exact: true });
+  await surveys.waitFor();
+  const place = await surveys.boundingBox();
+  isGone = true;
+  await page.context().setOffline(true);
+  const notice = page.getByText('No connection. Trying again…');
+  await notice.waitFor({ timeout: 3000 });
+  expect(await surveys.boundingBox()).toEqual(place);
+  await visit(page, ROUTES.ADD_TEAM);
+  await titleOf(page).getByText('Add Team').waitFor();
+
+  isGone = false;
+  await page.context().setOffline(false);
+  await page.getByLabel('Team Name').waitFor({ timeout: 3000 });
+  await notice.waitFor({ state: 'detached' });
+}, 60_000);
+
+test('who isn’t signed in gets the login in place of a coach’s page, but a printed report opens by its signature', async () => {
+  const page = await program.open({ path: '/main' });
+  for (const path of ['/main/players', '/home', '/coach/settings', ROUTES.NEW_COACH_SETUP]) {
+    await page.goto(path);
+    await page.waitForURL(`**/coach/login?gt=${encodeURIComponent(path)}`);
+    await page.getByLabel('Email Address').waitFor();
+    expect(await page.title()).toBe('Login · Brovik');
+  }
+  for (const key of ['GENERATED_TEAM_WEEKLY_REPORTS', 'GENERATED_TEAM_BIOMETRIC_REPORTS'] as const) {
+    await page.goto(`${filled(ROUTES[key])}?pdfSig=x`);
+    await page
+      .getByText(/^Generated/)
+      .or(page.locator('.app__message'))
+      .first()
+      .waitFor();
+    expect(page.url()).toContain('pdfSig');
+  }
+}, 60_000);
+
 test('the lock of the kiosk survives a reload, and opens with the password', async () => {
   const { coachId, teamIds } = await coachOf('Lions');
   await users.updateOne({ _id: coachId }, { $set: { isKioskModeProtected: true } });
@@ -366,7 +428,7 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
   await page.waitForURL(`**/kiosk-mode/${teamIds[0]}`);
   await page.reload();
   await page.getByRole('button', { name: 'Back' }).waitFor();
-  for (const path of ['/main/players', '/coach/players/add']) {
+  for (const path of ['/main/players', '/coach/players/add', '/home', ROUTES.NEW_COACH_SETUP]) {
     await visit(page, path);
     await page.waitForURL(`**/kiosk-mode/${teamIds[0]}`);
   }

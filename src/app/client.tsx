@@ -1,3 +1,4 @@
+import { autorun, reaction } from 'mobx';
 import { createRoot } from 'react-dom/client';
 import { followCoach } from '../frame/coach-session';
 import { router } from '../frame/navigation';
@@ -10,6 +11,8 @@ import { account } from '../platform/server.client';
 import { Notice } from '../ui/notice';
 import { AppTheme } from '../ui/theme';
 import '../ui/fonts.css';
+// Before the style sheets of screens, which refine what it says.
+import '../ui/kit/kit.css';
 import '../ui/radial-progress.css';
 import { entryRoutes } from './routes/entry';
 import { mainRoutes } from './routes/main';
@@ -30,6 +33,12 @@ if (DevicePlayer.id()) router.add(playerRoutes);
 else for (const table of [sandboxRoutes, mainRoutes, olderCoachRoutes, playerRoutes, sensorRoutes]) router.add(table);
 router.start();
 
+// Who is signed out on a coach's page, such as by a new password elsewhere, gets the login in its place.
+reaction(
+  () => account.userId,
+  (userId) => userId || queueMicrotask(() => router.replace(router.place.url)),
+);
+
 const place = document.getElementById('page');
 if (place) {
   createRoot(place).render(
@@ -43,8 +52,13 @@ if (place) {
 // What somebody did here before the last restart goes out, whichever screen comes first.
 if (outbox.parcels.length > 0) void import('../screens/surveys/taking/sending');
 
-// A tap on a tab, or the next step of a sign-in, then has nothing to wait for.
-const tabs = DevicePlayer.id() ? playerScreens : account.userId ? mainScreens : undefined;
-loadAhead(
-  tabs?.filter(({ tab }) => tab !== undefined).map(({ screen }) => screen) ?? ['Login', 'VerifyNumber', 'PinCheck'],
-);
+/** The screens of whoever uses this device, the likely ones first. */
+function screensToCome(): readonly string[] {
+  if (DevicePlayer.id()) return ['OlderLayout', ...playerScreens.map(({ screen }) => screen)];
+  if (!account.userId) return ['Login', 'VerifyNumber', 'PinCheck'];
+  const tabs = mainScreens.filter(({ tab }) => tab !== undefined);
+  return [...tabs.map(({ screen }) => screen), 'OlderLayout', ...Object.keys(screens)];
+}
+
+// A tap then has nothing to wait for, and on a pitch without a network every screen still opens.
+autorun(() => void loadAhead(screensToCome()));

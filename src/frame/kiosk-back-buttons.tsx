@@ -8,6 +8,7 @@ import { observer } from 'mobx-react-lite';
 import { useRef, useState } from 'react';
 import { Team } from '../model/roster/team.client';
 import { pathOf, ROUTES } from '../model/routes';
+import { Failure, reasonOf } from '../platform/failure';
 import { account } from '../platform/server.client';
 import { BusyForm } from '../ui/busy-form';
 import { onEscape } from '../ui/confirm-delete';
@@ -40,8 +41,10 @@ export function BackButtonPassword() {
   const unlock = async () => {
     try {
       await account.signIn(masterController.user?.username ?? '', password);
-    } catch {
-      setError('Invalid password');
+    } catch (failure) {
+      // After too many wrong ones the server refuses the right one too, and says so.
+      const isWrong = failure instanceof Failure && failure.error === 403;
+      setError(isWrong ? 'Invalid password' : reasonOf(failure, 'The server could not be reached. Please try again.'));
       setPassword('');
       field.current?.focus();
       return;

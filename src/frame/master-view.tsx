@@ -1,12 +1,9 @@
-import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { pathOf, ROUTES } from '../model/routes';
 import { account } from '../platform/server.client';
 import { BottomNav } from './bottom-nav';
 import { ConnectionNotice } from './connection-notice';
 import { PrimaryHeader, SecondaryHeader } from './header';
 import { masterController } from './master-controller';
-import { router } from './navigation';
 import { Region } from './region';
 
 /** The frame of the coach's screens: header, screen and tabs, as the routes have set them. */
@@ -21,23 +18,9 @@ export const MasterView = observer(function MasterView() {
       {header.visible && (isPrimaryView ? <PrimaryHeader /> : <SecondaryHeader />)}
       {!isReportView && <ConnectionNotice />}
       <main className={isReportView ? 'app__content-report-container' : area.filter(Boolean).join(' ')} tabIndex={-1}>
-        <Region>{mayOpen ? content : <SignedOut />}</Region>
+        <Region>{mayOpen && content}</Region>
       </main>
       <BottomNav />
     </div>
   );
 });
-
-/** A login ends too when the password is changed elsewhere. After the next one the coach is back here. */
-function SignedOut() {
-  const { path, url } = router.place;
-  const here = path === ROUTES.NEW_COACH_SETUP ? undefined : url;
-  return (
-    <div className="app__message">
-      <p>Please sign in to see this page.</p>
-      <Button variant="contained" onClick={() => router.go(pathOf('/coach/login', {}, { gt: here }))}>
-        Login
-      </Button>
-    </div>
-  );
-}

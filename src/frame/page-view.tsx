@@ -1,15 +1,17 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { lazy, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Logo } from '../ui/logo';
 import { ConnectionNotice } from './connection-notice';
 import { MasterDataContainer } from './master-data-container';
 import { router } from './navigation';
 import { page } from './page';
+import { usePageTitle } from './page-title';
 import { Broken, FailureBoundary } from './region';
+import { registerScreens, Screen } from './screens';
 import './frame.css';
 
-const OlderLayout = lazy(async () => ({ default: (await import('./older-layouts')).OlderLayout }));
+registerScreens({ OlderLayout: async () => (await import('./older-layouts')).OlderLayout });
 
 /**
  * All that the page shows: the layout that the route has chosen, with its screen. Until the code of a layout has loaded,
@@ -43,17 +45,25 @@ function laidOut() {
     // Pages that the server prints, and those that are all their own.
     case 'Bare':
     case 'CoachReportLayout':
-      return content;
+      return <Titled title={settings.headerTitle}>{content}</Titled>;
     case 'Welcome':
       return (
-        <>
+        <Titled title={settings.headerTitle}>
           <ConnectionNotice />
-          <main tabIndex={-1}>{content}</main>
-        </>
+          <main className="app__plain" tabIndex={-1}>
+            {content}
+          </main>
+        </Titled>
       );
     default:
-      return <OlderLayout name={layout} settings={settings} content={content} />;
+      return <Screen name="OlderLayout" inputs={{ name: layout, settings, content }} />;
   }
+}
+
+/** Names the browser's tab where no bar does. */
+function Titled({ title, children }: { title: ReactNode; children: ReactNode }) {
+  usePageTitle(typeof title === 'string' ? title : undefined);
+  return children;
 }
 
 const NotFound = () => (

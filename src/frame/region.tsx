@@ -1,5 +1,7 @@
 import Button from '@mui/material/Button';
-import { Component, type ReactNode, Suspense } from 'react';
+import { observer } from 'mobx-react-lite';
+import { Component, type ReactNode, Suspense, useEffect, useRef } from 'react';
+import { server } from '../platform/server.client';
 import { LoadingIndicator } from '../ui/loading-indicator';
 
 interface RegionInputs {
@@ -47,12 +49,23 @@ export class FailureBoundary extends Component<BoundaryInputs, BoundaryState> {
   }
 }
 
-/** Loads the page anew: after an update of the server the code has other addresses. */
-export const Broken = () => (
-  <div className="app__message" role="alert">
-    <p>This screen could not be shown.</p>
-    <Button variant="contained" onClick={() => window.location.reload()}>
-      Try again
-    </Button>
-  </div>
-);
+/**
+ * Loads the page anew: after an update of the server the code has other addresses. Without a connection that would lose the
+ * page, so it waits for one and then goes on by itself.
+ */
+export const Broken = observer(function Broken() {
+  const { connected } = server();
+  const wasBroken = useRef(false);
+  useEffect(() => {
+    if (!connected) wasBroken.current = true;
+    else if (wasBroken.current) window.location.reload();
+  }, [connected]);
+  return (
+    <div className="app__message" role="alert">
+      <p>This screen could not be shown.</p>
+      <Button variant="contained" disabled={!connected} onClick={() => navigator.onLine && window.location.reload()}>
+        Try again
+      </Button>
+    </div>
+  );
+});

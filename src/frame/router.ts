@@ -65,8 +65,8 @@ export class Router {
   /** Shows a path in place of the present page: one step back leads to what came before it. */
   replace = (url: string): void => this.enter(url, 'same');
 
-  /** One step back, or home where a link has opened a tab of its own. */
-  back = (): void => (window.history.length > 1 ? window.history.back() : this.go('/'));
+  /** One step back, or home where a link has led here from outside. */
+  back = (): void => (this.depth() > 0 ? window.history.back() : this.replace('/'));
 
   /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
   returnTo(url: string, steps: number): void {
@@ -76,8 +76,8 @@ export class Router {
     window.history.go(-possible);
   }
 
-  /** Loads the whole page anew at a path of this app. */
-  load = (url: string): void => window.location.assign(url);
+  /** Loads the whole page anew at a path of this app. The present one keeps its place in the browser's history. */
+  load = (url: string): void => (url === this.address() ? window.location.reload() : window.location.assign(url));
 
   /** Shows a path, as the next entry of the browser's history or in place of the present one. */
   private enter(url: string, entry: 'next' | 'same', redirections = 0): void {

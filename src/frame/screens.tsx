@@ -1,4 +1,6 @@
+import { when } from 'mobx';
 import { type ComponentType, lazy } from 'react';
+import { server } from '../platform/server.client';
 
 /** The inputs that a route hands its screen. */
 export type Inputs = Readonly<Record<string, unknown>>;
@@ -12,30 +14,55 @@ interface Registered {
 
 const screens = new Map<string, Registered>();
 
-/** Tells where each screen's code is. It loads when the screen is first shown. */
+/** Tells where each screen's code is. It loads when the screen is first shown, or ahead of that. */
 export function registerScreens(loaders: Readonly<Record<string, Load>>): void {
-  for (const [name, load] of Object.entries(loaders)) {
+  for (const [name, loader] of Object.entries(loaders)) {
+    const load = patient(loader);
     // A route hands its screen the inputs that the screen's own type asks for: the tables of routes are written by them.
     const Component = lazy(async () => ({ default: (await load()) as unknown as ComponentType<Inputs> }));
     screens.set(name, { Component, load });
   }
 }
 
+/**
+ * Loads code once, and only while there is a link: a browser that has failed to get a file never asks for it again. So a
+ * screen that is opened without a network comes by itself when that is back.
+ */
+function patient(load: Load): Load {
+  let loading: Promise<ComponentType<never>> | undefined;
+  return () => {
+    loading ??= when(isReachable).then(load);
+    return loading;
+  };
+}
+
+const isReachable = () => {
+  const { connected, everConnected } = server();
+  return connected || !everConnected;
+};
+
 export const isBuilt = (name: string): boolean => screens.has(name);
 
-/** Loads the code of screens that are likely to come next, once the page has nothing else to do. */
-export function loadAhead(names: readonly string[]): void {
-  setTimeout(async () => {
-    // A screen that can't be loaded now is loaded when it is shown.
-    for (const name of names)
-      await screens
-        .get(name)
-        ?.load()
-        .catch(() => {});
-  }, pause);
+/** Loads the code of screens that may come next, one after the other, whenever the page has nothing else to do. */
+export async function loadAhead(names: readonly string[]): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, pause));
+  for (const name of new Set(names)) {
+    await idle();
+    // A screen that can't be loaded now says so when it is shown.
+    await screens
+      .get(name)
+      ?.load()
+      .catch(() => {});
+  }
 }
 
 const pause = 3000;
+
+/** Safari has no word for it. */
+const idle = () =>
+  new Promise<unknown>((resolve) =>
+    'requestIdleCallback' in globalThis ? requestIdleCallback(resolve, { timeout: 2000 }) : setTimeout(resolve, 50),
+  );
 
 /** The screen with this name, or, where it isn't built yet, its name. */
 export function Screen({ name, inputs = {} }: { name: string; inputs?: Inputs | undefined }) {

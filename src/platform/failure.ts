@@ -13,3 +13,14 @@ export class Failure extends Error {
     super(reason ? `${reason} [${error}]` : `[${error}]`);
   }
 }
+
+/** Reasons that say something of the program or the network, and nothing to whoever uses the page. */
+const technical: ReadonlySet<string> = new Set([
+  'Invalid arguments',
+  'Internal server error',
+  'The connection broke during the call',
+]);
+
+/** What the server says of its refusal, or the other text where it has said nothing. */
+export const reasonOf = (error: unknown, otherwise: string): string =>
+  error instanceof Failure && error.reason && !technical.has(error.reason) ? error.reason : otherwise;

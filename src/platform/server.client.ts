@@ -34,6 +34,10 @@ function open(): Link {
     loggedIn: (answer) => account.loggedIn(answer),
   });
   window.addEventListener('online', () => opened.retryNow());
+  // A device without a network may still reach a server on itself, so that is found out rather than believed.
+  window.addEventListener('offline', () => opened.retryNow(1000));
+  // A phone that wakes up in a pocket's other place may hold a link that is long gone.
+  window.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && opened.retryNow());
   window.addEventListener('storage', () => account.follow());
   // The own record goes when the server has ended the login, such as after a new password elsewhere.
   reaction(

@@ -6,7 +6,7 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import IconButton from '@mui/material/IconButton';
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type CSSProperties, type ReactNode, useId, useState } from 'react';
 
 interface ConfirmDeleteDialogInputs {
   /** What is to be deleted, such as "Player". */
@@ -30,6 +30,7 @@ export function ConfirmDeleteDialog({
   onConfirmDelete,
   updateConfirmDialog,
 }: ConfirmDeleteDialogInputs) {
+  const body = useId();
   const cancel = () => updateConfirmDialog(false);
   const remove = () => {
     cancel();
@@ -40,12 +41,15 @@ export function ConfirmDeleteDialog({
     <Dialog
       open={showConfirmDelete}
       role="alertdialog"
+      aria-describedby={body}
       onClose={onEscape(cancel)}
       onClick={(event) => event.stopPropagation()}
     >
       <DialogTitle>Delete {dialogTitle}?</DialogTitle>
       <DialogContent>
-        <DialogContentText component="div">{dialogBodyText}</DialogContentText>
+        <DialogContentText id={body} component="div">
+          {dialogBodyText}
+        </DialogContentText>
       </DialogContent>
       <DialogActions>
         <Button onClick={cancel}>Cancel</Button>

@@ -4,7 +4,7 @@ import { reportStatus } from '../../frame/report-status';
 import type { Route } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
-import { type LayoutScreen, layoutRoute } from './layout-screens';
+import { coachRoute, type LayoutScreen, layoutRoute } from './layout-screens';
 
 /** Sends each device to its own start: the kiosk, the coach's summary, the player's surveys, or the set-up. */
 function start(): string {
@@ -15,16 +15,27 @@ function start(): string {
   return Kiosk.path() ?? ROUTES.TEAM_SUMMARY;
 }
 
-const newPassword = { screen: 'ResetPassword', layout: 'Welcome' } as const;
-const withToken = ({ parameters }: { parameters: Readonly<Record<string, string>> }) => ({
-  token: parameters.token,
-  mode: 'enrollment',
-});
+/** Pages for everybody: how a device gets its coach or its player, and the way to support. */
+const openScreens: readonly LayoutScreen[] = [
+  {
+    path: '/enroll-account/:token',
+    layout: 'Welcome',
+    screen: 'ResetPassword',
+    title: 'Welcome',
+    inputs: ({ parameters: { token } }) => ({ token, mode: 'enrollment', isInvited: true }),
+  },
+  {
+    path: '/reset-password/:token',
+    layout: 'Welcome',
+    screen: 'ResetPassword',
+    title: 'New Password',
+    inputs: ({ parameters: { token } }) => ({ token, mode: 'enrollment' }),
+  },
+  { path: '/setup', layout: 'Welcome', screen: 'WelcomePage', title: 'Set Up' },
+  { path: '/feedback', layout: 'FeedbackLayout', screen: 'Feedback' },
+];
 
-export const entryScreens: readonly LayoutScreen[] = [
-  { path: '/enroll-account/:token', ...newPassword, inputs: withToken },
-  { path: '/reset-password/:token', ...newPassword, inputs: withToken },
-  { path: '/setup', layout: 'Welcome', screen: 'WelcomePage' },
+const demonstrations: readonly LayoutScreen[] = [
   { path: '/home', layout: 'Layout', screen: 'DemoHome' },
   { path: '/team', layout: 'SecondaryLayout', screen: 'TeamStatus', title: 'Brovik' },
   { path: '/players', layout: 'SecondaryLayout', screen: 'TeamStatus', title: 'Brovik' },
@@ -38,8 +49,13 @@ export const entryScreens: readonly LayoutScreen[] = [
   },
   { path: '/playerdetails/hr/trends', layout: 'SecondaryLayout', screen: 'PlayerDetailsHrTrends', title: 'Brovik' },
   { path: '/playerdemo', layout: 'SecondaryLayout', screen: 'PlayerDemo', title: 'BROVIK' },
-  { path: '/feedback', layout: 'FeedbackLayout', screen: 'Feedback' },
 ];
 
+export const entryScreens: readonly LayoutScreen[] = [...openScreens, ...demonstrations];
+
 /** The routes that every device has. */
-export const entryRoutes: readonly Route[] = [{ path: '/', enter: start }, ...entryScreens.map(layoutRoute)];
+export const entryRoutes: readonly Route[] = [
+  { path: '/', enter: start },
+  ...openScreens.map(layoutRoute),
+  ...demonstrations.map(coachRoute),
+];

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Kiosk } from '../../frame/kiosk';
+import { turnedAway } from '../../frame/coach-only';
 import { type LayoutName, page } from '../../frame/page';
 import type { Place, Route } from '../../frame/router';
 import { type Inputs, Screen } from '../../frame/screens';
@@ -21,7 +21,7 @@ export interface LayoutScreen {
   /** Asks the server for what the screen will show, while the screen's code is on its way. */
   ahead?: (place: Place) => void;
   /** Sends the visitor elsewhere by answering a path. */
-  enter?: () => string | undefined;
+  enter?: (place: Place) => string | undefined;
 }
 
 export const layoutRoute = ({
@@ -39,7 +39,7 @@ export const layoutRoute = ({
 }: LayoutScreen): Route => ({
   path,
   enter: (place) => {
-    const elsewhere = enter?.();
+    const elsewhere = enter?.(place);
     if (elsewhere) return elsewhere;
     ahead?.(place);
     const of = <T,>(value: T | ((place: Place) => T)): T => (value instanceof Function ? value(place) : value);
@@ -54,6 +54,6 @@ export const layoutRoute = ({
   },
 });
 
-/** The same for a coach, who has to leave the kiosk for it. */
+/** The same for signed-in coaches alone. */
 export const coachRoute = (screen: LayoutScreen): Route =>
-  layoutRoute({ ...screen, enter: () => Kiosk.leave() ?? screen.enter?.() });
+  layoutRoute({ ...screen, enter: (place) => turnedAway(place, screen.layout === 'CoachReportLayout') });

@@ -1,5 +1,4 @@
 import AddCircleIcon from '@mui/icons-material/AddCircle';
-import DeleteIcon from '@mui/icons-material/Delete';
 import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import MoreVertIcon from '@mui/icons-material/MoreVert';
 import { TwoLines } from '../../frame/bar';
@@ -7,12 +6,14 @@ import { goTo, router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
 import { Team } from '../../model/roster/team.client';
 import type { RouteKey } from '../../model/routes';
+import { reasonOf } from '../../platform/failure';
 import { server } from '../../platform/server.client';
 import { colors } from '../../ui/colors';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
+import { notify } from '../../ui/notice';
 import { OverflowMenu } from '../../ui/overflow-menu';
 import type { HeaderIcon } from './main-screens';
-import { isStillAt, sortOf } from './main-steps';
+import { isStillAt, notDeleted, sortOf } from './main-steps';
 
 /** What stands at the right of some headers. */
 
@@ -53,37 +54,51 @@ export const liveDataMenu: HeaderIcon = {
   ),
 };
 
-const deletions = {
-  session: ['deleteSession', 'sessionId'],
-  tag: ['deleteTag', 'tagId'],
-  teamSession: ['deleteTeamSession', 'teamSessionId'],
-  recordedSession: ['deleteTeamSession', 'teamSessionId'],
-} as const;
+interface Deletion {
+  method: string;
+  /** The path's parameter that names it. */
+  id: string;
+  title: string;
+  message: string;
+}
 
-/** Deletes what the screen edits and goes back, whatever the server answers. */
+const session = {
+  method: 'deleteTeamSession',
+  id: 'teamSessionId',
+  title: 'Session',
+  message: 'Are you sure you want to delete this session',
+};
+
+const deletions = {
+  teamSession: session,
+  recordedSession: session,
+  session: {
+    method: 'deleteSession',
+    id: 'sessionId',
+    title: 'Duration',
+    message: 'Are you sure you want to delete the duration of this day?',
+  },
+  tag: {
+    method: 'deleteTag',
+    id: 'tagId',
+    title: 'Tag',
+    message: 'Are you sure you want to delete this tag? Sessions that have it keep it.',
+  },
+} as const satisfies Record<string, Deletion>;
+
+/** Asks, deletes what the screen edits, and goes back. What could not be deleted stays on show. */
 export const deletes =
   (what: keyof typeof deletions) =>
   (place: Place): HeaderIcon => {
-    const [method, id] = deletions[what];
+    const { method, id, title, message } = deletions[what];
     const remove = async () => {
-      const teamId = Team.getCurrentTeamId();
-      if (teamId) {
-        await server()
-          .call(method, { teamId, [id]: place.parameters[id] })
-          .catch((error) => console.error(error));
+      try {
+        await server().call(method, { teamId: Team.getCurrentTeamId(), [id]: place.parameters[id] });
+      } catch (error) {
+        console.error(error);
+        return notify(reasonOf(error, notDeleted));
       }
       if (isStillAt(place)) router.back();
     };
-    return what === 'recordedSession'
-      ? {
-          icon: (
-            <DeleteIconWithConfirm
-              deleteIconColor={colors.red}
-              title="Session"
-              message="Are you sure you want to delete this session"
-              onConfirmDelete={remove}
-            />
-          ),
-        }
-      : { icon: <DeleteIcon titleAccess="Delete" sx={{ color: 'grey' }} />, onTouchTap: remove };
+    return { icon: <DeleteIconWithConfirm title={title} message={message} onConfirmDelete={remove} /> };
   };

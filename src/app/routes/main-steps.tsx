@@ -9,6 +9,7 @@ import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
 import { deviceStorage } from '../../platform/device.client';
+import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 import { notify } from '../../ui/notice';
@@ -123,8 +124,15 @@ const offerDeletion = (title: string, message: React.ReactNode, remove: () => vo
     icon: <DeleteIconWithConfirm title={title} message={message} onConfirmDelete={remove} />,
   });
 
-/** Leaves for the list when the server has answered, whatever it said. */
+export const notDeleted = 'That could not be deleted. Please try again.';
+
+/** Leaves for the list when the server has deleted it. What could not be deleted stays on show. */
 const thenShow = (place: Place, list: string, remove: () => Promise<unknown>) => async () => {
-  await remove().catch((error) => console.error(error));
+  try {
+    await remove();
+  } catch (error) {
+    console.error(error);
+    return notify(reasonOf(error, notDeleted));
+  }
   if (isStillAt(place)) router.returnTo(list, 1);
 };

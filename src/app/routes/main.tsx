@@ -1,13 +1,12 @@
 import type { ReactNode } from 'react';
-import { Kiosk } from '../../frame/kiosk';
+import { loginFirst, turnedAway } from '../../frame/coach-only';
 import { KioskBackButton } from '../../frame/kiosk-back-buttons';
 import { masterController } from '../../frame/master-controller';
 import { page } from '../../frame/page';
 import type { Route } from '../../frame/router';
 import { isBuilt, Screen } from '../../frame/screens';
 import { ROUTES } from '../../model/routes';
-import { account } from '../../platform/server.client';
-import { layoutRoute } from './layout-screens';
+import { coachRoute } from './layout-screens';
 import { type HeaderIcon, type MainScreen, mainScreens } from './main-screens';
 
 /** The routes of the coach's main interface: each prepares the frame for its screen and hands it over. */
@@ -18,8 +17,8 @@ const routeOf = (screen: MainScreen): Route => ({
   path: ROUTES[screen.key],
   enter: (place) => {
     const { screen: name, tab, title, theme, right, kiosk, inputs, report = false, wide = false, before } = screen;
-    const wayBack = kiosk ? undefined : Kiosk.leave();
-    if (wayBack) return wayBack;
+    const elsewhere = (kiosk ? loginFirst : turnedAway)(place, report);
+    if (elsewhere) return elsewhere;
     page.show('MasterView');
     before?.();
     header.visible = true;
@@ -49,13 +48,13 @@ function elementOf(icon: HeaderIcon): { icon?: ReactNode; onTouchTap?: () => voi
   return isBuilt(icon.screen) ? { icon: <Screen name={icon.screen} inputs={icon.inputs} /> } : {};
 }
 
-const home = (): string => (account.userId ? ROUTES.TEAM_SUMMARY : ROUTES.NEW_COACH_SETUP);
+const home = (): string => ROUTES.TEAM_SUMMARY;
 
 export const mainRoutes: readonly Route[] = [
   { path: '/teamplayers', enter: home },
   { path: ROUTES.HOME, enter: home },
   // Its paths would also fit the report of one session, with "weekly" as the kind of report.
-  layoutRoute({
+  coachRoute({
     path: ROUTES.GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS,
     layout: 'CoachReportLayout',
     screen: 'GeneratedBiometricWeeklyReportsContainer',
@@ -63,7 +62,9 @@ export const mainRoutes: readonly Route[] = [
   {
     path: ROUTES.NEW_COACH_SETUP,
     // Each step of the set-up has a header of its own.
-    enter: () => {
+    enter: (place) => {
+      const elsewhere = turnedAway(place);
+      if (elsewhere) return elsewhere;
       page.show('MasterView');
       header.title = 'Welcome';
       header.removeLeftIcon();

@@ -1,22 +1,19 @@
 import { reportStatus } from '../../frame/report-status';
-import type { Route } from '../../frame/router';
+import { type Place, pathWithin, type Route } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
-import { coachRoute, type LayoutScreen } from './layout-screens';
+import { coachRoute, type LayoutScreen, layoutRoute } from './layout-screens';
 import { editedCoach } from './main-steps';
 import { heartMenu, muscleMenu, playerTitle, withAddLink } from './older-coach-bars';
 
-/** Every kind of visitor finds the page that it can use. */
-function pastLogin(): string | undefined {
+/** Who is signed in already goes on to where the login leads. */
+function pastLogin({ query }: Place): string | undefined {
   reportStatus({ status: 'loading coach home' });
-  return account.userId ? '/teamplayers' : undefined;
+  return account.userId ? (pathWithin(query.get('gt')) ?? ROUTES.TEAM_SUMMARY) : undefined;
 }
 
-const signedInOnly = () => (account.userId ? undefined : '/coach/login');
-
 export const olderCoachScreens: readonly LayoutScreen[] = [
-  { path: '/coach/login', layout: 'Welcome', screen: 'Login', enter: pastLogin },
-  { path: '/coach/home', layout: 'CoachMainLayout', screen: 'CoachHome', title: 'Home', tab: 0, enter: signedInOnly },
+  { path: '/coach/home', layout: 'CoachMainLayout', screen: 'CoachHome', title: 'Home', tab: 0 },
   { path: '/coach/editprofile', layout: 'SecondaryLayout', screen: 'EditProfile', title: 'Edit Profile' },
   { path: '/coach/players/add', layout: 'SecondaryLayout', screen: 'PlayerForm', title: 'Add New Player' },
   {
@@ -199,6 +196,7 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
 
 /** The coach's older screens, with bars of their own. */
 export const olderCoachRoutes: readonly Route[] = [
-  { path: '/coach/players', enter: () => (account.userId ? ROUTES.TEAM_SUMMARY : '/coach/login') },
+  layoutRoute({ path: '/coach/login', layout: 'Welcome', screen: 'Login', title: 'Login', enter: pastLogin }),
+  { path: '/coach/players', enter: () => ROUTES.TEAM_SUMMARY },
   ...olderCoachScreens.map(coachRoute),
 ];

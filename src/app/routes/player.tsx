@@ -24,8 +24,8 @@ function handedOverGame(): Inputs {
 
 export const playerScreens: readonly LayoutScreen[] = [
   { path: '/player/home', layout: 'PlayerHomeHeader', screen: 'PlayerHome' },
-  { path: '/player/intro/surveys', layout: 'Welcome', screen: 'SurveysIntro' },
-  { path: '/player/intro/announcements', layout: 'Welcome', screen: 'AnnouncementsIntro' },
+  { path: '/player/intro/surveys', layout: 'Welcome', screen: 'SurveysIntro', title: 'Surveys' },
+  { path: '/player/intro/announcements', layout: 'Welcome', screen: 'AnnouncementsIntro', title: 'Announcements' },
   { path: '/player/surveys', layout: 'PlayerMainLayout', screen: 'PlayerSurveyList', title: 'My Surveys', tab: 0 },
   {
     path: '/survey/:_id/:_inst',
@@ -69,16 +69,23 @@ export const playerScreens: readonly LayoutScreen[] = [
     screen: 'PlayerAnnouncement',
     title: 'Coach Announcement',
   },
-  { path: '/downloadapps', layout: 'Welcome', screen: 'DownloadApps' },
+  { path: '/downloadapps', layout: 'Welcome', screen: 'DownloadApps', title: 'Download' },
   {
     path: '/player/verifynumber/:phoneNumber',
     layout: 'Welcome',
     screen: 'VerifyNumber',
+    title: 'Security Code',
     inputs: fromPath('phoneNumber'),
   },
-  { path: '/fn', layout: 'Welcome', screen: 'FinalizeNumber' },
-  { path: '/pc', layout: 'Welcome', screen: 'PinCheck' },
-  { path: '/games/player-reaction-time', layout: 'Bare', screen: 'ReactionTimeGame', inputs: handedOverGame },
+  { path: '/fn', layout: 'Welcome', screen: 'FinalizeNumber', title: 'Finalize Setup' },
+  { path: '/pc', layout: 'Welcome', screen: 'PinCheck', title: 'Set Up' },
+  {
+    path: '/games/player-reaction-time',
+    layout: 'Bare',
+    screen: 'ReactionTimeGame',
+    title: 'Reaction Time',
+    inputs: handedOverGame,
+  },
   {
     path: '/player/reaction-times',
     layout: 'PlayerMainLayout',

@@ -129,7 +129,7 @@ export const Team = {
     transaction(async () => {
       const passcode = await takePasscode(typed.passcode, await teams.get(teamId));
       const names = { teamName, 'metrics.distance': distanceMetric, 'metrics.speed': speedMetric };
-      await teams.updateOne(
+      return teams.updateOne(
         { _id: teamId },
         passcode ? { $set: { ...names, passcode } } : { $set: names, $unset: { passcode: true } },
       );

@@ -75,6 +75,11 @@ export class DeviceAccount {
     await this.server.forgotPassword({ email });
   }
 
+  /** Whether the token of a mailed link still works. */
+  async isLinkOpen(token: string): Promise<boolean> {
+    return (await this.server.isLinkOpen(token)) === true;
+  }
+
   /** Sets the password with the token of a mailed link, and signs in. */
   async resetPassword(token: string, password: string): Promise<void> {
     this.keep(await this.server.resetPassword(token, digested(password)));

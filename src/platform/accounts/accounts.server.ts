@@ -6,7 +6,7 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { transaction } from '../store/database.server';
 import { callersNetwork, countInvitation, countMail, countSignUp, mayMailTo, startGuess } from './guesses.server';
-import { hasLink, mailLink, openLink, takeLink, withdrawLinks } from './links.server';
+import { hasLink, isOpen, mailLink, openLink, takeLink, withdrawLinks } from './links.server';
 import { endLogin, endLogins, enter, isDeviceOf, newLogin, resume, type SignedIn } from './logins.server';
 import { isRight, type Password, passwords, secretOf } from './passwords.server';
 import { type Account, claimName, type NameKind, releaseNames, userNamed, users } from './users.server';
@@ -245,6 +245,8 @@ export const accountMethods = methods({
       if (user) await Accounts.sendReset(user._id);
     },
   },
+  /** Tells whoever follows a mailed link whether it still works. */
+  isLinkOpen: { args: [shortText], may: anyone, run: isOpen, again: true },
   resetPassword: {
     args: [shortText, password],
     may: anyone,

@@ -48,11 +48,19 @@ export async function mailLink(purpose: Purpose, userId: string, address: string
 
 const expired = () => new Failure(403, 'Token expired');
 
+/** Whether the token's link can still be used. */
+export const isOpen = async (token: string): Promise<boolean> => (await find(token)) !== undefined;
+
 /** The link of a token that can still be used. */
 export async function openLink(token: string): Promise<MailedLink> {
-  const link = await links.get(sha256(token));
-  if (!link || link.expires < new Date()) throw expired();
+  const link = await find(token);
+  if (!link) throw expired();
   return link;
+}
+
+async function find(token: string): Promise<MailedLink | undefined> {
+  const link = await links.get(sha256(token));
+  return link && link.expires >= new Date() ? link : undefined;
 }
 
 /** Uses the link up: of two who come with it at once, one is refused. */

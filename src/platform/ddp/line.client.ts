@@ -35,11 +35,17 @@ export class Line {
     this.socket?.send(text);
   }
 
-  /** Opens or tests the socket now, such as when the device says that it is online again. */
-  retryNow(): void {
+  /**
+   * Opens or tests the socket now, such as when the device says that it is online again, or no longer. People look at the
+   * page then: one that doesn't answer within `patience` is given up.
+   */
+  retryNow(patience = 4000): void {
     if (this.closed) return;
+    this.pause = pauses.first;
     if (!this.socket) this.open();
-    else if (this.socket.readyState === this.socket.OPEN) this.ask();
+    else if (this.socket.readyState === this.socket.OPEN) this.ask(patience);
+    // What began without a network may hang for long.
+    else this.after(patience, () => this.broke());
   }
 
   close(): void {
@@ -71,13 +77,13 @@ export class Line {
     socket.onerror = () => {};
   }
 
-  private ask(): void {
+  private ask(patience = silence.patience): void {
     this.send(this.question);
-    this.expectAnswer();
+    this.expectAnswer(patience);
   }
 
-  private expectAnswer(): void {
-    this.after(silence.patience, () => this.broke());
+  private expectAnswer(patience = silence.patience): void {
+    this.after(patience, () => this.broke());
   }
 
   private broke(): void {

@@ -306,4 +306,10 @@ test('a link that has gone dead is given up, and a new one opened', async () => 
   vi.advanceTimersByTime(1000);
   await when(() => link.connected);
   expect(sockets).toHaveLength(2);
+
+  // The device says that its network is gone.
+  sockets[1]?.pause();
+  link.retryNow(1000);
+  vi.advanceTimersByTime(1000);
+  expect(link.connected).toBe(false);
 });

@@ -112,9 +112,9 @@ export class Link {
     return () => handlers.delete(handler);
   }
 
-  /** Tries at once instead of waiting out the pause, such as when the device says that it is online again. */
-  retryNow(): void {
-    this.line.retryNow();
+  /** Tries at once instead of waiting, such as when the device says that it is online again, or no longer. */
+  retryNow(patience?: number): void {
+    this.line.retryNow(patience);
   }
 
   close(): void {

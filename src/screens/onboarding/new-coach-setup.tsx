@@ -9,7 +9,7 @@ import { Team } from '../../model/roster/team.client';
 import { ROUTES } from '../../model/routes';
 import { Survey } from '../../model/surveys/survey.client';
 import { deviceZone } from '../../platform/device.client';
-import { Failure } from '../../platform/failure';
+import { reasonOf } from '../../platform/failure';
 import { account, subscribe } from '../../platform/server.client';
 import { notify } from '../../ui/notice';
 import {
@@ -99,9 +99,6 @@ async function surveysOfTeam(teamId: string) {
 
 const unreachable = 'That could not be saved. Please try again.';
 
-/** What the server says of a refusal, if it says anything. */
-const reasonOf = (error: unknown) => (error instanceof Failure && error.reason) || unreachable;
-
 export type SetupHandlers = ReturnType<typeof handlersOf>;
 
 function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStateRecord>) => void) {
@@ -126,7 +123,7 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
         change({ ...team, nextStep: 'team-setup' });
       } catch (error) {
         console.error(error);
-        notify(reasonOf(error));
+        notify(reasonOf(error, unreachable));
       }
     },
     onAddPlayer: () => onCompleteStep('add-new-player'),
@@ -157,7 +154,7 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
         change({ players: [...state.players, player], ...emptyPlayer, nextStep: 'team-setup' });
       } catch (error) {
         console.error(error);
-        notify(reasonOf(error));
+        notify(reasonOf(error, unreachable));
       }
     },
 
@@ -201,7 +198,7 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
         onCompleteStep('setup-complete');
       } catch (error) {
         console.error(error);
-        notify(reasonOf(error));
+        notify(reasonOf(error, unreachable));
       }
     },
     onGetStarted() {

@@ -1,4 +1,4 @@
-import { Failure } from '../../platform/failure';
+import { reasonOf } from '../../platform/failure';
 import { notify } from '../../ui/notice';
 
 /**
@@ -15,7 +15,7 @@ export async function save(send: () => Promise<unknown>, then: () => void, failu
     notify(failure);
   } catch (error) {
     console.error(error);
-    notify((error instanceof Failure && error.reason) || failure);
+    notify(reasonOf(error, failure));
   }
   return false;
 }

@@ -1,132 +1,107 @@
-import Button from '@mui/material/Button';
-import FormControlLabel from '@mui/material/FormControlLabel';
 import MenuItem from '@mui/material/MenuItem';
-import Snackbar from '@mui/material/Snackbar';
-import Switch from '@mui/material/Switch';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import { Org } from '../../model/roster/org.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
-import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { BusyForm } from '../../ui/busy-form';
+import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
+import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
-import './form.css';
+import { save } from './saving';
 
-/** The code with which players join. The switch brings back what the field held when it was last turned off. */
-interface Passcode {
-  enabled: boolean;
-  text: string;
+/** What every form about a team asks for. */
+interface Typed {
+  teamName: string;
+  /** The code with which players join. The switch brings back what the field held when it was last turned off. */
+  hasPasscode: boolean;
+  passcode: string;
 }
 
-function PasscodeFields({ passcode, change }: { passcode: Passcode; change: (passcode: Passcode) => void }) {
-  return (
-    <>
-      <FormControlLabel
-        control={
-          <Switch
-            checked={passcode.enabled}
-            onChange={({ target }) => change({ ...passcode, enabled: target.checked })}
-          />
-        }
-        label="Enable Passcode"
+interface FieldInputs {
+  typed: Typed;
+  change: (changes: Partial<Typed>) => void;
+  /** The form was sent: from then on a missing name is marked, until it is there. */
+  tried: boolean;
+}
+
+const TeamFields = ({ typed: { teamName, hasPasscode, passcode }, change, tried }: FieldInputs) => (
+  <>
+    <WholeRow>
+      <TextField
+        label="Team Name"
+        placeholder="e.g. M Basketball"
+        value={teamName}
+        onChange={({ target }) => change({ teamName: target.value })}
+        error={tried && !isNamed(teamName)}
+        helperText={tried && !isNamed(teamName) && 'Please enter the name of the team.'}
       />
-      {passcode.enabled && (
-        <div>
-          <TextField
-            label="Edit Passcode"
-            placeholder="edit passcode for players"
-            value={passcode.text}
-            onChange={({ target }) => change({ ...passcode, text: target.value })}
-          />
-          <p className="form__note">
+    </WholeRow>
+    <SwitchRow label="Enable Passcode" checked={hasPasscode} change={(on) => change({ hasPasscode: on })} />
+    {hasPasscode && (
+      <TextField
+        label="Edit Passcode"
+        placeholder="edit passcode for players"
+        slotProps={{ htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } }}
+        value={passcode}
+        onChange={({ target }) => change({ passcode: target.value })}
+        helperText={
+          <>
             Players can use the code above to join
             <br />
-            <small>
-              (Note: You can customize the code above to make it easier to share with your team, but please make it
-              unique)
-            </small>
-          </p>
-        </div>
-      )}
-    </>
-  );
-}
-
-const sent = ({ enabled, text }: Passcode) => (enabled ? text : '');
-
-interface FormInputs {
-  children: ReactNode;
-  button: string;
-  save: () => Promise<unknown>;
-}
-
-/** Keeps the typed values when the server can't be reached or refuses. */
-function Form({ children, button, save }: FormInputs) {
-  const [failed, setFailed] = useState(false);
-  const [reason, setReason] = useState<string>();
-  const submit = async () => {
-    try {
-      await save();
-    } catch (error) {
-      console.error(error);
-      setReason(error instanceof Failure && error.error === 'passcode-in-use' ? error.reason : undefined);
-      setFailed(true);
-    }
-  };
-  return (
-    <BusyForm className="form" onSubmit={submit}>
-      {children}
-      <Button type="submit" variant="contained" fullWidth>
-        {button}
-      </Button>
-      <Snackbar
-        open={failed}
-        message={reason ?? 'The team could not be saved. Please try again.'}
-        autoHideDuration={5000}
-        onClose={() => setFailed(false)}
+            (Note: You can customize the code above to make it easier to share with your team, but please make it
+            unique)
+          </>
+        }
       />
-    </BusyForm>
-  );
-}
-
-const TeamName = ({ value, change }: { value: string; change: (name: string) => void }) => (
-  <TextField
-    label="Team Name"
-    placeholder="e.g. M Basketball"
-    value={value}
-    onChange={({ target }) => change(target.value)}
-  />
+    )}
+  </>
 );
+
+const isNamed = (teamName: string) => teamName.trim() !== '';
+const sent = ({ hasPasscode, passcode }: Typed) => (hasPasscode ? passcode.trim() : '');
+const notSaved = 'The team could not be saved. Please try again.';
 
 /** A code that is easy to say and hard to meet by accident. */
 const newPasscode = () => String(Math.floor(900_000 * Math.random()) + 100_000);
 
+/** Shows the team on the home screen. */
+function open(teamId: string): void {
+  switchTeam(teamId);
+  router.go('/');
+}
+
 export function AddTeam() {
-  const [teamName, setTeamName] = useState('');
-  const [passcode, setPasscode] = useState<Passcode>(() => ({ enabled: false, text: newPasscode() }));
-  const save = async () => {
-    const added = await Team.addTeam({
-      teamName,
-      passcode: sent(passcode),
-      coachId: account.userId ?? '',
-      playerIds: null,
-      orgId: Org.getCurrentOrgId(),
-    });
-    if (!added) throw new Error('The server refused the team');
-    switchTeam(added.teamId);
-    router.go('/');
+  const [typed, setTyped] = useState<Typed>(() => ({ teamName: '', hasPasscode: false, passcode: newPasscode() }));
+  const [tried, setTried] = useState(false);
+  const add = async () => {
+    setTried(true);
+    if (!isNamed(typed.teamName)) return;
+    let teamId = '';
+    await save(
+      async () => {
+        const added = await Team.addTeam({
+          teamName: typed.teamName.trim(),
+          passcode: sent(typed),
+          coachId: account.userId ?? '',
+          playerIds: null,
+          orgId: Org.getCurrentOrgId(),
+        });
+        teamId = added?.teamId ?? '';
+        return added;
+      },
+      () => open(teamId),
+      notSaved,
+    );
   };
   return (
-    <Form button="Add Team" save={save}>
-      <TeamName value={teamName} change={setTeamName} />
-      <PasscodeFields passcode={passcode} change={setPasscode} />
-    </Form>
+    <FormPage button="Add Team" onSubmit={add}>
+      <TeamFields typed={typed} change={(changes) => setTyped({ ...typed, ...changes })} tried={tried} />
+    </FormPage>
   );
 }
 
@@ -141,25 +116,23 @@ interface UnitInputs {
 }
 
 const Unit = ({ what, units, value, change }: UnitInputs) => (
-  <div className="form__row">
-    <span>
-      Show <strong>{what}</strong> as:
-    </span>
-    <TextField
-      select
-      fullWidth={false}
-      sx={{ minWidth: 140 }}
-      value={value}
-      onChange={({ target }) => change(target.value)}
-      slotProps={{ htmlInput: { 'aria-label': `${what} unit` } }}
-    >
-      {Object.entries(units).map(([unit, label]) => (
-        <MenuItem key={unit} value={unit}>
-          {label}
-        </MenuItem>
-      ))}
-    </TextField>
-  </div>
+  <TextField
+    select
+    label={
+      <>
+        Show <strong>{what}</strong> as:
+      </>
+    }
+    value={value}
+    onChange={({ target }) => change(target.value)}
+    slotProps={{ htmlInput: { 'aria-label': `${what} unit` } }}
+  >
+    {Object.entries(units).map(([unit, label]) => (
+      <MenuItem key={unit} value={unit}>
+        {label}
+      </MenuItem>
+    ))}
+  </TextField>
 );
 
 /** Opens when the team is there, so that its fields are never empty by accident. */
@@ -168,29 +141,34 @@ export const EditTeam = observer(function EditTeam() {
   const team = Team.getOneTeamById({ teamId });
   if (team) return <EditTeamForm key={teamId} myTeam={team} />;
   // The coach's record is complete when the teams are there too.
-  return masterController.user ? <p className="app__message">This team doesn't exist.</p> : <LoadingIndicator />;
+  return masterController.user ? <Empty>This team doesn't exist.</Empty> : <LoadingIndicator />;
 });
 
 function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
-  const [teamName, setTeamName] = useState(myTeam.teamName);
-  const [passcode, setPasscode] = useState<Passcode>({
-    enabled: Boolean(myTeam.passcode),
-    text: myTeam.passcode ?? '',
+  const [typed, setTyped] = useState<Typed>({
+    teamName: myTeam.teamName,
+    hasPasscode: Boolean(myTeam.passcode),
+    passcode: myTeam.passcode ?? '',
   });
   const [speedMetric, setSpeed] = useState(myTeam.metrics?.speed ?? 'mph');
   const [distanceMetric, setDistance] = useState(myTeam.metrics?.distance ?? 'miles');
-  const save = async () => {
+  const [tried, setTried] = useState(false);
+  const update = async () => {
+    setTried(true);
+    if (!isNamed(typed.teamName)) return;
     const teamId = myTeam._id;
-    await Team.updateTeamNameAndPasscode({ teamId, teamName, passcode: sent(passcode), speedMetric, distanceMetric });
-    switchTeam(teamId);
-    router.go('/');
+    const changed = { teamId, teamName: typed.teamName.trim(), passcode: sent(typed), speedMetric, distanceMetric };
+    await save(
+      () => Team.updateTeamNameAndPasscode(changed),
+      () => open(teamId),
+      notSaved,
+    );
   };
   return (
-    <Form button="Update Team" save={save}>
-      <TeamName value={teamName} change={setTeamName} />
-      <PasscodeFields passcode={passcode} change={setPasscode} />
+    <FormPage button="Update Team" onSubmit={update}>
+      <TeamFields typed={typed} change={(changes) => setTyped({ ...typed, ...changes })} tried={tried} />
       <Unit what="Speed" units={speeds} value={speedMetric} change={setSpeed} />
       <Unit what="Distance" units={distances} value={distanceMetric} change={setDistance} />
-    </Form>
+    </FormPage>
   );
 }

@@ -1,30 +1,31 @@
 import Button from '@mui/material/Button';
-import Snackbar from '@mui/material/Snackbar';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
+import { reasonOf } from '../../platform/failure';
 import { account, server } from '../../platform/server.client';
+import { notify } from '../../ui/notice';
 import { SignInPage } from './sign-in-page';
 
-/** Sends a message to support. When that fails the message is still there to be sent again. */
+/** Sends a message to support, and says thank you once support has it. */
 export function Feedback() {
   const [message, setMessage] = useState('');
-  const [state, setState] = useState<'writing' | 'sent' | 'failed'>('writing');
+  const [sent, setSent] = useState(false);
   const send = async () => {
-    setState('sent');
     try {
       await server().call('sendFeedbackEmail', { playerId: DevicePlayer.id(), coachId: account.userId, message });
+      setSent(true);
     } catch (error) {
       console.error(error);
-      setState('failed');
+      notify(reasonOf(error, 'Your message could not be sent. Please try again.'));
     }
   };
-  if (state === 'sent') {
+  if (sent) {
     return (
       <SignInPage>
         <h1>Thank you for sending your feedback. We will be in touch shortly.</h1>
-        <Button autoFocus variant="contained" onClick={() => router.back()}>
+        <Button autoFocus variant="contained" size="large" onClick={() => router.back()}>
           Return Home
         </Button>
       </SignInPage>
@@ -41,15 +42,9 @@ export function Feedback() {
         value={message}
         onChange={({ target }) => setMessage(target.value)}
       />
-      <Button type="submit" variant="contained">
+      <Button type="submit" variant="contained" size="large">
         Send Feedback
       </Button>
-      <Snackbar
-        open={state === 'failed'}
-        message="Your message could not be sent. Please try again."
-        autoHideDuration={5000}
-        onClose={() => setState('writing')}
-      />
     </SignInPage>
   );
 }

@@ -24,6 +24,12 @@ export function FinalizeNumber() {
       <Button variant="contained" size="large" href={askedHere ? check : `wearbrovik://${check}`}>
         Finalize Setup
       </Button>
+      {!askedHere && (
+        <>
+          <p>Nothing happens? Then go back to where you typed your phone number, and enter this code there:</p>
+          <p className="sign-in-page__code">{code}</p>
+        </>
+      )}
     </SignInPage>
   );
 }

@@ -1,76 +1,69 @@
 import Button from '@mui/material/Button';
-import Snackbar from '@mui/material/Snackbar';
 import TextField from '@mui/material/TextField';
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { pathWithin } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
 import { deviceZone } from '../../platform/device.client';
-import { Failure } from '../../platform/failure';
+import { Failure, reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { notify } from '../../ui/notice';
+import { isLongEnough, NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
 
-const refused = 'Invalid username or password';
+export const unreachable = 'The server could not be reached. Please try again.';
+
+/** After too many wrong passwords the server refuses the right one too, and says so. */
+const refusalOf = (error: unknown) =>
+  error instanceof Failure && error.error === 403 ? 'Invalid username or password' : reasonOf(error, unreachable);
+
+/** Has a link for a new password mailed, if the address has an account. */
+export async function mailNewLink(email: string): Promise<void> {
+  if (!email.trim()) return notify('Please enter your email address first.');
+  try {
+    await account.forgotPassword(email.trim());
+    notify('If this address has an account, a link for a new password is on its way.');
+  } catch (error) {
+    notify(reasonOf(error, unreachable));
+  }
+}
 
 /** Signs a coach in, or makes a coach's account. */
 export function Login() {
   const [form, setForm] = useState<'login' | 'newAccount'>('login');
   const [typed, setTyped] = useState({ email: '', password: '', firstName: '', lastName: '' });
-  const [message, setMessage] = useState<string>();
+  const [tried, setTried] = useState(false);
   const isNew = form === 'newAccount';
+  const change = (changed: Partial<typeof typed>) => setTyped((before) => ({ ...before, ...changed }));
   const field = (name: keyof typeof typed) => ({
     name,
     value: typed[name],
-    onChange: ({ target }: { target: { value: string } }) => setTyped({ ...typed, [name]: target.value }),
+    onChange: ({ target }: { target: { value: string } }) => change({ [name]: target.value }),
   });
 
-  const attempt = async (work: () => Promise<void>, failed: (error: unknown) => string) => {
+  const signIn = async () => {
     try {
-      await work();
+      await account.signIn(typed.email.trim(), typed.password);
     } catch (error) {
-      setMessage(failed(error));
+      return notify(refusalOf(error));
     }
+    const wanted = pathWithin(router.place.query.get('gt'));
+    // One step back is what came before the page that asked for the login.
+    if (wanted) router.replace(wanted);
+    else router.load(ROUTES.TEAM_SUMMARY);
   };
 
-  const signIn = () =>
-    attempt(
-      async () => {
-        await account.signIn(typed.email.trim(), typed.password);
-        const wanted = pathWithin(router.place.query.get('gt'));
-        // One step back is what came before the page that asked for the login.
-        if (wanted) router.returnTo(wanted, 1);
-        else router.load(ROUTES.TEAM_SUMMARY);
-      },
-      (error) => (isRefusal(error) ? refused : unreachable),
-    );
-
-  const createAccount = () =>
-    attempt(
-      async () => {
-        const email = typed.email.trim();
-        const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: deviceZone() };
-        await account.createUser({ username: email, email, password: typed.password, profile });
-        router.go(ROUTES.NEW_COACH_SETUP);
-      },
-      (error) => (error instanceof Failure && error.reason ? error.reason : unreachable),
-    );
-
-  const askForLink = async () => {
+  const createAccount = async () => {
+    setTried(true);
+    if (!isLongEnough(typed.password)) return;
     const email = typed.email.trim();
-    if (!email) return setMessage('Please enter your email address first.');
-    await attempt(
-      async () => {
-        await account.forgotPassword(email);
-        setMessage('If this address has an account, a link for a new password is on its way.');
-      },
-      () => unreachable,
-    );
-  };
-
-  const signInOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !isNew) return;
-    event.preventDefault();
-    void signIn();
+    const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: deviceZone() };
+    try {
+      await account.createUser({ username: email, email, password: typed.password, profile });
+    } catch (error) {
+      return notify(reasonOf(error, unreachable));
+    }
+    router.go(ROUTES.NEW_COACH_SETUP);
   };
 
   return (
@@ -94,28 +87,27 @@ export function Login() {
         autoComplete="username"
         {...field('email')}
       />
-      <TextField
-        type="password"
-        label="Password"
-        placeholder="Password Field"
-        autoComplete={isNew ? 'new-password' : 'current-password'}
-        onKeyDown={signInOnEnter}
-        {...field('password')}
-      />
+      {isNew ? (
+        <NewPasswordField
+          label="Password"
+          value={typed.password}
+          change={(password) => change({ password })}
+          tried={tried}
+        />
+      ) : (
+        <TextField
+          type="password"
+          label="Password"
+          placeholder="Password Field"
+          autoComplete="current-password"
+          {...field('password')}
+        />
+      )}
       <Button type="submit" variant="contained" size="large">
         {isNew ? 'Create Account' : 'Login'}
       </Button>
-      {!isNew && <TextLink onTouchTap={askForLink}>Forgot your password?</TextLink>}
+      {!isNew && <TextLink onTouchTap={() => mailNewLink(typed.email)}>Forgot your password?</TextLink>}
       <TextLink onTouchTap={() => router.go('/setup')}>Login as a Player</TextLink>
-      <Snackbar
-        open={message !== undefined}
-        message={message}
-        autoHideDuration={5000}
-        onClose={() => setMessage(undefined)}
-      />
     </SignInPage>
   );
 }
-
-const unreachable = 'The server could not be reached. Please try again.';
-const isRefusal = (error: unknown) => error instanceof Failure && error.error !== 'interrupted';

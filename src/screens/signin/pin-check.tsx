@@ -1,21 +1,25 @@
 import Button from '@mui/material/Button';
-import Snackbar from '@mui/material/Snackbar';
 import TextField from '@mui/material/TextField';
 import { useEffect, useRef, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { reportStatus } from '../../frame/report-status';
 import { Player } from '../../model/roster/player.client';
 import { playerverification } from '../../model/roster/player-verification.client';
+import { reasonOf } from '../../platform/failure';
 import { BusyForm } from '../../ui/busy-form';
+import { notify } from '../../ui/notice';
 import { handOver } from './hand-over';
+import { unreachable } from './login';
 import { PendingPlayer } from './pending-player';
 import { SignInPage, TextLink } from './sign-in-page';
+import { codePage } from './verify-number';
 
 /** Checks the code and makes this the player's device. Somebody who joins with a passcode tells the name first. */
 export function PinCheck() {
   const { query } = router.place;
   const [code, way] = [query.get('c'), query.get('s')];
   const [joins] = useState(PendingPlayer.exists);
+  const [refusal, setRefusal] = useState(code ? undefined : 'The code is missing.');
   const { cellPhone } = PendingPlayer.details();
   const checked = useRef(false);
 
@@ -25,11 +29,16 @@ export function PinCheck() {
     checked.current = true;
     reportStatus({ status: 'onSubmit called with token' });
     void (async () => {
-      const playerId = await playerverification
-        .validateToken({ serverToken: code, validationType: way ?? undefined })
-        .catch((error) => console.error(error));
+      const checking = playerverification.validateToken({ serverToken: code, validationType: way ?? undefined });
+      const playerId = await checking.catch((error) => {
+        console.error(error);
+        setRefusal(reasonOf(error, unreachable));
+      });
       reportStatus({ playerId, status: 'register starting' });
-      if (!playerId) return reportStatus({ status: 'no player id found for token' });
+      if (!playerId) {
+        setRefusal((reason) => reason ?? "This code doesn't work.");
+        return reportStatus({ status: 'no player id found for token' });
+      }
       reportStatus({ playerId, status: 'register complete' });
       PendingPlayer.end();
       handOver(playerId);
@@ -38,11 +47,12 @@ export function PinCheck() {
 
   return (
     <SignInPage>
-      <h1>Setting up account...</h1>
+      {/* Who joins is on no roster yet, so that only the whole sign-up tells whether the code was right. */}
+      <h1 role="status">{joins ? 'What is your name?' : (refusal ?? 'Setting up account...')}</h1>
       {joins && <JoinForm />}
       <p>
         Not working?{' '}
-        <TextLink onTouchTap={() => router.go(cellPhone ? `/player/verifynumber/${cellPhone}` : '/setup')}>
+        <TextLink onTouchTap={() => router.go(cellPhone ? codePage(cellPhone, true) : '/setup')}>
           {way === 'manual' ? 'Try Again.' : 'Click Here to Enter Pin Manually'}
         </TextLink>
       </p>
@@ -53,17 +63,18 @@ export function PinCheck() {
 /** The server adds the player only for a number that this device has proved. */
 function JoinForm() {
   const [name, setName] = useState({ firstName: '', lastName: '' });
-  const [refused, setRefused] = useState(false);
   const complete = async () => {
-    const playerId = await Player.addPlayer({
-      ...name,
-      ...PendingPlayer.details(),
-      surveysEnabled: true,
-      announcementsEnabled: true,
-    }).catch((error) => console.error(error));
-    if (!playerId) return setRefused(true);
-    PendingPlayer.end();
-    handOver(playerId);
+    if (!name.firstName.trim() && !name.lastName.trim()) return notify('Please enter your name.');
+    try {
+      const player = { ...name, ...PendingPlayer.details(), surveysEnabled: true, announcementsEnabled: true };
+      const playerId = await Player.addPlayer(player);
+      if (!playerId) return notify("That didn't work. Please check the code.");
+      PendingPlayer.end();
+      handOver(playerId);
+    } catch (error) {
+      console.error(error);
+      notify(reasonOf(error, unreachable));
+    }
   };
   return (
     <BusyForm className="sign-in-page__column" onSubmit={complete}>
@@ -84,12 +95,6 @@ function JoinForm() {
       <Button type="submit" variant="contained" size="large">
         Complete Setup
       </Button>
-      <Snackbar
-        open={refused}
-        message="That didn't work. Please check the code."
-        autoHideDuration={5000}
-        onClose={() => setRefused(false)}
-      />
     </BusyForm>
   );
 }

@@ -2,40 +2,87 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { router } from '../../frame/navigation';
-import { Failure } from '../../platform/failure';
+import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { notify } from '../../ui/notice';
+import { mailNewLink, unreachable } from './login';
+import { isLongEnough, NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
 
+interface ResetPasswordInputs {
+  token?: string;
+  mode?: string;
+  /** Somebody else has made the account. */
+  isInvited?: boolean;
+}
+
 /** Sets the password of the account that a mailed link belongs to, and signs in to it. */
-export function ResetPassword({ token, mode }: { token?: string; mode?: string }) {
+export function ResetPassword({ token = '', mode, isInvited = false }: ResetPasswordInputs) {
+  const open = useLoaded(token, () => account.isLinkOpen(token));
+  return (
+    <LoadedView of={open} failure={unreachable}>
+      {(isOpen) =>
+        isOpen && mode === 'enrollment' ? (
+          <ChoosePassword token={token} isInvited={isInvited} expired={open.reload} />
+        ) : (
+          <Expired />
+        )
+      }
+    </LoadedView>
+  );
+}
+
+function ChoosePassword({ token, isInvited, expired }: { token: string; isInvited: boolean; expired: () => void }) {
   const [password, setPassword] = useState('');
-  const [problem, setProblem] = useState('');
+  const [tried, setTried] = useState(false);
   const save = async () => {
-    if (mode !== 'enrollment' || !token) return;
+    setTried(true);
+    if (!isLongEnough(password)) return;
     try {
       await account.resetPassword(token, password);
-      router.go('/');
     } catch (error) {
       console.error(error);
-      setProblem((error instanceof Failure && error.reason) || 'The password could not be set.');
+      notify(reasonOf(error, 'The password could not be set.'));
+      return expired();
     }
+    router.replace('/');
   };
   return (
     <SignInPage onSubmit={save}>
-      <TextField
-        autoFocus
-        type="password"
-        label="New Password"
-        autoComplete="new-password"
-        value={password}
-        onChange={({ target }) => setPassword(target.value)}
-        error={problem !== ''}
-        helperText={problem}
-      />
+      {isInvited && (
+        <>
+          <h1>Welcome!</h1>
+          <p>An account has been made for you. Choose a password, and you can start.</p>
+        </>
+      )}
+      <NewPasswordField autoFocus label="New Password" value={password} change={setPassword} tried={tried} />
       <Button type="submit" variant="contained" size="large">
         Continue
       </Button>
-      {problem && <TextLink onTouchTap={() => router.go('/')}>Home</TextLink>}
+    </SignInPage>
+  );
+}
+
+/** A link works once, and not for ever. */
+function Expired() {
+  const [email, setEmail] = useState('');
+  return (
+    <SignInPage onSubmit={() => mailNewLink(email)}>
+      <h1>This link has expired or was used already.</h1>
+      <p>We can send you a new one:</p>
+      <TextField
+        type="email"
+        label="Email Address"
+        placeholder="coach@example.com"
+        autoComplete="username"
+        value={email}
+        onChange={({ target }) => setEmail(target.value)}
+      />
+      <Button type="submit" variant="contained" size="large">
+        Send New Link
+      </Button>
+      <TextLink onTouchTap={() => router.go('/')}>Home</TextLink>
     </SignInPage>
   );
 }

@@ -3,9 +3,9 @@ import { BusyForm } from '../../ui/busy-form';
 import { Logo } from '../../ui/logo';
 import './sign-in-page.css';
 
-/** The plain pages around accounts: the logo, and below it one column. With `onSubmit` the column is a form. */
+/** The plain pages around accounts: one card with the logo and a column. With `onSubmit` the column is a form. */
 export const SignInPage = ({ children, onSubmit }: { children: ReactNode; onSubmit?: () => unknown }) => (
-  <div className="sign-in-page">
+  <div className="card sign-in-page">
     <Logo />
     {onSubmit ? (
       <BusyForm className="sign-in-page__column" onSubmit={onSubmit}>

@@ -4,16 +4,21 @@ import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { reportStatus } from '../../frame/report-status';
 import { server } from '../../platform/server.client';
-import { SignInPage } from './sign-in-page';
+import { SignInPage, TextLink } from './sign-in-page';
 
 /** A text message takes a moment. */
 const patience = 5000;
+
+/** The page that takes the code. With `again` no new text is on its way: the last one counts. */
+export const codePage = (phoneNumber: string, again = false) =>
+  `/player/verifynumber/${phoneNumber}${again ? '?again=1' : ''}`;
 
 /** Takes the code of the text message, typed by hand. */
 export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
   const [code, setCode] = useState('');
   const [offersHelp, setOffersHelp] = useState(false);
   const [answer, setAnswer] = useState<string>();
+  const again = router.place.query.has('again');
   useEffect(() => {
     reportStatus({ status: 'VerifyNumber created', phoneNumber });
     reportStatus({ status: 'here is my url', url: router.place.url });
@@ -32,7 +37,11 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
 
   return (
     <SignInPage onSubmit={() => router.go(`/pc?${new URLSearchParams({ s: 'manual', c: code.trim() })}`)}>
-      <p>We just sent you a text, please enter the security code:</p>
+      <p>
+        {again
+          ? 'Please enter the security code of the last text that you got from us:'
+          : 'We just sent you a text, please enter the security code:'}
+      </p>
       <TextField
         autoFocus
         label="Security Code"
@@ -45,8 +54,9 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
       <Button type="submit" variant="contained" size="large">
         Confirm My Account
       </Button>
+      <TextLink onTouchTap={() => router.go('/setup')}>Use another phone number</TextLink>
       {offersHelp && !answer && (
-        <Button color="inherit" onClick={askForHelp}>
+        <Button variant="outlined" onClick={askForHelp}>
           Didn't receive a text?
         </Button>
       )}

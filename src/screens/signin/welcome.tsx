@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import Snackbar from '@mui/material/Snackbar';
 import TextField from '@mui/material/TextField';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
@@ -8,12 +7,15 @@ import { reportStatus } from '../../frame/report-status';
 import { playerverification } from '../../model/roster/player-verification.client';
 import { Team } from '../../model/roster/team.client';
 import { deviceZone } from '../../platform/device.client';
-import { Failure } from '../../platform/failure';
+import { Failure, reasonOf } from '../../platform/failure';
+import { notify } from '../../ui/notice';
 import { PhoneNumberErrors } from '../../ui/phone-number';
 import { PhoneNumberField } from '../../ui/phone-number-field';
 import { handOver } from './hand-over';
+import { unreachable } from './login';
 import { PendingPlayer } from './pending-player';
 import { SignInPage, TextLink } from './sign-in-page';
+import { codePage } from './verify-number';
 
 /** Where every new device begins: a player's phone proves its number here, and coaches go on to their own page. */
 export function WelcomePage() {
@@ -34,50 +36,55 @@ export function WelcomePage() {
   return <FindAccount />;
 }
 
+const CoachLink = () => <TextLink onTouchTap={() => router.go('/coach/login')}>Login as a Coach</TextLink>;
+
+/** Texts with codes go to the United States alone. Coaches need none. */
 function OutsideOfService({ timezone }: { timezone: string }) {
   useEffect(() => reportStatus({ timezone, status: 'blocking outside of US' }), [timezone]);
   return (
     <SignInPage>
       <p>Please contact us to setup your account.</p>
+      <CoachLink />
     </SignInPage>
   );
 }
+
+const isUnknown = (error: unknown) => error instanceof Failure && error.error === 'error-number-not-found';
 
 function FindAccount() {
   const [phoneNumber, setPhoneNumber] = useState('');
   const [passcode, setPasscode] = useState('');
   const [asksPasscode, setAsksPasscode] = useState(false);
-  const [message, setMessage] = useState<string>(PhoneNumberErrors.numberNotFound);
-  const [open, setOpen] = useState(false);
 
-  const verify = () => router.go(`/player/verifynumber/${phoneNumber}`);
+  /** Goes on to the page that takes the code. A number that has got enough texts for now gets no other. */
+  const textCode = async (team: { passcode?: string; teamId?: string } = {}) => {
+    const sent = await playerverification.createToken({ phoneNumber, sendSMS: true, ...team });
+    router.go(codePage(phoneNumber, sent === false));
+  };
 
   const find = async () => {
-    if (phoneNumber.length !== 10) {
-      setMessage(PhoneNumberErrors.invalidPhoneNumber);
-      return setOpen(true);
-    }
+    if (phoneNumber.length !== 10) return notify(PhoneNumberErrors.invalidPhoneNumber);
     try {
-      await playerverification.createToken({ phoneNumber, sendSMS: true });
-      return verify();
+      await textCode();
+      // Somebody else may have begun to join on this device.
+      PendingPlayer.end();
     } catch (error) {
-      if (!(error instanceof Failure && error.error === 'error-number-not-found')) return verify();
+      if (!isUnknown(error)) return notify(reasonOf(error, unreachable));
+      if (!asksPasscode) return setAsksPasscode(true);
+      if (passcode.trim()) await join();
     }
-    setMessage(PhoneNumberErrors.numberNotFound);
-    if (!asksPasscode) return setAsksPasscode(true);
-    if (passcode) await join();
   };
 
   /** The number is on no roster: with the team's passcode the player joins by itself. */
   const join = async () => {
-    const [team] = (await Team.verifyPasscode({ passcode }).catch(() => undefined)) ?? [];
-    if (!team) return setOpen(true);
-    PendingPlayer.start({ teamId: team._id, coachId: team.coachId });
     try {
-      await playerverification.createToken({ phoneNumber, sendSMS: true, passcode, teamId: team._id });
-      verify();
+      const [team] = (await Team.verifyPasscode({ passcode: passcode.trim() })) ?? [];
+      if (!team) return notify(`No team has the passcode “${passcode.trim()}”. Please ask your coach for it.`);
+      PendingPlayer.start({ teamId: team._id, coachId: team.coachId });
+      await textCode({ passcode: passcode.trim(), teamId: team._id });
     } catch (error) {
       console.error(error);
+      notify(reasonOf(error, unreachable));
     }
   };
 
@@ -91,6 +98,8 @@ function FindAccount() {
           autoFocus
           label="Team Passcode"
           placeholder="Enter passcode"
+          helperText="Your number is on no team yet. With the passcode of your team you can join it."
+          slotProps={{ htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } }}
           value={passcode}
           onChange={({ target }) => setPasscode(target.value)}
         />
@@ -98,8 +107,7 @@ function FindAccount() {
       <Button type="submit" variant="contained" size="large">
         Find My Account
       </Button>
-      <TextLink onTouchTap={() => router.go('/coach/login')}>Login as a Coach</TextLink>
-      <Snackbar open={open} message={message} autoHideDuration={4000} onClose={() => setOpen(false)} />
+      <CoachLink />
     </SignInPage>
   );
 }
