@@ -1,6 +1,8 @@
 import '../platform/utc.server';
+import { stampArrivals } from '../model/biometrics/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
 import { moveTokens } from '../model/roster/phones.server';
+import { runningStamps } from '../model/sessions/arrivals.server';
 import { TeamSession } from '../model/sessions/team-session.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
@@ -42,6 +44,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
     await moveTokens();
+    stampArrivals(runningStamps);
 
     const web = await openWeb(options.clientDir);
     const clients = serveClients(web.server, { ...offer, addressOf, isOwnPage });

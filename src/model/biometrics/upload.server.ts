@@ -3,6 +3,7 @@ import { matcher } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { callingUser, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
 import { type IncomingPacket, junkTime, packetFrom } from './incoming.server';
 import { insertPackets, type NewPacket } from './packet-table.server';
 
@@ -56,11 +57,11 @@ export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderP
 }
 
 async function store(packets: readonly IncomingPacket[]): Promise<void> {
-  const wearerOf = await wearersOf(packets);
+  const [wearerOf, stampOf] = await Promise.all([wearersOf(packets), runningStamps()]);
   const storedAt = new Date();
   const attributed = packets.map(({ playerId: _named, ...packet }, index): NewPacket => {
-    const playerId = wearerOf(packets[index]);
-    return { ...packet, ...(playerId && { playerId }), storedAt };
+    const wearer = wearerOf(packets[index]);
+    return { ...packet, ...(wearer && { playerId: wearer._id, ...stampOf(packet, wearer.teams) }), storedAt };
   });
   const fresh = new Set(await insertPackets(attributed));
   const accepted = attributed.filter(({ clientId }) => fresh.delete(clientId));
@@ -71,7 +72,9 @@ async function store(packets: readonly IncomingPacket[]): Promise<void> {
  * Who wore the transmitter of a packet. A player whom the packet names counts only where the caller may see it; of two
  * who have the same transmitter, the caller's own goes first.
  */
-async function wearersOf(packets: readonly IncomingPacket[]): Promise<(packet?: IncomingPacket) => string | undefined> {
+async function wearersOf(
+  packets: readonly IncomingPacket[],
+): Promise<(packet?: IncomingPacket) => PlayerDoc | undefined> {
   const named = packets.flatMap(({ playerId }) => playerId ?? []);
   const worn = packets.flatMap(({ transmitterId }) => transmitterId ?? []);
   const [user, found] = await Promise.all([
@@ -80,9 +83,25 @@ async function wearersOf(packets: readonly IncomingPacket[]): Promise<(packet?: 
   ]);
   const isSeen = matcher(await openPlayers(user));
   const [seen, others] = [found.filter(isSeen), found.filter((player) => !isSeen(player))];
-  const bySeenId = new Map(seen.map(({ _id }) => [_id, _id]));
-  const byTransmitter = new Map([...others, ...seen].map(({ _id, transmitterId }) => [transmitterId || 'none', _id]));
+  const bySeenId = new Map(seen.map((player) => [player._id, player]));
+  const byTransmitter = new Map([...others, ...seen].map((player) => [player.transmitterId || 'none', player]));
   return (packet) => bySeenId.get(packet?.playerId ?? '') ?? byTransmitter.get(packet?.transmitterId ?? '');
+}
+
+/** The stamp of the session that runs for one of these teams, if the packet belongs to it. */
+export type StampOf = (
+  packet: IncomingPacket,
+  teamIds: readonly string[],
+) => Pick<NewPacket, 'teamId' | 'tag'> | undefined;
+
+let runningStamps = async (): Promise<StampOf> => () => undefined;
+
+/**
+ * Has packets stamped as they are stored. To change them afterwards costs the database more than to store them, and leaves
+ * holes in a table that nobody can tidy up in passing.
+ */
+export function stampArrivals(stamps: () => Promise<StampOf>): void {
+  runningStamps = stamps;
 }
 
 type PacketListener = (packets: readonly NewPacket[]) => void;

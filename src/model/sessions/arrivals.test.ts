@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { useStore } from '../../../test/store';
+import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
+import { query } from '../../platform/store/database.server';
+import { packetsWhere } from '../biometrics/packet-table.server';
+import { stampArrivals, storePacketsArrayFromApp } from '../biometrics/upload.server';
+import { runningStamps } from './arrivals.server';
+import { tagTeamSession } from './tagging.server';
+import { TeamSession } from './team-session.server';
+
+useStore();
+useClubs();
+stampArrivals(runningStamps);
+
+test('what arrives while a session runs carries its stamp at once, and is not written a second time', async () => {
+  const start = Date.now() - 60_000;
+  const at = (second: number) => new Date(start + second * 1000);
+  const send = async (clientId: string, second: number, transmitterId = 'tap-leo') => {
+    await storePacketsArrayFromApp({ newPackets: [{ clientId, transmitterId, reportTime: at(second) }] });
+    const [stored] = await packetsWhere('"clientId" = $1', [clientId]);
+    return stored?.tag && [stored.teamId, stored.tag.teamSessionId, stored.tag.tagName];
+  };
+  expect(await send('planned', 1)).toBeUndefined();
+
+  const tags = ['Sprints', 'Game'].map((name, sequence) => ({ _id: name, name, sequence, notes: 'Hard' }));
+  const teamSessionId = await TeamSession.addTeamSession({ teamId: 'lions', date: at(0), type: 'practice', tags });
+  const of = { teamId: 'lions', teamSessionId };
+  await TeamSession.startTeamSessioinById({ ...of, startDate: at(2) });
+  expect(await send('before', 1)).toBeUndefined();
+  expect(await send('between', 3)).toEqual(['lions', teamSessionId, undefined]);
+  await TeamSession.startTeamSessionTag({ ...of, tag: { _id: 'Sprints', startedAt: at(5) } });
+  expect(await send('late', 4)).toEqual(['lions', teamSessionId, undefined]);
+  expect(await send('sprint', 6)).toEqual(['lions', teamSessionId, 'Sprints']);
+  await TeamSession.startTeamSessionTag({ ...of, tag: { _id: 'Game', startedAt: at(8) } });
+  expect(await send('game', 8)).toEqual(['lions', teamSessionId, 'Game']);
+  expect(await send('other team', 8, 'tap-rex')).toBeUndefined();
+  await TeamSession.excludeTransmitterFromSession({ ...of, transmitterId: 'tap-lea', shouldExcludeTransmitter: true });
+  expect(await send('excluded', 9, 'tap-lea')).toBeUndefined();
+
+  const places = () => query('select "clientId", ctid from playerbiometrics order by 1');
+  const before = await places();
+  await tagTeamSession(of);
+  expect(await places()).toEqual(before);
+  await TeamSession.stopTeamSessionById({ ...of, endDate: at(10) });
+  expect(await send('after', 11)).toBeUndefined();
+  await mergedRunsEnded();
+});
