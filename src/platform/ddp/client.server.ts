@@ -28,10 +28,10 @@ export const usualLimits: Limits = {
 /** A client's socket, and the limits that it keeps to. There may be thousands: each costs little while nothing happens. */
 export class Client {
   readonly connection: Connection;
-  /** Hears how much it has sent. */
-  onBytes: (bytes: number) => void = () => {};
-  /** Messages of this second. */
-  private received = 0;
+  /** Hears how much comes with each message, and how much has come in this second. */
+  onBytes: (bytes: number, inSecond: number) => void = () => {};
+  /** Of this second. */
+  private received = { messages: 0, bytes: 0 };
   /** Bytes that came after a pause had begun. */
   private late = 0;
   /** Questions since it was last heard. */
@@ -82,7 +82,7 @@ export class Client {
   }
 
   startSecond(mayGoOn: boolean): void {
-    this.received = 0;
+    this.received = { messages: 0, bytes: 0 };
     if (mayGoOn && this.socket.isPaused) this.socket.resume();
   }
 
@@ -105,8 +105,9 @@ export class Client {
 
   private receive(text: string): void {
     this.heard();
-    this.onBytes(text.length);
-    if (++this.received > this.limits.messagesPerSecond) return this.drop('sends too many messages');
+    this.received.bytes += text.length;
+    this.onBytes(text.length, this.received.bytes);
+    if (++this.received.messages > this.limits.messagesPerSecond) return this.drop('sends too many messages');
     // What was on its way is little, unless it was packed to become much.
     if (this.socket.isPaused) this.late += text.length;
     if (this.late > this.limits.frame) return this.drop('sends too much at once');

@@ -6,7 +6,8 @@ export interface SharedLimits {
   /** Bytes kept for all clients. Over it, the network whose clients hold the most loses them, the heaviest first. */
   heldByAll: number;
   linksOfNetwork: number;
-  /** Bytes that a network sends at once, and then each second. What comes faster waits where it comes from. */
+  /** Bytes that a network sends at once, and then each second. What comes faster waits where it comes from, except that
+   * of clients who send little. */
   sentAtOnce: number;
   sentPerSecond: number;
 }
@@ -15,9 +16,12 @@ const mega = 1024 * 1024;
 export const usualSharedLimits: SharedLimits = {
   heldByAll: 512 * mega,
   linksOfNetwork: 2000,
-  sentAtOnce: 20 * mega,
+  sentAtOnce: 10 * mega,
   sentPerSecond: 4 * mega,
 };
+
+/** Bytes in a second with which nobody holds up others. */
+const little = 10_000;
 
 /** The clients behind one address. */
 class Network {
@@ -47,9 +51,9 @@ export class Clients {
     const network = this.networks.get(name) ?? new Network();
     this.networks.set(name, network);
     network.clients.add(client);
-    client.onBytes = (bytes) => {
+    client.onBytes = (bytes, inSecond) => {
       network.sent += bytes;
-      if (network.sent > this.limits.sentAtOnce) client.pause();
+      if (network.sent > this.limits.sentAtOnce && inSecond > little) client.pause();
     };
     return () => network.clients.delete(client);
   }

@@ -28,6 +28,8 @@ interface Socket {
 
 /** More than any client of ours has under way at a time. */
 const mostCalls = 1000;
+/** So many run side by side. From then on each keeps the next one waiting, also one that wouldn't. */
+const mostAtOnce = 20;
 const mostSubscriptions = 1000;
 /** So many times its text is what a subscription takes in memory, mostly for the ids that it asks for. */
 const costOfSubscription = 8;
@@ -218,23 +220,22 @@ export class Connection implements Caller, Subscriber {
     size: number,
   ): Promise<void> {
     this.running++;
-    let holdsUp = true;
-    const letNextBegin = () => {
-      if (holdsUp) this.turns.goOn();
-      holdsUp = false;
-    };
+    let holdsUpNext = true;
     try {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
       if (again && !method.again) throw new Failure('interrupted', 'The connection broke during the call');
       const args = method.check(params);
       const answer = (await method.may(...args)) ? method.run(...args) : undefined;
-      if (method.unblock) letNextBegin();
+      if (method.unblock && this.running < mostAtOnce) {
+        holdsUpNext = false;
+        this.turns.goOn();
+      }
       const result = await answer;
       this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }
-    letNextBegin();
+    if (holdsUpNext) this.turns.goOn();
     // The call is over when the client has seen everything that it changed.
     for (const subscription of this.all()) if (subscription.isReady) await subscription.settled();
     this.send({ msg: 'updated', methods: [id] });
@@ -256,11 +257,33 @@ export class Connection implements Caller, Subscriber {
  * store can look for.
  */
 function messageIn(text: string): ClientMessage {
+  if (isTooMuch(text)) throw new Failure(400, 'Bad request');
   const isSuspect = /__proto__|\\u(005f|0000|d[89a-f])/i.test(text);
   const harmless = isSuspect ? JSON.stringify(JSON.parse(text, harmlessValue)) : text;
   const message = fromText(harmless);
   if (typeof message !== 'object' || message === null) throw new Failure(400, 'Bad request');
   return message as ClientMessage;
+}
+
+/** More than any message of ours holds, and little enough to be read in a moment. */
+const most = { levels: 500, values: 250_000 };
+
+/** Whether going through the message would take all the stack, or hold up everybody else. */
+function isTooMuch(json: string): boolean {
+  if (json.length < 2 * most.levels) return false;
+  let levels = 0;
+  let values = 0;
+  let isInText = false;
+  for (let at = 0; at < json.length; at++) {
+    const sign = json[at];
+    if (sign === '"') isInText = !isInText;
+    else if (isInText) at += sign === '\\' ? 1 : 0;
+    else if (sign === '[' || sign === '{') levels++;
+    else if (sign === ']' || sign === '}') levels--;
+    else if (sign === ',') values++;
+    if (levels > most.levels || values > most.values) return true;
+  }
+  return false;
 }
 
 function harmlessValue(key: string, value: unknown): unknown {

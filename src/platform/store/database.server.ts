@@ -71,7 +71,7 @@ function poolOf(options: pg.PoolConfig): pg.Pool {
 
 /** What can't store any longer must not go on answering. */
 function endProcess(reason: string): never {
-  log.error(`${reason}: this process ends`);
+  log.end(`${reason}: this process ends`);
   process.exit(1);
 }
 
