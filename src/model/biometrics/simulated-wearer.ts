@@ -61,17 +61,23 @@ export class SimulatedWearer {
   }
 
   /**
-   * The same drill in a thirtieth of the packets, for the weeks behind a demonstration: two minutes of quiet seconds are
-   * one. What it all adds up to stays, the numbers of hard movements included.
+   * The same drill in a thirtieth of the packets, for the weeks behind a demonstration: a minute of quiet seconds is one.
+   * What it all adds up to stays, the numbers of hard movements and the active time included.
    */
   fewPackets(drill: SimulatedDrill): StoragePacket[] {
-    const isHard = ({ speed, change }: Second) => speed >= 480 || Math.abs(change) >= 150;
     const seconds = this.seconds(drill);
+    const isHard = ({ speed, change }: Second) => speed >= 480 || Math.abs(change) >= 150;
+    const hard = seconds.filter(isHard).map((second) => [second]);
     const quiet = seconds.filter((second) => !isHard(second));
-    const parts = Array.from({ length: Math.ceil(quiet.length / 120) }, (_, index) =>
-      quiet.slice(index * 120, (index + 1) * 120),
-    );
-    return [...parts, ...seconds.filter(isHard).map((second) => [second])].map((part) => this.packetOf(part));
+    const active = inMinutes(quiet.filter(({ load }) => load > 3));
+    const resting = inMinutes(quiet.filter(({ load }) => load <= 3));
+    // So many seconds of rest would seem active together, so what little load they have goes to the others.
+    const left = sum(resting.flat().map(({ load }) => load));
+    const [first] = [...active, ...hard, ...resting];
+    return [...active, ...hard, ...resting].map((part) => {
+      const own = resting.includes(part) ? 0 : sum(part.map(({ load }) => load));
+      return this.packetOf(part, own + (part === first ? left : 0));
+    });
   }
 
   private seconds(drill: SimulatedDrill): Second[] {
@@ -115,7 +121,7 @@ export class SimulatedWearer {
     };
   }
 
-  private packetOf(seconds: readonly Second[]): StoragePacket {
+  private packetOf(seconds: readonly Second[], load = sum(seconds.map((second) => second.load))): StoragePacket {
     const mean = (of: (second: Second) => number) => sum(seconds.map(of)) / seconds.length;
     const meanOf = (values: readonly number[]) => (values.length > 0 ? Math.round(sum(values) / values.length) : 0);
     const jumps = seconds.flatMap(({ jump }) => jump || []);
@@ -153,7 +159,7 @@ export class SimulatedWearer {
       ...zoned('decelerationZone', [100, 150, 250, 350], losses, () => 1),
       avgDeceleration: meanOf(losses),
       maxDeceleration: -Math.max(0, ...losses),
-      traditionalPlayerLoad: sum(seconds.map(({ load }) => load)),
+      traditionalPlayerLoad: load,
       heartRate: Math.round(mean(({ heart }) => heart)),
       emgLoad1: Math.round(right),
       emgLoad2: Math.round(left),
@@ -187,6 +193,9 @@ export class SimulatedWearer {
     });
   }
 }
+
+const inMinutes = (seconds: readonly Second[]): Second[][] =>
+  Array.from({ length: Math.ceil(seconds.length / 60) }, (_, index) => seconds.slice(index * 60, (index + 1) * 60));
 
 const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
