@@ -64,10 +64,11 @@ const indexes = {
   odd: `("reportTime") where "totalTime" = 65535 or "reportTime" < '2000-01-01Z'`,
 };
 
+// In the order of the key: of two phones that send the same packets at once, none waits for the other for ever.
 const insertion = `
   insert into ${packetTable} (${columns.map(({ name }) => `"${name}"`).join(', ')}, sent)
   select * from unnest(${columns.map(({ type }, index) => `$${index + 1}::${type}[]`).join(', ')}, $${columns.length + 1}::json[])
-  on conflict do nothing returning "clientId"`;
+  order by 1 on conflict do nothing returning "clientId"`;
 
 /** Stores packets and answers the ids of those that are new: one with a known `clientId` is the same packet again. */
 export async function insertPackets(packets: readonly NewPacket[]): Promise<string[]> {

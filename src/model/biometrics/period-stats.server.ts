@@ -1,7 +1,12 @@
 import { groupBy } from '../../platform/group-by';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { type AskedMetrics, getMainMetricsAggregation, type MainMetricsRecord } from './main-metrics.server';
+import {
+  type AskedMetrics,
+  getMainMetricsAggregation,
+  getZoneMetricsAggregation,
+  type MainMetricsRecord,
+} from './main-metrics.server';
 import { MathUtils } from './math-utils';
 import { packetFigures } from './packet-figures.server';
 import type { PacketSelection } from './packet-selection.server';
@@ -13,8 +18,12 @@ import { muscleLoadOf } from './session-loads.server';
  */
 export type PeriodStatsRecord = ReturnType<typeof statsOf>;
 
-export async function getStatsForTimePeriod(asked: AskedMetrics): Promise<PeriodStatsRecord | undefined> {
-  const { res, matchObj } = await getMainMetricsAggregation(asked);
+/** Without `graphs` the lists of every packet's value stay empty: of a team's week they have millions. */
+export async function getStatsForTimePeriod({
+  graphs = true,
+  ...asked
+}: AskedMetrics & { graphs?: boolean }): Promise<PeriodStatsRecord | undefined> {
+  const { res, matchObj } = await (graphs ? getMainMetricsAggregation : getZoneMetricsAggregation)(asked);
   const [row] = res;
   if (!row) return undefined;
   const { teamId, teamSessionId, playerId } = asked;
@@ -22,7 +31,7 @@ export async function getStatsForTimePeriod(asked: AskedMetrics): Promise<Period
     usualTopSpeed(matchObj),
     teamId && teamSessionId && playerId ? muscleLoadOf({ teamId, teamSessionId, playerId }) : 0,
   ]);
-  return statsOf(row, avgMaxSpeed, internalLoad);
+  return statsOf({ ...noGraphs, ...row }, avgMaxSpeed, internalLoad);
 }
 
 /** Today, where the player's coach is. */
@@ -51,6 +60,8 @@ async function usualTopSpeed(of: PacketSelection): Promise<number> {
   });
   return tops.reduce((sum, top) => sum + top, 0) / tops.length;
 }
+
+const noGraphs = { speedGraphArray: [], averageJumpHeightGraphArray: [], positiveAccelerationTrendGraph: [] };
 
 function statsOf(row: MainMetricsRecord, avgMaxSpeed: number, internalLoad: number) {
   const numPlayers = row.playerIds.length;
