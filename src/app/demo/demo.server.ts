@@ -8,6 +8,7 @@ import { addAnswers } from './answers';
 import { addRoster } from './roster';
 import { addOwnTraining, addTransmitters } from './sensors';
 import { addSessions } from './sessions';
+import { addTeamSessions } from './team-sessions';
 
 export interface DemoCoach {
   coachId: string;
@@ -30,12 +31,15 @@ export async function addDemo(): Promise<DemoCoach> {
     digest: createHash('sha256').update(password).digest('hex'),
   });
   const { teamId } = await Team.addTeam({ teamName: 'Harbor City', coachId, passcode: newId(6) });
-  const playerIds = await addRoster({ teamId, coachId });
+  const team = { teamId, coachId, timezone };
+  const playerIds = await addRoster(team);
   // The surveys go out from the next start on.
   await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
   await addAnswers(teamId, playerIds);
-  await addSessions({ teamId, coachId, timezone });
-  await addOwnTraining(await addTransmitters(playerIds), timezone);
+  await addSessions(team);
+  const wearers = await addTransmitters(playerIds);
+  await addTeamSessions(team, wearers);
+  await addOwnTraining(wearers, timezone);
   const phoneNumber = (await players.findOne({ teams: teamId }))?.cellPhone ?? '';
   return { coachId, teamId, email, password, phoneNumber };
 }

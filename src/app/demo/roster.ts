@@ -8,13 +8,14 @@ const positions = {
   Centers: ['Xavier Stone', 'Gabriel Novak', 'Trevor Lindqvist'],
 };
 
-interface DemoTeam {
+export interface DemoTeam {
   teamId: string;
   coachId: string;
+  timezone: string;
 }
 
 /** Fifteen players in three groups, and an assistant coach for one of them. Answers the players' ids. */
-export async function addRoster({ teamId, coachId }: DemoTeam): Promise<string[]> {
+export async function addRoster({ teamId, coachId, timezone }: DemoTeam): Promise<string[]> {
   const everybody: string[] = [];
   for (const [groupName, names] of Object.entries(positions)) {
     const players: string[] = [];
@@ -47,7 +48,7 @@ export async function addRoster({ teamId, coachId }: DemoTeam): Promise<string[]
     playerAccess: 'player_groups',
     playerArray: [],
     groupArray: guards ? [guards._id] : [],
-    timezone: 'America/New_York',
+    timezone,
   });
   return everybody;
 }

@@ -58,14 +58,17 @@ async function addPackets(
   drills: readonly StampedDrill[],
   detail: Detail,
 ): Promise<void> {
+  let storing: Promise<unknown> = Promise.resolve();
   for (const { playerId, wearer } of wearers) {
-    await insertPackets(
-      drills.flatMap((drill) => {
-        const packets = detail === 'every second' ? wearer.packets(drill) : wearer.fewPackets(drill);
-        return packets.map((packet) => storedFor(playerId, packet, drill));
-      }),
-    );
+    const packets = drills.flatMap((drill) => {
+      const measured = detail === 'every second' ? wearer.packets(drill) : wearer.fewPackets(drill);
+      return measured.map((packet) => storedFor(playerId, packet, drill));
+    });
+    await storing;
+    // While the database stores one player's packets the next player trains.
+    storing = insertPackets(packets);
   }
+  await storing;
 }
 
 const storedFor = (playerId: string, packet: StoragePacket, { teamId, tag }: StampedDrill): NewPacket => ({

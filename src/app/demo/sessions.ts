@@ -3,9 +3,10 @@ import { Session } from '../../model/wellness/session-log.server';
 import { TeamStats } from '../../model/wellness/team-stats.server';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { hardness } from './answers';
+import type { DemoTeam } from './roster';
 
 /** What the coach logs: the minutes of every training, as hard as the players find the day, with a game on Saturdays. */
-export async function addSessions(team: { teamId: string; coachId: string; timezone: string }, days = 28) {
+export async function addSessions(team: DemoTeam, days = 28) {
   const { teamId, coachId: recordedBy, timezone } = team;
   const today = dayOf(new Date(), timezone);
   for (let ago = days; ago > 0; ago--) {

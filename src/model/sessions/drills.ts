@@ -90,7 +90,7 @@ export function startDrill(
   const place = placeOf(drills, drill);
   if (place < 0 || drills[place]?.startedAt) return undefined;
   return drills.map((other, index) =>
-    normalizeSessionTag(index === place ? { ...other, startedAt: at } : close(other, at)),
+    normalizeSessionTag(index === place ? { ...other, startedAt: at } : closeDrill(other, at)),
   );
 }
 
@@ -98,15 +98,15 @@ export function startDrill(
 export function stopDrill(drills: readonly SessionTagRecord[], drill: Named, at: Date): SessionTagRecord[] | undefined {
   const place = placeOf(drills, drill);
   const running = drills[place];
-  return running && isRunning(running) ? drills.with(place, close(running, at)) : undefined;
+  return running && isRunning(running) ? drills.with(place, closeDrill(running, at)) : undefined;
 }
 
 /** Ends whatever is running. */
 export const stopAllDrills = (drills: readonly SessionTagRecord[], at: Date): SessionTagRecord[] =>
-  drills.map((drill) => close(drill, at));
+  drills.map((drill) => closeDrill(drill, at));
 
 /** A drill that isn't running stays as it is, and none ends before it began. */
-function close(drill: SessionTagRecord, at: Date): SessionTagRecord {
+export function closeDrill(drill: SessionTagRecord, at: Date): SessionTagRecord {
   if (!drill.startedAt || drill.completedAt) return drill;
   const completedAt = at < drill.startedAt ? drill.startedAt : at;
   const actualDurationSecs = secondsOf({ ...drill, completedAt });

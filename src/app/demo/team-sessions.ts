@@ -1,0 +1,114 @@
+import { closeDrill } from '../../model/sessions/drills';
+import { teamSessions } from '../../model/sessions/records.server';
+import { buildTeamSessionDoc } from '../../model/sessions/session-builder.server';
+import { rebuildFigures } from '../../model/sessions/session-cache.server';
+import { type SessionTagRecord, TeamSessionType } from '../../model/sessions/sessions';
+import { TeamSession } from '../../model/sessions/team-session.server';
+import { TeamSessionTag } from '../../model/sessions/team-session-tag.server';
+import { newId } from '../../platform/ids';
+import { addDays, type Day, dayOf, instantOf } from '../../platform/time/zones';
+import { hardness } from './answers';
+import type { DemoTeam } from './roster';
+import { addPackets, type DemoDrill, type DemoWearer } from './sensors';
+
+/** A drill of the catalogue: its minutes, how hard it is from 0 to 1, and jumps a minute. */
+interface CatalogueDrill {
+  minutes: number;
+  effort: number;
+  jumps: number;
+  type: string | null;
+}
+
+const { PRACTICE, GAME } = TeamSessionType;
+
+const catalogue: Readonly<Record<string, CatalogueDrill>> = {
+  'Warm-up': { minutes: 15, effort: 0.3, jumps: 0.5, type: null },
+  Shooting: { minutes: 15, effort: 0.35, jumps: 4, type: PRACTICE },
+  'Transition 3 on 2': { minutes: 15, effort: 0.75, jumps: 1.5, type: PRACTICE },
+  'Full court 5 on 5': { minutes: 25, effort: 0.85, jumps: 1.5, type: PRACTICE },
+  'First half': { minutes: 40, effort: 0.9, jumps: 1.5, type: GAME },
+  'Second half': { minutes: 40, effort: 0.9, jumps: 1.5, type: GAME },
+};
+
+const practice = ['Warm-up', 'Shooting', 'Transition 3 on 2', 'Full court 5 on 5'];
+const game = ['Warm-up', 'First half', 'Second half'];
+
+/** On which days the team trains, by how hard the players find them. */
+const hardnessOf = (day: Day): number => hardness[new Date(day).getUTCDay()] ?? 0;
+const isGame = (day: Day): boolean => hardnessOf(day) === 1;
+
+/**
+ * Eight weeks of sessions with what the transmitters sent in them, and the next two. The last one has a packet for every
+ * second.
+ */
+export async function addTeamSessions(team: DemoTeam, wearers: readonly DemoWearer[], days = 56): Promise<void> {
+  const drillIds = await addCatalogue(team.teamId);
+  const today = dayOf(new Date(), team.timezone);
+  const training = Array.from({ length: days + 7 }, (_, index) => addDays(today, index - days)).filter(hardnessOf);
+  const past = training.filter((day) => day < today);
+  for (const day of past) {
+    const session = overSince(sessionOn(day, team, drillIds));
+    const teamSessionId = await teamSessions.insert(await buildTeamSessionDoc(session));
+    const detail = day === past.at(-1) ? 'every second' : 'few packets';
+    await addPackets(wearers, drillsOf(session, teamSessionId, 0.6 + 0.4 * hardnessOf(day)), detail);
+    await rebuildFigures({ teamId: team.teamId, teamSessionId, retag: false });
+  }
+  for (const day of training.filter((next) => next > today).slice(0, 2)) {
+    await TeamSession.addTeamSession(sessionOn(day, team, drillIds));
+  }
+}
+
+async function addCatalogue(teamId: string): Promise<Map<string, string>> {
+  const ids = new Map<string, string>();
+  for (const [name, { minutes, effort, type }] of Object.entries(catalogue)) {
+    const drill = { name, defaultDuration: minutes, defaultLoadPerMinute: Math.round(effort * 60) / 10 };
+    const place = { sequence: ids.size, sessionType: type, isActive: true };
+    ids.set(name, await TeamSessionTag.addTag({ teamId, ...drill, ...place }));
+  }
+  return ids;
+}
+
+/** As a coach plans it. */
+function sessionOn(day: Day, { teamId, coachId, timezone }: DemoTeam, drillIds: ReadonlyMap<string, string>) {
+  const tags = (isGame(day) ? game : practice).map((name, sequence): SessionTagRecord => {
+    const { minutes = 0, effort = 0 } = catalogue[name] ?? {};
+    const planned = { duration: minutes, defaultLoadPerMinute: Math.round(effort * 60) / 10 };
+    return { _id: newId(), name, sequence, ...planned, teamSessionTagId: drillIds.get(name) ?? '' };
+  });
+  return {
+    teamId,
+    createdBy: coachId,
+    date: instantOf(day, isGame(day) ? '19:00' : '16:00', timezone),
+    type: isGame(day) ? GAME : PRACTICE,
+    notes: isGame(day) ? 'League game' : 'Practice',
+    tags,
+    plannedDuration: tags.reduce((sum, { duration }) => sum + (duration ?? 0), 0),
+  };
+}
+
+type Planned = ReturnType<typeof sessionOn>;
+
+/** The same once it is over: drill after drill, with two minutes in between. */
+function overSince(session: Planned) {
+  let at = session.date.getTime();
+  const tags = session.tags.map((drill) => {
+    const startedAt = new Date(at);
+    const completedAt = new Date(at + (drill.duration ?? 0) * 60_000);
+    at = completedAt.getTime() + 120_000;
+    return closeDrill({ ...drill, startedAt }, completedAt);
+  });
+  const [startedAt, completedAt] = [session.date, new Date(at - 120_000)];
+  const actualTotalDurationSecs = (completedAt.getTime() - startedAt.getTime()) / 1000;
+  const window = { taggingStartedAt: startedAt, taggingCompletedAt: completedAt };
+  return { ...session, tags, startedAt, completedAt, ...window, actualTotalDurationSecs };
+}
+
+/** What the transmitters measure in it, with the stamps of session and drill. */
+function drillsOf({ teamId, type, tags }: Planned, teamSessionId: string, hard: number): DemoDrill[] {
+  return tags.flatMap(({ _id: tagId, name: tagName, sequence: tagSequence, startedAt, completedAt }) => {
+    const drill = catalogue[tagName];
+    if (!drill || !startedAt || !completedAt) return [];
+    const tag = { teamSessionId, teamSessionType: type, tagId, tagName, tagSequence };
+    return { from: startedAt, to: completedAt, effort: drill.effort * hard, jumps: drill.jumps, teamId, tag };
+  });
+}
