@@ -16,6 +16,7 @@ import { playerMethods, playerPublications } from '../model/roster/player.server
 import { playerVerificationMethods } from '../model/roster/player-verification.server';
 import { teamMethods, teamPublications } from '../model/roster/team.server';
 import { userPublications } from '../model/roster/user.server';
+import { liveFeedMethods, liveFeedPublications } from '../model/sensors/live-feeds.server';
 import { sessionPacketMethods } from '../model/sessions/session-packets.server';
 import { teamSessionMethods } from '../model/sessions/team-session.server';
 import { teamSessionDataMethods } from '../model/sessions/team-session-data.server';
@@ -46,6 +47,7 @@ export const offer: EndpointOptions = {
     filteredPlayersMethods,
     groupMethods,
     groupScoresMethods,
+    liveFeedMethods,
     orgMethods,
     otherCoachesMethods,
     playerBiometricsMethods,
@@ -79,6 +81,7 @@ export const offer: EndpointOptions = {
   publications: [
     announcementPublications,
     groupPublications,
+    liveFeedPublications,
     orgPublications,
     otherCoachesPublications,
     playerPublications,

@@ -59,6 +59,7 @@ const variables = z.object({
   PDF_SIGNATURE: text,
   SERVER_AUTH: text,
   SHOW_DEMO: flag,
+  GATEWAY_KEY: text,
   GATEWAY_BLOCK_EXTRA_ORG_ID: text,
 });
 
@@ -102,6 +103,7 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
     pdfSignature: set.PDF_SIGNATURE,
     serverAuth: set.SERVER_AUTH,
     showDemo: set.SHOW_DEMO,
+    gatewayKey: set.GATEWAY_KEY,
     gatewayBlockExtraOrgId: set.GATEWAY_BLOCK_EXTRA_ORG_ID,
   };
 }

@@ -1,10 +1,11 @@
 import { z } from 'zod';
-import { date, flag, id, ids, number, optional } from '../../platform/ddp/arguments.server';
+import { date, flag, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
+import { hasGatewayKey } from '../sensors/gateway-key.server';
 import { getMuscleLoadForAccelerations } from './accelerated-muscles.server';
 import { getFatigueResults } from './fatigue.server';
 import { getRpeLoadForTeamByInterval, getStatsForTimePeriodByIntervals } from './interval-series.server';
@@ -77,8 +78,8 @@ export const playerBiometricsMethods = methods({
   },
   storePacketsArrayFromApp: {
     // Each packet is looked at by itself: one that is wrong must not keep the others on the phone.
-    args: { newPackets: z.array(z.unknown()).max(1000) },
-    may: signedIn,
+    args: { newPackets: z.array(z.unknown()).max(1000), gatewayName: optional(id), key: optional(text) },
+    may: (asked) => signedIn() || hasGatewayKey(asked),
     run: storePacketsArrayFromApp,
     unblock: true,
     again: true,

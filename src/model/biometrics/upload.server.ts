@@ -1,11 +1,8 @@
 import { log } from '../../platform/log.server';
-import { matcher } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { callingUser, openPlayers } from '../roster/access.server';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
 import { type IncomingPacket, junkTime, packetFrom } from './incoming.server';
 import { insertPackets, type NewPacket } from './packet-table.server';
+import { wearersOf } from './wearers.server';
 
 /**
  * How packets get into the store: phones and gateways send them until the server says that it has them, so every packet
@@ -16,18 +13,20 @@ export interface HeldPacket {
   transmitterId: unknown;
 }
 
-export async function storePacketsArrayFromApp({
-  newPackets,
-}: {
+interface Upload {
   newPackets: readonly unknown[];
-}): Promise<HeldPacket[]> {
+  /** The gateway that sends them, in place of a signed-in phone. */
+  gatewayName?: string | undefined;
+}
+
+export async function storePacketsArrayFromApp({ newPackets, gatewayName }: Upload): Promise<HeldPacket[]> {
   const usable: IncomingPacket[] = [];
   for (const sent of newPackets) {
     const packet = packetFrom(sent);
     if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
     else if (packet.totalTime !== junkTime) usable.push(packet);
   }
-  await store(usable);
+  await store(usable, gatewayName);
   return newPackets.map(heldAs);
 }
 
@@ -56,8 +55,8 @@ export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderP
   return { _id: clientId, clientId };
 }
 
-async function store(packets: readonly IncomingPacket[]): Promise<void> {
-  const [wearerOf, stampOf] = await Promise.all([wearersOf(packets), runningStamps()]);
+async function store(packets: readonly IncomingPacket[], gatewayName?: string): Promise<void> {
+  const [wearerOf, stampOf] = await Promise.all([wearersOf(packets, gatewayName), runningStamps()]);
   const storedAt = new Date();
   const attributed = packets.map(({ playerId: _named, ...packet }, index): NewPacket => {
     const wearer = wearerOf(packets[index]);
@@ -66,26 +65,6 @@ async function store(packets: readonly IncomingPacket[]): Promise<void> {
   const fresh = new Set(await insertPackets(attributed));
   const accepted = attributed.filter(({ clientId }) => fresh.delete(clientId));
   if (accepted.length > 0) tell(accepted);
-}
-
-/**
- * Who wore the transmitter of a packet. A player whom the packet names counts only where the caller may see it; of two
- * who have the same transmitter, the caller's own goes first.
- */
-async function wearersOf(
-  packets: readonly IncomingPacket[],
-): Promise<(packet?: IncomingPacket) => PlayerDoc | undefined> {
-  const named = packets.flatMap(({ playerId }) => playerId ?? []);
-  const worn = packets.flatMap(({ transmitterId }) => transmitterId ?? []);
-  const [user, found] = await Promise.all([
-    callingUser(),
-    players.find({ $or: [{ _id: { $in: [...new Set(named)] } }, { transmitterId: { $in: [...new Set(worn)] } }] }),
-  ]);
-  const isSeen = matcher(await openPlayers(user));
-  const [seen, others] = [found.filter(isSeen), found.filter((player) => !isSeen(player))];
-  const bySeenId = new Map(seen.map((player) => [player._id, player]));
-  const byTransmitter = new Map([...others, ...seen].map((player) => [player.transmitterId || 'none', player]));
-  return (packet) => bySeenId.get(packet?.playerId ?? '') ?? byTransmitter.get(packet?.transmitterId ?? '');
 }
 
 /** The stamp of the session that runs for one of these teams, if the packet belongs to it. */

@@ -1,4 +1,5 @@
 import type { Doc } from '../../platform/store/documents';
+import type { PlayerBiometricsDoc } from '../biometrics/packet';
 
 /** A motion sensor that a player wears. What it never reported is absent. */
 export interface CalyxaDeviceDoc extends Doc {
@@ -15,5 +16,77 @@ export interface CalyxaDeviceDoc extends Doc {
   lastDateStamp?: Date;
   millisecondsBehind?: number;
   hasDataToDownload?: boolean;
+  /** Milliseconds between the two packets that were stored last. */
   dateStampDiff?: number;
+}
+
+/** A small computer at a training site that picks up what transmitters send. What it never reported is absent. */
+export interface GatewayDoc extends Doc {
+  name: string;
+  /** The organisation that it serves. */
+  orgId?: string;
+  isConnected?: boolean;
+  lastSeenAt?: Date;
+  config?: GatewayConfigRecord;
+  info?: { org: string; location: string; receiver: string; details: string };
+}
+
+/** What a gateway is to do. It follows this on its own. */
+export interface GatewayConfigRecord {
+  storageQuotaMB?: number;
+  processBufferIntervalMs?: number;
+  processQueueIntervalMs?: number;
+  lastUpdatedAt?: Date;
+  runCommand?: string;
+  logLevel?: string;
+  rawDataIntervalMs?: number;
+  isRawDataModeEnabled?: string;
+  targetCodeVersion?: string;
+  gatewayUpdateInterval?: number;
+  env?: string;
+  transmitterPrefix?: string;
+  /** Transmitters whose muscles it passes on as they work. */
+  realTimeDevices?: { deviceName: string; realTimeMode: 'emg' }[];
+  /** Transmitters that it leaves to a phone. */
+  blockedDevices?: { transmitterId: string }[];
+}
+
+/** What somebody let the server note of the sensors' raw readings. It runs until it has an end. */
+export interface RecordingDoc extends Doc {
+  userId: string;
+  name: string;
+  startTime: Date;
+  endTime?: Date;
+}
+
+/** A packet on its way to whoever watches. */
+export interface TapStreamRecord {
+  gatewayName?: string | undefined;
+  data: { storagePacket: Omit<PlayerBiometricsDoc, '_id' | 'storedAt'>; gatewayName?: string | undefined };
+}
+
+/** A raw reading of a sensor module. */
+export interface ModuleReadingRecord {
+  /** Which of its values it is: an identifier in lower case without dashes. */
+  char: string;
+  /** Unsigned words of 16 bits. */
+  sensorData?: readonly number[];
+  service?: string;
+  moduleTime?: Date;
+  deviceId?: string;
+  deviceName?: string;
+  packetCounter?: number;
+  /** Taken on this phone. */
+  isLocal?: boolean;
+}
+
+/** How hard each muscle works, and how quickly it fires. */
+export type EmgChannelsRecord = Record<
+  `${'quad' | 'ham' | 'glute'}_${'right' | 'left'}` | `${'quad' | 'hamstring' | 'glute'}_frequency_${'right' | 'left'}`,
+  number
+>;
+
+export interface HrSamplesRecord extends Record<`hr${1 | 2 | 3 | 4 | 5 | 6}`, number> {
+  /** In their order. */
+  c: readonly number[];
 }

@@ -10,6 +10,8 @@ export interface Limits {
   frame: number;
   /** Bytes kept for what it asks, and for what it has yet to read: far more than a page needs, also over a poor network. */
   held: number;
+  /** Bytes that it may have yet to read and still get the items of feeds. */
+  behind: number;
   messagesPerSecond: number;
   /** Milliseconds between two questions whether it is still there. */
   heartbeat: number;
@@ -20,6 +22,7 @@ export interface Limits {
 export const usualLimits: Limits = {
   frame: longestFrame,
   held: 64 * 1024 * 1024,
+  behind: 1024 * 1024,
   messagesPerSecond: 5000,
   heartbeat: 25_000,
   unanswered: { idle: 1, reading: 12 },
@@ -61,6 +64,11 @@ export class Client {
     if (!this.isOpen) return;
     this.sendTogether();
     this.socket.send(text);
+  }
+
+  /** Leaves out what is of no use later when the client is behind with reading. */
+  sendPassing(text: string): void {
+    if (this.socket.bufferedAmount <= this.limits.behind) this.send(text);
   }
 
   /** Ends the link in good order. */

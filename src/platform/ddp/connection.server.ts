@@ -20,6 +20,8 @@ export interface Offer {
 interface Socket {
   address: string;
   send(text: string): void;
+  /** Sends what is of no use later, unless the client is behind with reading. */
+  sendPassing(text: string): void;
   /** Ends the link in good order. */
   close(): void;
   /** Ends the link of a client that misbehaves; the reason is for the log. */
@@ -83,8 +85,8 @@ export class Connection implements Caller, Subscriber {
     return runAs(this, work);
   }
 
-  sendText(text: string): void {
-    this.socket.send(text);
+  sendPassing(text: string): void {
+    this.socket.sendPassing(text);
   }
 
   /** A subscription has let go of its documents. One that everyone has is tried again when another user signs in. */
@@ -248,7 +250,7 @@ export class Connection implements Caller, Subscriber {
   }
 
   private send(message: ServerMessage): void {
-    this.sendText(toText(message));
+    this.socket.send(toText(message));
   }
 }
 

@@ -3,25 +3,27 @@ import type { Difference } from '../store/live.server';
 
 /**
  * A stream of messages: whoever subscribes gets each item once, as it passes, and neither side keeps it. On the wire
- * an item is an added document of a collection with the feed's name, which no removal ever follows.
+ * an item is an added document of a collection with the feed's name, which no removal ever follows. `About` tells whom an
+ * item concerns: subscribers are chosen by it, and it isn't sent.
  */
-export class Feed<T extends object> {
-  private readonly listeners = new Set<(item: T, message: Difference) => void>();
+export class Feed<T extends object, About = void> {
+  private readonly listeners = new Set<(about: About, message: Difference) => void>();
 
   constructor(readonly name: string) {}
 
-  send(item: T): void {
+  send(item: T, about: About): void {
+    if (this.listeners.size === 0) return;
     const message: Difference = { msg: 'added', collection: this.name, id: newId(), fields: { ...(item as object) } };
-    for (const listener of this.listeners) listener(item, message);
+    for (const listener of this.listeners) listener(about, message);
   }
 
   /** What a publication answers: the items that the subscriber wants. */
-  where(wants: (item: T) => boolean = () => true): FeedSelection {
+  where(wants: (about: About) => boolean = () => true): FeedSelection {
     return {
       feed: this.name,
       listen: (hear) => {
-        const listener = (item: T, message: Difference) => {
-          if (wants(item)) hear(message);
+        const listener = (about: About, message: Difference) => {
+          if (wants(about)) hear(message);
         };
         this.listeners.add(listener);
         return () => this.listeners.delete(listener);

@@ -6,9 +6,11 @@ import { useEndpoint, WireClient } from '../../../test/wire';
 import { log } from '../log.server';
 import { ids, number } from './arguments.server';
 import { methods, publications } from './contract.server';
+import { Feed } from './feed.server';
 
 const anyone = () => true;
 let finished = 0;
+const news = new Feed<{ text: string }>('news');
 
 const served = useEndpoint({
   methods: [
@@ -25,10 +27,16 @@ const served = useEndpoint({
       },
     }),
   ],
-  publications: [publications({ many: { args: [ids], may: anyone, run: () => [] } })],
+  publications: [
+    publications({
+      many: { args: [ids], may: anyone, run: () => [] },
+      news: { args: [], may: anyone, run: () => news.where() },
+    }),
+  ],
   limits: {
     frame: 100_000,
     held: 1_000_000,
+    behind: 200_000,
     heldByAll: 1_500_000,
     linksOfNetwork: 30,
     sentAtOnce: 500_000,
@@ -60,6 +68,25 @@ test('a client that reads too slowly is dropped', async () => {
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
   expect(told.mock.calls[0]?.[0]).toMatch(/^Dropped a client at \S+: it reads too slowly$/);
   await isAnswered();
+});
+
+test('a client that reads too slowly misses what passes, and is kept', async () => {
+  const client = await WireClient.connect(served.url(), { perMessageDeflate: false });
+  await client.subscribe('1', 'news');
+  await bystander.subscribe('1', 'news');
+  client.socket.pause();
+  // Together more than the sockets' own buffers take.
+  const text = 'x'.repeat(500_000);
+  for (let item = 0; item < 30; item++) {
+    news.send({ text });
+    await bystander.call('much', 5);
+  }
+  expect(bystander.documents()).toHaveLength(30);
+  client.socket.resume();
+  await client.call('much', 5);
+  expect(client.documents().length).toBeLessThan(30);
+  expect(told).not.toHaveBeenCalled();
+  client.socket.terminate();
 });
 
 test('a frame over the limit ends the link, and the client hears why', async () => {

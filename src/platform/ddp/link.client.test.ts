@@ -19,7 +19,7 @@ interface Note extends Doc {
 }
 
 const notes = collection<Note>('notes');
-const shouts = new Feed<{ text: string }>('shouts');
+const shouts = new Feed<{ text: string }, string>('shouts');
 const anyone = () => true;
 
 /** How often each named piece of work began, and what holds it up. */
@@ -78,7 +78,7 @@ const served = useEndpoint({
           return notes.live({ owner });
         },
       },
-      loudShouts: { args: [], may: anyone, run: () => shouts.where((shout) => shout.text.endsWith('!')) },
+      loudShouts: { args: [], may: anyone, run: () => shouts.where((text) => text.endsWith('!')) },
     }),
   ],
 });
@@ -257,7 +257,7 @@ test('a feed is heard as it passes, and nobody keeps it', async () => {
   const subscription = link.subscribe('loudShouts');
   await when(() => subscription.ready);
   const shout = async (...all: string[]) => {
-    for (const words of all) shouts.send({ text: words });
+    for (const words of all) shouts.send({ text: words }, words);
     await link.call('whoAmI');
   };
   await shout('one!', 'two', 'three!');

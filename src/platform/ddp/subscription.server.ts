@@ -8,7 +8,8 @@ import { textOf, type View } from './view.server';
 /** Who subscribes, as a subscription sees it. */
 export interface Subscriber {
   readonly view: View;
-  sendText(text: string): void;
+  /** Sends an item of a feed, or leaves it out when the client is behind with reading: it's of no use later. */
+  sendPassing(text: string): void;
   /** Runs work as the client. */
   as<T>(work: () => T): T;
   /** Hears why the client gets nothing, or nothing any more. */
@@ -127,7 +128,7 @@ export class Subscription {
   }
 
   private listen({ listen }: FeedSelection): () => void {
-    return listen((item) => this.subscriber.sendText(textOf(item)));
+    return listen((item) => this.subscriber.sendPassing(textOf(item)));
   }
 
   private release(): void {

@@ -1,0 +1,124 @@
+import { expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useSettingsOf } from '../../../test/settings';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
+import { players, teams, users } from '../roster/records.server';
+import { liveFeedMethods, liveFeedPublications } from './live-feeds.server';
+import { gateways } from './records.server';
+
+const served = useEndpoint({
+  methods: [liveFeedMethods, playerBiometricsMethods, becoming],
+  publications: [liveFeedPublications],
+});
+useSettingsOf({ GATEWAY_KEY: 'a key for gateways' });
+useStore();
+useClubs();
+
+let sent = 0;
+const packetOf = (transmitterId: string) => ({
+  clientId: `packet ${++sent}`,
+  transmitterId,
+  dateStamp: new Date(),
+  reportTime: new Date(),
+  heart: { bpm: 120 },
+});
+type Packet = ReturnType<typeof packetOf>;
+const stream = (phone: WireClient, storagePacket: Packet, more = {}) =>
+  phone.call('tapPacketStream', { gatewayName: 'Personal Device (App)', data: { storagePacket }, ...more });
+const upload = (phone: WireClient, newPackets: readonly Packet[], more = {}) =>
+  phone.call('storePacketsArrayFromApp', { newPackets, ...more });
+
+/** The transmitters of the packets that have come to the client, which forgets them. */
+async function heardBy(client: WireClient): Promise<string[]> {
+  await client.call('sayHello123');
+  return client.documents().flatMap((message) => {
+    if (message.msg !== 'added' || message.collection !== 'memoryTAPFeed') return [];
+    const { data } = (message.fields ?? {}) as { data: { data: { storagePacket: Packet } } };
+    return data.data.storagePacket.transmitterId;
+  });
+}
+
+async function watcher(userId: string, asked: object): Promise<WireClient> {
+  const client = userId ? await clientOf(served.url(), userId) : await WireClient.connect(served.url());
+  await client.subscribe('live', 'memoryTAPFeed', asked);
+  return client;
+}
+
+const ofTeam = { transmitterId: 'all', teamId: 'lions' };
+
+test.each([
+  ['the coach of the team', 'ann', ofTeam, ['tap-leo', 'tap-lea']],
+  ['an assistant who sees all', 'all', ofTeam, ['tap-leo', 'tap-lea']],
+  ['an assistant who sees one player', 'some', ofTeam, ['tap-leo']],
+  ['an assistant who sees a group', 'grouped', ofTeam, ['tap-lea']],
+  ['an assistant who sees nobody', 'none', ofTeam, []],
+  ['another coach', 'bob', ofTeam, []],
+  ['nobody', '', ofTeam, []],
+  ['one transmitter', 'ann', { transmitterId: 'tap-kit' }, ['tap-kit']],
+  ['one transmitter of another team', 'ann', { transmitterId: 'tap-kit', teamId: 'lions' }, []],
+  ['a transmitter of another club', 'bob', { transmitterId: 'tap-leo' }, []],
+  ['one player', 'ann', { playerIds: ['lea'], teamId: 'lions' }, ['tap-lea']],
+  ['a player of another club', 'bob', { playerIds: ['lea', 'rex'] }, ['tap-rex']],
+  ['everything for a coach', 'ann', { transmitterId: 'all' }, []],
+  ['nothing', 'ann', {}, []],
+  [
+    'everything for an administrator',
+    'root',
+    { transmitterId: 'all' },
+    ['tap-leo', 'tap-lea', 'tap-kit', 'tap-rex', 'x'],
+  ],
+])('live packets for %s', async (_, userId, asked, expected) => {
+  if (userId === 'root') await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
+  const client = await watcher(userId, asked);
+  const phone = await clientOf(served.url(), 'ann');
+  for (const transmitterId of ['tap-leo', 'tap-lea', 'tap-kit', 'tap-rex', 'x']) {
+    await stream(phone, packetOf(transmitterId));
+  }
+  expect(await heardBy(client)).toEqual(expected);
+});
+
+test('a packet that comes twice is passed on once, whichever way comes first', async () => {
+  const client = await watcher('ann', ofTeam);
+  const phone = await clientOf(served.url(), 'ann');
+  const [first, second] = [packetOf('tap-leo'), packetOf('tap-lea')];
+  await stream(phone, first);
+  await upload(phone, [first, second]);
+  await stream(phone, second);
+  await upload(phone, [first, second]);
+  expect(await heardBy(client)).toEqual(['tap-leo', 'tap-lea']);
+});
+
+test('who loses a player hears it no longer', async () => {
+  const client = await watcher('some', ofTeam);
+  const phone = await clientOf(served.url(), 'ann');
+  await stream(phone, packetOf('tap-leo'));
+  expect(await heardBy(client)).toEqual(['tap-leo']);
+  await users.updateOne({ _id: 'some' }, { $set: { 'access.0.playerArray': ['kit'] } });
+  await vi.waitFor(async () => {
+    await stream(phone, packetOf('tap-leo'));
+    expect(await heardBy(client)).toEqual([]);
+  });
+});
+
+test('a transmitter that two clubs claim is its sender’s', async () => {
+  await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-leo' } });
+  const [ann, bob] = [await watcher('ann', ofTeam), await watcher('bob', { transmitterId: 'all', teamId: 'dogs' })];
+  await stream(await clientOf(served.url(), 'ann'), packetOf('tap-leo'));
+  expect([await heardBy(ann), await heardBy(bob)]).toEqual([['tap-leo'], []]);
+
+  await teams.updateOne({ _id: 'lions' }, { $set: { orgId: 'zoo' } });
+  await gateways.insert({ name: 'gate', orgId: 'zoo' });
+  const gateway = await WireClient.connect(served.url());
+  const known = { gatewayName: 'gate', key: 'a key for gateways' };
+  await stream(gateway, packetOf('tap-leo'), known);
+  await upload(gateway, [packetOf('tap-leo')], known);
+  expect([await heardBy(ann), await heardBy(bob)]).toEqual([['tap-leo', 'tap-leo'], []]);
+  for (const key of [undefined, '', 'another']) {
+    await stream(gateway, packetOf('tap-leo'), { ...known, key });
+    expect((await upload(gateway, [packetOf('tap-leo')], { ...known, key })).result).toBeUndefined();
+  }
+  expect(await heardBy(ann)).toEqual([]);
+});
