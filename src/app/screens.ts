@@ -1,5 +1,6 @@
 /** Where each screen's code is, by the name that the routes know it by. A new screen is one line here. */
 export const screens = {
+  AddSurveyForm: async () => (await import('../screens/surveys/editing/add-survey-form')).AddSurveyForm,
   AddTeam: async () => (await import('../screens/roster/team-forms')).AddTeam,
   EditTeam: async () => (await import('../screens/roster/team-forms')).EditTeam,
   AddGroupForm: async () => (await import('../screens/roster/group-form')).AddGroupForm,
@@ -51,6 +52,9 @@ export const screens = {
   OtherCoachesList: async () => (await import('../screens/settings/lists')).OtherCoachesList,
   PlayerForm: async () => (await import('../screens/roster/player-form')).PlayerForm,
   SessionList: async () => (await import('../screens/settings/session-durations')).SessionList,
+  SurveyForm: async () => (await import('../screens/surveys/editing/survey-form')).SurveyForm,
+  SurveyPreview: async () => (await import('../screens/surveys/survey-preview')).SurveyPreview,
+  KioskModeContainer: async () => (await import('../screens/surveys/kiosk')).KioskModeContainer,
   SurveyDelivery: async () => (await import('../screens/settings/lists')).SurveyDelivery,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,

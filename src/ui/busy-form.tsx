@@ -5,11 +5,13 @@ import { closeNotice } from './notice';
 interface BusyFormInputs {
   children: ReactNode;
   className?: string;
+  /** By which a button outside of the form names it. */
+  id?: string;
   onSubmit: () => unknown;
 }
 
 /** A form that is sent once, however often its button is tapped. The button keeps the focus while the server answers. */
-export function BusyForm({ children, className, onSubmit }: BusyFormInputs) {
+export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) {
   const [busy, setBusy] = useState(false);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -24,7 +26,7 @@ export function BusyForm({ children, className, onSubmit }: BusyFormInputs) {
     }
   };
   return (
-    <form className={className} onSubmit={submit} aria-busy={busy} noValidate>
+    <form id={id} className={className} onSubmit={submit} aria-busy={busy} noValidate>
       {children}
     </form>
   );

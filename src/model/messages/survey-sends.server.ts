@@ -30,11 +30,12 @@ async function getManuallyScheduledJobs({ surveyId, teamId }: SurveyOfTeam): Pro
 /** The minute that the coach has chosen may have begun. */
 const tolerance = 60_000;
 
-async function scheduleManualSurveySend({ date: at, ...survey }: SurveyOfTeam & { date: Date }): Promise<void> {
+async function scheduleManualSurveySend({ date: at, ...survey }: SurveyOfTeam & { date: Date }): Promise<true> {
   // The form shows the failure's code.
   if (at.getTime() < Date.now() - tolerance) throw new Failure('Please specify a date and time to come');
   // A second tap on the button plans no second send.
   await surveySends.add(survey, { at, key: `${survey.surveyId}-${at.getTime()}` });
+  return true;
 }
 
 async function deleteManuallyScheduledSurvey({ jobId, teamId }: { jobId: string; teamId: string }): Promise<void> {

@@ -1,4 +1,5 @@
 import { account, remote } from '../../platform/server.client';
+import { arrange } from '../../platform/store/documents';
 import { filledIn, newQuestion, type QuestionFields, questionUpdate } from './question';
 import type { questionMethods } from './question.server';
 import { questions } from './records.client';
@@ -23,6 +24,7 @@ export const Question = {
   /** In the order of the ids. */
   getQuestions: (questionIds: readonly string[]): QuestionDoc[] =>
     inOrder(questionIds, questions().find({ _id: { $in: questionIds } })),
+  /** The oldest first; those of one age stay in the order of the ids. */
   getQuestionsCursor: (questionIds: readonly string[]): QuestionDoc[] =>
-    questions().find({ _id: { $in: questionIds } }, oldestFirst),
+    arrange(Question.getQuestions(questionIds), oldestFirst),
 };

@@ -30,9 +30,7 @@ export const Question = {
   add: (fields: QuestionFields): Promise<string> => questions.insert(newQuestion(fields, callerId() ?? undefined)),
 
   /** The surveys that list it keep the id. */
-  async remove(questionId: string): Promise<void> {
-    await questions.remove({ _id: questionId });
-  },
+  remove: (questionId: string): Promise<number> => questions.remove({ _id: questionId }),
 
   async removeQuestions(questionIds: readonly string[]): Promise<void> {
     await questions.remove({ _id: { $in: questionIds } });

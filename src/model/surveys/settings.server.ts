@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { date, flag, optional, text } from '../../platform/ddp/arguments.server';
+import type { SurveyDoc } from './surveys';
 
 /** The settings that a coach gives a survey, as they come from clients. */
 
@@ -25,3 +26,10 @@ export const allSettings = {
   localSurveyCoachUpdateTime: clockTime,
   enableSMS: optional(flag),
 };
+
+/** Each of these settings as given, or emptied. */
+export const allOf = (
+  fields: Partial<Record<keyof SurveyDoc, unknown>>,
+  given: Partial<SurveyDoc>,
+): Partial<SurveyDoc> =>
+  Object.fromEntries(Object.keys(fields).map((field) => [field, given[field as keyof SurveyDoc] ?? null]));

@@ -17,7 +17,7 @@ import { SurveyScores } from './latest-scores.server';
 import { Question } from './question.server';
 import { responses, surveys } from './records.server';
 import { type NewSurvey, newSurvey, type SurveyBasics, surveyBasics } from './settings';
-import { allSettings, deliverySettings } from './settings.server';
+import { allOf, allSettings, deliverySettings } from './settings.server';
 import { Submission } from './submission.server';
 import { oldestFirst } from './survey';
 import type { ResponseDoc, SurveyDoc } from './surveys';
@@ -69,9 +69,8 @@ export const Survey = {
       await surveys.remove({ _id: surveyId });
     }),
 
-  async addNewQuestionToSurvey(surveyId: string, questionId: string): Promise<void> {
-    await surveys.updateOne({ _id: surveyId }, { $push: { questions: questionId } });
-  },
+  addNewQuestionToSurvey: (surveyId: string, questionId: string): Promise<number> =>
+    surveys.updateOne({ _id: surveyId }, { $push: { questions: questionId } }),
 
   /** The question itself stays. */
   async removeQuestionFromSurvey(surveyId: string, questionId: string): Promise<void> {
@@ -99,10 +98,14 @@ export const Survey = {
     responses.find({ playerId, created: { $gt: daysAgo(30) } }, oldestFirst),
 };
 
-async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<void> {
+/** Answers how many surveys there are with this id, 0 or 1. */
+async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<number> {
   const updated = { updated: new Date(), updatedBy: callerId() ?? undefined };
-  await inTurn(settingsOf(surveyId), () => surveys.updateOne({ _id: surveyId }, { $set: { ...settings, ...updated } }));
+  const changed = await inTurn(settingsOf(surveyId), () =>
+    surveys.updateOne({ _id: surveyId }, { $set: { ...settings, ...updated } }),
+  );
   await resetJobsAfterUpdate(surveyId);
+  return changed;
 }
 
 const settingsOf = (surveyId: string) => `settings of ${surveyId}`;
@@ -112,12 +115,6 @@ const inOrder =
   <A extends OfSurvey>(rule: (args: A) => Promise<boolean>) =>
   (args: A): Promise<boolean> =>
     inTurn(settingsOf(args.surveyId), () => rule(args));
-
-/** Each of the settings as given, or emptied. */
-function allOf(fields: object, given: Partial<SurveyDoc>): Partial<SurveyDoc> {
-  const emptied = Object.fromEntries(Object.keys(fields).map((field) => [field, null]));
-  return Object.fromEntries(Object.entries({ ...emptied, ...given }).map(([field, value]) => [field, value ?? null]));
-}
 
 /** The team's surveys are its head coach's, whoever of its coaches asks. */
 async function createSurveysForTeam({ teamId, localTimeZone }: InitialSurveysFor) {

@@ -9,7 +9,7 @@ import { teams } from '../roster/records.server';
 import { mayChangeQuestion, mayList, openToCaller } from './access.server';
 import { questionFields } from './question.server';
 import { questions, surveys } from './records.server';
-import { allSettings } from './settings.server';
+import { allOf, allSettings } from './settings.server';
 import { surveyOwner } from './survey';
 import type { SurveyDoc } from './surveys';
 
@@ -34,7 +34,7 @@ async function insertSurvey({ _id, ...sent }: z.output<typeof survey> & { _id?: 
   if (!coach || ![user._id, coach].includes(sent.coach)) throw denied();
   const doc = { ...sent, coach };
   if (!(await wellPlaced({ _id: '', ...doc })) || !(await mayList(doc.questions))) throw denied();
-  return surveys.insert({ ...doc, ...(_id && { _id }) });
+  return surveys.insert({ ...doc, ...allOf(allSettings, doc), ...(_id && { _id }) });
 }
 
 const denied = () => new Failure(403, 'Access denied');

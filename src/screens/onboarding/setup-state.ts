@@ -1,5 +1,5 @@
-import { DateTime } from 'luxon';
 import type { ReportSendTime } from '../../model/reports/send-times';
+import { clockTime, todayAt } from '../../ui/kit/clock-time';
 
 export type StepKey =
   | 'loading'
@@ -60,11 +60,6 @@ export const emptyPlayer = {
   playerSendSurveys: true,
   playerEnableAnnouncements: true,
 };
-
-/** Today on this device, at a time of day such as "09:00". */
-export const todayAt = (time: string): Date => DateTime.fromFormat(time, 'HH:mm').toJSDate();
-
-export const clockTime = (time: Date): string => DateTime.fromJSDate(time).toFormat('HH:mm');
 
 /** A code that is easy to say and hard to meet by accident. */
 export const newPasscode = (): string => String(Math.floor(900_000 * Math.random()) + 100_000);

@@ -10,10 +10,10 @@ import TextField from '@mui/material/TextField';
 import { Info } from 'luxon';
 import { BusyForm } from '../../ui/busy-form';
 import { ActionBar, SwitchRow } from '../../ui/kit/form-page';
-import { TimeField } from '../../ui/kit/moment-fields';
+import { BrovikTimePicker } from '../../ui/kit/moment-fields';
 import { Band } from './band';
 import type { SetupHandlers } from './new-coach-setup';
-import { clockTime, type SetupStateRecord, todayAt } from './setup-state';
+import type { SetupStateRecord } from './setup-state';
 
 /** The second half of the set-up: when surveys reach the players, and reports the coach. */
 
@@ -39,24 +39,6 @@ export const SetupSurveysView = ({ onSetupSurveysNow, onSetupSurveysLater }: Set
   </div>
 );
 
-interface TimeInputs {
-  label: string;
-  value: Date | null;
-  onChange: (time: Date) => void;
-  /** Without it the time stays when the field is emptied. */
-  onClear?: () => void;
-}
-
-const Time = ({ label, value, onChange, onClear }: TimeInputs) => (
-  <TimeField
-    label={label}
-    hint="e.g. 9 am"
-    canClear={onClear !== undefined}
-    value={value ? clockTime(value) : undefined}
-    change={(time) => (time ? onChange(todayAt(time)) : onClear?.())}
-  />
-);
-
 type SetSurveyTimesInputs = Pick<SetupStateRecord, 'wellnessSurveyDeliveryTime' | 'rpeSurveyDeliveryTime'> &
   Pick<
     SetupHandlers,
@@ -71,16 +53,16 @@ export const SetSurveyTimesView = (inputs: SetSurveyTimesInputs) => (
     <div className="onboarding__fields">
       <section>
         <h2>Morning Wellness Survey</h2>
-        <Time
-          label={deliveryTime}
+        <BrovikTimePicker
+          floatingLabelText={deliveryTime}
           value={inputs.wellnessSurveyDeliveryTime}
           onChange={inputs.onWellnessSurveyDeliveryTimeChange}
         />
       </section>
       <section>
         <h2>Afternoon RPE Survey</h2>
-        <Time
-          label={deliveryTime}
+        <BrovikTimePicker
+          floatingLabelText={deliveryTime}
           value={inputs.rpeSurveyDeliveryTime}
           onChange={inputs.onRPESurveyDeliveryTimeChange}
         />
@@ -138,11 +120,11 @@ export const SetReportSettingsView = (inputs: SetReportSettingsInputs) => (
         change={inputs.onEnableDailyReportSendingToggle}
       />
       {inputs.enableDailyReportSending && (
-        <Time
-          label="Daily Report Delivery Time (Local Time)"
+        <BrovikTimePicker
+          floatingLabelText="Daily Report Delivery Time (Local Time)"
           value={inputs.dailyReportTimeOfDay}
           onChange={inputs.onDailyReportTimeOfDayChange}
-          onClear={inputs.onDailyReportTimeOfDayClear}
+          clearOnTouchTap={inputs.onDailyReportTimeOfDayClear}
         />
       )}
       <SwitchRow
@@ -164,11 +146,11 @@ export const SetReportSettingsView = (inputs: SetReportSettingsInputs) => (
               </MenuItem>
             ))}
           </TextField>
-          <Time
-            label="Weekly Report Delivery Time (Local Time)"
+          <BrovikTimePicker
+            floatingLabelText="Weekly Report Delivery Time (Local Time)"
             value={inputs.weeklyReportTimeOfDay}
             onChange={inputs.onWeeklyReportTimeOfDayChange}
-            onClear={inputs.onWeeklyReportTimeOfDayClear}
+            clearOnTouchTap={inputs.onWeeklyReportTimeOfDayClear}
           />
         </>
       )}
@@ -187,11 +169,11 @@ export const SetReportSettingsView = (inputs: SetReportSettingsInputs) => (
           >
             <MenuItem value={0}>Motion Only</MenuItem>
           </TextField>
-          <Time
-            label="Biometric Report Delivery Time (Local Time)"
+          <BrovikTimePicker
+            floatingLabelText="Biometric Report Delivery Time (Local Time)"
             value={inputs.biometricReportTimeOfDay}
             onChange={inputs.onBiometricReportTimeOfDayChange}
-            onClear={inputs.onBiometricReportTimeOfDayClear}
+            clearOnTouchTap={inputs.onBiometricReportTimeOfDayClear}
           />
         </>
       )}

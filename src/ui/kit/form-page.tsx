@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import Switch from '@mui/material/Switch';
 import { type ReactNode, useId } from 'react';
 import { BusyForm } from '../busy-form';
+import './kit.css';
 import './form-page.css';
 
 interface FormPageInputs {

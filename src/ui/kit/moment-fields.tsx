@@ -2,6 +2,7 @@ import ClearIcon from '@mui/icons-material/Clear';
 import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
+import { clockTime, todayAt } from './clock-time';
 
 interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'> {
   /** A time as "HH:mm", a date as "YYYY-MM-DD", or nothing. */
@@ -48,3 +49,31 @@ function MomentField({
 
 export const TimeField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="time" />;
 export const DateField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="date" />;
+
+interface TimePickerInputs {
+  floatingLabelText: string;
+  /** Any moment: the field shows what this device's clock says then. */
+  value: Date | null | undefined;
+  hintText?: string;
+  /** Told today's moment at the time that was set. */
+  onChange: (time: Date) => void;
+  /** Empties the field. Without it the time stays when somebody does. */
+  clearOnTouchTap?: () => void;
+}
+
+/** A time of day, kept as a moment. */
+export const BrovikTimePicker = ({
+  floatingLabelText,
+  value,
+  hintText = 'e.g. 9 am',
+  onChange,
+  clearOnTouchTap,
+}: TimePickerInputs) => (
+  <TimeField
+    label={floatingLabelText}
+    hint={hintText}
+    canClear={clearOnTouchTap !== undefined}
+    value={value ? clockTime(value) : undefined}
+    change={(time) => (time ? onChange(todayAt(time)) : clearOnTouchTap?.())}
+  />
+);

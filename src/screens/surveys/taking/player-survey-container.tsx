@@ -10,7 +10,7 @@ import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
-import { PlayerSurveyView } from './player-survey-view';
+import { activities, PlayerSurveyView } from './player-survey-view';
 import { forgetSurvey, keepSurvey, type SurveySaveStateRecord, savedSurvey, shuffled } from './saved-survey';
 import { sendAnswer, sendSurvey } from './sending';
 
@@ -68,8 +68,6 @@ function newState(surveyInstance: SurveyInstanceDoc): SurveySaveStateRecord | un
     expandComments: false,
   };
 }
-
-const activities = ['Practice', 'Weights', 'Game'];
 
 /** What the player adds to the answers. A comment counts while its box is open. */
 function extraOf({ survey, ...state }: SurveySaveStateRecord) {

@@ -6,6 +6,8 @@ import './player-survey-view.css';
 
 /** One survey as a player sees it: a few taps and one more. */
 
+export const activities: readonly string[] = ['Practice', 'Weights', 'Game'];
+
 interface AnswerEvent {
   question: SurveyCard;
   answer: SurveyCard['answers'][number];

@@ -1,13 +1,12 @@
 import AssignmentIcon from '@mui/icons-material/Assignment';
-import ExpandLessIcon from '@mui/icons-material/ExpandLess';
-import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import GroupIcon from '@mui/icons-material/Group';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
 import type { PlayerDoc } from '../../../model/roster/roster';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
+import { Fold } from '../../../ui/kit/fold';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
@@ -39,28 +38,6 @@ const PlayerRow = ({ player: { firstName, lastName, playerNumber, lastSurvey } }
   >
     <strong>{`${firstName ?? ''} ${lastName ?? ''} - #${playerNumber ?? ''}`}</strong>
   </Row>
-);
-
-interface FoldInputs {
-  title: ReactNode;
-  count?: number;
-  isOpen: boolean;
-  toggle: () => void;
-  children: ReactNode;
-}
-
-/** A section that opens by a tap on its heading. What is inside keeps its state while it is closed. */
-const Fold = ({ title, count, isOpen, toggle, children }: FoldInputs) => (
-  <section>
-    <button type="button" className="section-bar fold" aria-expanded={isOpen} onClick={toggle}>
-      <span>{title}</span>
-      <span>
-        {count}
-        {isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}
-      </span>
-    </button>
-    {isOpen && children}
-  </section>
 );
 
 interface ViewInputs {

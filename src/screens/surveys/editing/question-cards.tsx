@@ -1,0 +1,163 @@
+import MenuItem from '@mui/material/MenuItem';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { useSubscriptions } from '../../../frame/subscriptions';
+import { Question } from '../../../model/surveys/question.client';
+import { QuestionTypes } from '../../../model/surveys/question-types.client';
+import { Survey } from '../../../model/surveys/survey.client';
+import type { QuestionDoc } from '../../../model/surveys/surveys';
+import { BusyButton } from '../../../ui/busy-button';
+import { save } from '../../roster/saving';
+import './survey-editing.css';
+
+/** The questions of a survey as a coach edits them. Their form stores what they report. */
+
+export interface QuestionEditRecord {
+  label: string;
+  reportLabel: string;
+  questionGroup: string;
+  type: string;
+  /** In per cent: what is typed, or, until then, what is stored. */
+  weight: string | number;
+}
+
+const editable = (question?: QuestionDoc): QuestionEditRecord => ({
+  label: question?.label ?? '',
+  reportLabel: question?.reportLabel ?? '',
+  questionGroup: question?.questionGroup ?? '',
+  type: question?.type ?? 'likert',
+  // 100 times 0.29 is a little less than 29.
+  weight: Number((100 * (question?.weight || 0)).toPrecision(12)),
+});
+
+/** As a question is stored: whole per cents, as a fraction. An emptied weight is none. */
+export const storable = ({ weight, ...texts }: QuestionEditRecord) => ({
+  ...texts,
+  weight: (Number.parseInt(String(weight), 10) || 0) / 100,
+});
+
+export type QuestionChange = (cardId: string, record: QuestionEditRecord) => void;
+
+interface CardInputs {
+  /** A question that is stored; its form has had the server send it. */
+  qId?: string;
+  /** The card's own id while there is no question yet. */
+  questionId?: string;
+  surveyId?: string;
+  onChange: QuestionChange;
+  removeQuestion?: (cardId: string) => void;
+}
+
+/** Keeps what is typed, whatever becomes of the stored question in the meantime. */
+export function EditQuestionForm({ qId = '', questionId = qId, surveyId, onChange, removeQuestion }: CardInputs) {
+  const [record, setRecord] = useState(() => editable(Question.getQuestions([qId])[0]));
+  const change = (changed: Partial<QuestionEditRecord>) => {
+    const next = { ...record, ...changed };
+    setRecord(next);
+    onChange(questionId, next);
+  };
+  return (
+    <section className="card form-card question-card">
+      <RemoveQuestionButton questionId={questionId} surveyId={surveyId} removeQuestion={removeQuestion} />
+      <TextField
+        className="form-card__whole"
+        label="Question"
+        value={record.label}
+        onChange={({ target }) => change({ label: target.value })}
+      />
+      <TextField
+        label="Report Label (optional)"
+        placeholder="e.g. Nutrition"
+        value={record.reportLabel}
+        onChange={({ target }) => change({ reportLabel: target.value })}
+      />
+      <TextField
+        label="Question Group (optional)"
+        placeholder="e.g. Body"
+        value={record.questionGroup}
+        onChange={({ target }) => change({ questionGroup: target.value })}
+      />
+      <QuestionTypeSelector value={record.type} onChange={(type) => change({ type })} />
+      <TextField
+        className="question-card__weight"
+        label="Weight (%)"
+        type="number"
+        value={record.weight}
+        onChange={({ target }) => change({ weight: target.value })}
+        slotProps={{ htmlInput: { inputMode: 'numeric', step: 'any' } }}
+      />
+    </section>
+  );
+}
+
+interface TypeInputs {
+  value?: string;
+  onChange: (type: string) => void;
+}
+
+/** On which scale the question is answered. */
+export const QuestionTypeSelector = observer(function QuestionTypeSelector({ value = 'likert', onChange }: TypeInputs) {
+  useSubscriptions(['getAllQuestionTypes']);
+  const types = QuestionTypes.getQuestionTypes();
+  return (
+    <TextField
+      select
+      slotProps={{ htmlInput: { 'aria-label': 'Scale' } }}
+      value={types.some(({ type }) => type === value) ? value : ''}
+      onChange={({ target }) => onChange(target.value)}
+    >
+      {types.map(({ type, title }) => (
+        <MenuItem key={type} value={type}>
+          {title}
+        </MenuItem>
+      ))}
+    </TextField>
+  );
+});
+
+interface AddInputs {
+  addQuestion?: () => void;
+  surveyId?: string;
+}
+
+/** Adds an empty question at the end of a stored survey, or does what its form says. */
+export const AddQuestionButton = ({ addQuestion, surveyId }: AddInputs) => {
+  const add = async () => {
+    const questionId = await Question.insertOrUpdate({ label: '', type: 'likert' });
+    return questionId && surveyId && Survey.addNewQuestionToSurvey(surveyId, questionId);
+  };
+  return (
+    <BusyButton
+      variant="outlined"
+      run={addQuestion ?? (() => save(add, () => {}, 'The question could not be added. Please try again.'))}
+    >
+      New Question
+    </BusyButton>
+  );
+};
+
+interface RemoveInputs {
+  questionId: string;
+  surveyId: string | undefined;
+  removeQuestion: ((cardId: string) => void) | undefined;
+}
+
+const RemoveQuestionButton = ({ questionId, surveyId, removeQuestion }: RemoveInputs) => {
+  // Once no survey lists the question, it is nobody's, and nobody may delete it.
+  const remove = async () =>
+    (await Question.remove(questionId)) && surveyId && Survey.removeQuestionFromSurvey(surveyId, questionId);
+  return (
+    <BusyButton
+      className="question-card__delete"
+      color="error"
+      run={() =>
+        removeQuestion
+          ? removeQuestion(questionId)
+          : save(remove, () => {}, 'The question could not be deleted. Please try again.')
+      }
+    >
+      Delete
+    </BusyButton>
+  );
+};

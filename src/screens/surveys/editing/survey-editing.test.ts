@@ -1,0 +1,158 @@
+import { DateTime } from 'luxon';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
+import { questions, surveyInstances, surveys } from '../../../model/surveys/records.server';
+
+const program = useBrowsers();
+let surveyId: string;
+
+beforeAll(async () => {
+  await storeClubs();
+  const made = await createInitialSurveys({ coachId: 'ann', teamId: 'lions', localTimeZone: 'UTC' });
+  surveyId = made.wellnessSurveyId;
+  await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
+});
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const stored = async () => {
+  const survey = await surveys.get(surveyId);
+  if (!survey) throw new Error('The survey is gone');
+  return survey;
+};
+const editor = () => `/main/coach/settings/surveys/${surveyId}/edit?showQuestions=1`;
+
+test('a coach changes a survey, its times and its questions, and a failure keeps what was typed', async () => {
+  const before = await stored();
+  const [first = '', second = ''] = before.questions;
+  await questions.updateOne({ _id: first }, { $set: { weight: 0.29 } });
+  await questions.updateOne({ _id: second }, { $set: { weight: 0.125 } });
+  const page = await program.open({ path: '/main/coach/settings/surveys', userId: 'ann', size: phone });
+  await page.getByText('Wellness').waitFor();
+  await page.goto(editor());
+  const name = page.getByLabel('Survey Name');
+  const card = (index: number) => page.locator('.question-card').nth(index);
+  await expect.poll(() => name.inputValue()).toBe('Wellness');
+  expect(await page.getByRole('button', { name: 'Save Survey' }).isDisabled()).toBe(true);
+  expect(await card(0).getByLabel('Weight (%)').inputValue()).toBe('29');
+  expect(await card(1).getByLabel('Weight (%)').inputValue()).toBe('12.5');
+
+  // The question is stored and comes back; the survey isn't.
+  await card(0).getByLabel('Question', { exact: true }).fill('How sore are you?');
+  await card(1).getByLabel('Report Label').fill('Spirits');
+  await name.fill('x'.repeat(100_000));
+  const delivery = page.getByLabel('Survey Delivery Time (Local Time)', { exact: true });
+  await delivery.fill('07:05');
+  await tap(page, 'Save Survey');
+  await page.getByText(/could not be saved|Invalid arguments/).waitFor();
+  expect(await questions.get(first)).toMatchObject({ label: 'How sore are you?', weight: 0.29 });
+  expect(await questions.get(second)).toMatchObject({ reportLabel: 'Spirits', weight: 0.12 });
+  expect(await delivery.inputValue()).toBe('07:05');
+
+  await name.fill('Morning');
+  await tap(page, 'Clear Survey Reminder Time (Local Time)');
+  await tap(page, 'Save Survey');
+  await page.waitForURL('**/main/coach/settings/surveys');
+  await page.getByText('Morning').waitFor();
+  const zone = await page.evaluate(() => new Intl.DateTimeFormat().resolvedOptions().timeZone);
+  expect(await stored()).toMatchObject({
+    title: 'Morning',
+    localTimeZone: zone,
+    localSurveyDeliveryTime: '07:05',
+    localSurveyReminderTime: null,
+    surveyReminderTime: null,
+    questions: before.questions,
+  });
+}, 60_000);
+
+test('questions come and go at once, and the daily sending can be switched off and undone', async () => {
+  const before = await stored();
+  const page = await program.open({ path: editor(), userId: 'ann' });
+  const cards = page.locator('.question-card');
+  await expect.poll(() => cards.count()).toBe(before.questions.length);
+  await page.getByRole('button', { name: 'New Question' }).click();
+  await expect.poll(() => cards.count()).toBe(before.questions.length + 1);
+  await cards.last().getByLabel('Question', { exact: true }).fill('Did you eat?');
+  await cards.last().getByLabel('Weight (%)').fill('10');
+  await cards.last().getByRole('combobox').click();
+  await page.getByRole('option', { name: 'Emoji Likert' }).click();
+  const [gone = ''] = before.questions;
+  await cards.first().getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => questions.get(gone)).toBeUndefined();
+  await expect.poll(() => cards.count()).toBe(before.questions.length);
+  expect((await stored()).questions).not.toContain(gone);
+
+  await cards.last().getByLabel('Report Label').fill('Food');
+  await tap(page, 'Save Survey');
+  await expect
+    .poll(async () => questions.get((await stored()).questions.at(-1) ?? ''))
+    .toMatchObject({ label: 'Did you eat?', reportLabel: 'Food', type: 'emojiLikert', weight: 0.1 });
+
+  await page.goto(editor());
+  const sending = page.getByLabel('Automatically send to players:');
+  await expect.poll(() => sending.isChecked()).toBe(true);
+  await sending.uncheck();
+  await page.getByText('Survey will not be sent.').waitFor();
+  expect(await stored()).toMatchObject({ enableAutoSend: false });
+  expect(await page.getByLabel('SMS Greeting').count()).toBe(0);
+  await tap(page, 'undo');
+  await page.getByText('Survey will be sent automatically.').waitFor();
+  expect(await stored()).toMatchObject({ enableAutoSend: true });
+  await expect.poll(() => sending.isChecked()).toBe(true);
+}, 60_000);
+
+test('a one-off send is planned, taken back, and one for this minute arrives', async () => {
+  const page = await program.open({ path: editor(), userId: 'ann' });
+  await tap(page, 'Add New Survey Tiime');
+  const plan = async (at: DateTime) => {
+    await page.getByLabel('Survey Date').fill(at.toFormat('yyyy-MM-dd'));
+    await page.getByLabel('Survey Delivery Time (Local Time)').last().fill(at.toFormat('HH:mm'));
+    await tap(page, 'Schedule');
+  };
+  await page.getByLabel('Survey Date').fill('2030-01-02');
+  await tap(page, 'Schedule');
+  await page.getByText('Please specify date and time').waitFor();
+  await plan(DateTime.fromISO('2019-03-06T09:30'));
+  await page.getByText('Please specify a date and time to come').waitFor();
+  await plan(DateTime.fromISO('2040-03-06T09:30'));
+  await page.getByText('Tue Mar 6th, 40 @ 9:30 am').waitFor();
+  await tap(page, 'Delete Scheduled Survey');
+  await tap(page, 'Delete');
+  await expect.poll(() => page.getByText('Tue Mar 6th, 40 @ 9:30 am').count()).toBe(0);
+
+  const zone = await page.evaluate(() => new Intl.DateTimeFormat().resolvedOptions().timeZone);
+  await plan(DateTime.now().setZone(zone));
+  await expect
+    .poll(async () => (await surveyInstances.find({ surveyId })).map(({ playerId }) => playerId).sort())
+    .toEqual(['lea', 'leo']);
+}, 60_000);
+
+test('a new survey has the questions that were filled in, and nothing of a deleted card', async () => {
+  const page = await program.open({ path: '/coach/settings/surveys/add', userId: 'ann' });
+  const cards = page.locator('.question-card');
+  await page.getByRole('button', { name: 'New Question' }).click();
+  await page.getByRole('button', { name: 'New Question' }).click();
+  await cards.first().getByLabel('Question', { exact: true }).fill('Ready?');
+  await cards.first().getByLabel('Weight (%)').fill('');
+  await cards.last().getByLabel('Question', { exact: true }).fill('Not this one');
+  await cards.last().getByRole('button', { name: 'Delete' }).click();
+  await page.getByLabel('Survey Name').fill('Short');
+  await page.getByLabel('Survey Delivery Time (Local Time)').fill('19:05');
+  await page.getByLabel('Automatically send to players:').uncheck();
+  await tap(page, 'Save Survey');
+  await expect.poll(() => surveys.count({ title: 'Short' })).toBe(1);
+  const survey = await surveys.findOne({ title: 'Short' });
+  expect(survey).toMatchObject({
+    teamId: 'lions',
+    coach: 'ann',
+    enableAutoSend: false,
+    enableSMS: true,
+    localSurveyDeliveryTime: '19:05',
+    localSurveyReminderTime: null,
+  });
+  expect(await questions.find({ _id: { $in: survey?.questions ?? [] } })).toMatchObject([
+    { label: 'Ready?', type: 'likert', weight: 0 },
+  ]);
+}, 60_000);

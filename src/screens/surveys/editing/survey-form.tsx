@@ -1,0 +1,215 @@
+import Button from '@mui/material/Button';
+import Link from '@mui/material/Link';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { useId, useRef, useState } from 'react';
+import { masterController } from '../../../frame/master-controller';
+import { goTo, Navigation, router } from '../../../frame/navigation';
+import { useSubscriptions } from '../../../frame/subscriptions';
+import { Team } from '../../../model/roster/team.client';
+import { Question } from '../../../model/surveys/question.client';
+import { Survey } from '../../../model/surveys/survey.client';
+import type { QuestionDoc, SurveyDoc } from '../../../model/surveys/surveys';
+import { toText } from '../../../platform/values';
+import { BusyButton } from '../../../ui/busy-button';
+import { BusyForm } from '../../../ui/busy-form';
+import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
+import { Empty } from '../../../ui/kit/states';
+import { notify } from '../../../ui/notice';
+import { save } from '../../roster/saving';
+import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
+import { OneOffSends } from './one-off-sends';
+import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable } from './question-cards';
+import './survey-editing.css';
+
+/** One survey of the team: its name, when it goes out, what it asks, and sends besides the daily ones. */
+export const SurveyForm = observer(function SurveyForm() {
+  const { surveyId = '' } = router.place.parameters;
+  const teamId = Team.getCurrentTeamId();
+  const isHere = useSubscriptions(['getSurveyAndQuestions', surveyId, teamId]);
+  const surveyDoc = Survey.getSurveyById(surveyId);
+  const hasQuestions = useSubscriptions(['getSurveyQuestions', surveyDoc?.questions]);
+  if (isHere && !surveyDoc && masterController.user) return <Empty>This survey doesn't exist.</Empty>;
+  return (
+    <Form
+      key={surveyId}
+      surveyId={surveyId}
+      teamId={teamId ?? ''}
+      surveyDoc={surveyDoc}
+      surveyQuestions={Question.getQuestions(surveyDoc?.questions ?? [])}
+      isComplete={hasQuestions}
+    />
+  );
+});
+
+interface Fields extends Delivery {
+  surveyName: string;
+  enableSMS: boolean;
+  enableAutoSend: boolean;
+}
+
+/** Both switches are on until the survey is here. */
+const fieldsOf = (survey?: SurveyDoc): Fields => ({
+  surveyName: survey?.title ?? '',
+  smsGreeting: survey?.smsGreeting ?? '',
+  surveyDeliveryTime: survey?.surveyDeliveryTime ?? null,
+  surveyReminderTime: survey?.surveyReminderTime ?? null,
+  surveySecondReminderTime: survey?.surveySecondReminderTime ?? null,
+  surveyCoachUpdateTime: survey?.surveyCoachUpdateTime ?? null,
+  enableSMS: survey?.enableSMS ?? true,
+  enableAutoSend: survey ? (survey.enableAutoSend ?? false) : true,
+});
+
+interface FormInputs {
+  surveyId: string;
+  teamId: string;
+  surveyDoc: SurveyDoc | undefined;
+  surveyQuestions: readonly QuestionDoc[];
+  /** Whether all questions have arrived: those that are here are stored as the whole list. */
+  isComplete: boolean;
+}
+
+const labels = {
+  secondReminder: 'Survey Reminder #2 (Local Time)',
+  greeting: 'SMS Greeting (optional)',
+  greetingHint: 'e.g. Message from coach',
+  coachUpdate: 'Survey Coach Update (Local Time)',
+};
+
+function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: FormInputs) {
+  const stored = fieldsOf(surveyDoc);
+  const source = toText([stored, surveyQuestions]);
+  const [held, setHeld] = useState({ fields: stored, source, dirty: false });
+  const [isSaving, setSaving] = useState(false);
+  // The form follows what is stored. Only what comes back while it saves takes away nothing that was typed.
+  if (held.source !== source) setHeld(isSaving ? { ...held, source } : { fields: stored, source, dirty: false });
+
+  const { fields, dirty } = held;
+  const change = (changed: Partial<Fields>, isEdit = true) =>
+    setHeld((before) => ({
+      ...before,
+      fields: { ...before.fields, ...changed },
+      dirty: before.dirty || isEdit,
+    }));
+  const changedQuestions = useRef(new Map<string, QuestionEditRecord>());
+  const [showQuestions] = useState(() => Boolean(router.place.query.get('showQuestions')));
+  const undo = useRef(() => {});
+  const form = useId();
+
+  const tell = (message: string) =>
+    notify(message, { duration: 3000, action: { label: 'undo', run: () => undo.current() } });
+
+  /** Is stored at once, and can be undone, which can be undone again. */
+  const sendByItself = async (enableAutoSend: boolean) => {
+    change({ enableAutoSend }, false);
+    const saved = await save(
+      () => Survey.updateSurveyAutoSend({ surveyId, enableAutoSend }),
+      () => {
+        undo.current = () => void sendByItself(!enableAutoSend);
+        tell(enableAutoSend ? 'Survey will be sent automatically.' : 'Survey will not be sent.');
+      },
+      'That could not be changed. Please try again.',
+    );
+    if (!saved) change({ enableAutoSend: !enableAutoSend }, false);
+  };
+
+  const send = async () => {
+    const questionIds = surveyQuestions.map(({ _id }) => _id);
+    const edited = [...changedQuestions.current].filter(([_id]) => questionIds.includes(_id));
+    const answers = await Promise.all(
+      edited.map(([_id, record]) => Question.insertOrUpdate({ _id, ...storable(record) })),
+    );
+    if (answers.includes(undefined)) return undefined;
+    const { surveyName: surveyTitle, ...settings } = fields;
+    return Survey.updateSurveyWithQuestionIds({
+      surveyId,
+      surveyTitle,
+      questionIds,
+      ...settings,
+      ...localTimesOf(fields),
+    });
+  };
+
+  const onSubmitSurvey = async () => {
+    setSaving(true);
+    await save(send, Navigation.goBack, 'The survey could not be saved. Please try again.');
+    setSaving(false);
+  };
+
+  const remove = () =>
+    save(
+      async () => {
+        await Survey.deleteSurvey(surveyId, true);
+        return true;
+      },
+      Navigation.goBack,
+      'The survey could not be deleted. Please try again.',
+    );
+
+  return (
+    <div className="form-page survey-form">
+      <BusyForm id={form} onSubmit={onSubmitSurvey}>
+        <div className="card form-card">
+          <h2 className="form-card__heading form-card__whole">
+            Survey Basics:{' '}
+            <small>
+              (
+              <Link component="button" type="button" onClick={() => goTo('SURVEY_PREVIEW', { surveyId })}>
+                Preview
+              </Link>
+              )
+            </small>
+          </h2>
+          <WholeRow>
+            <TextField
+              label="Survey Name"
+              placeholder="e.g. Wellness Survey"
+              value={fields.surveyName}
+              onChange={({ target }) => change({ surveyName: target.value })}
+            />
+            <SwitchRow label="Automatically send to players:" checked={fields.enableAutoSend} change={sendByItself} />
+          </WholeRow>
+          {fields.enableAutoSend && (
+            <>
+              <DeliveryFields delivery={fields} change={change} labels={labels} />
+              <SwitchRow
+                label="Enable SMS Delivery:"
+                checked={fields.enableSMS}
+                change={(enableSMS) => change({ enableSMS })}
+              />
+            </>
+          )}
+        </div>
+        {showQuestions && (
+          <section className="survey-section">
+            <h2 className="form-card__heading">Survey Questions:</h2>
+            {surveyQuestions.map(({ _id }) => (
+              <EditQuestionForm
+                key={_id}
+                qId={_id}
+                surveyId={surveyId}
+                onChange={(questionId, record) => {
+                  changedQuestions.current.set(questionId, { ...record });
+                  change({});
+                }}
+              />
+            ))}
+            <div className="form-buttons">
+              <AddQuestionButton surveyId={surveyId} />
+              <Button onClick={Navigation.goBack}>Cancel</Button>
+              <BusyButton color="error" run={remove}>
+                Delete Survey
+              </BusyButton>
+            </div>
+          </section>
+        )}
+      </BusyForm>
+      <OneOffSends surveyId={surveyId} teamId={teamId} tell={tell} />
+      <ActionBar>
+        <Button type="submit" form={form} variant="contained" disabled={!dirty || !isComplete}>
+          Save Survey
+        </Button>
+      </ActionBar>
+    </div>
+  );
+}

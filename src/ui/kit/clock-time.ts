@@ -1,0 +1,7 @@
+import { DateTime } from 'luxon';
+
+/** Today on this device, at a time of day such as "09:00". */
+export const todayAt = (time: string): Date => DateTime.fromFormat(time, 'HH:mm').toJSDate();
+
+/** What this device's clock showed at that moment, such as "09:00". */
+export const clockTime = (time: Date): string => DateTime.fromJSDate(time).toFormat('HH:mm');
