@@ -207,8 +207,9 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
   await openDrawer(page);
   const kept = () => page.evaluate(() => localStorage.getItem('currentTeamId'));
   await expect.poll(kept).toBe(teamIds[0]);
-  await teamOf(page, 'Kites').click();
-  expect(await kept()).toBe(teamIds[1]);
+  await teamOf(page, 'Lions').press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect.poll(kept).toBe(teamIds[1]);
 
   // A second tap leaves nothing behind, and a step back closes the drawer.
   await page.getByRole('navigation').getByRole('button', { name: 'Players' }).dblclick();

@@ -67,11 +67,13 @@ function Titled({ title, children }: { title: ReactNode; children: ReactNode }) 
 }
 
 const NotFound = () => (
-  <main className="app__message" tabIndex={-1}>
-    <Logo />
-    <h1>This page doesn't exist.</h1>
-    <Button variant="contained" onClick={() => router.load('/')}>
-      Home
-    </Button>
-  </main>
+  <Titled title="No such page">
+    <main className="app__message" tabIndex={-1}>
+      <Logo />
+      <h1>This page doesn't exist.</h1>
+      <Button variant="contained" onClick={() => router.load('/')}>
+        Home
+      </Button>
+    </main>
+  </Titled>
 );

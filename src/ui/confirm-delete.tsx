@@ -47,7 +47,7 @@ export function ConfirmDeleteDialog({
     >
       <DialogTitle>Delete {dialogTitle}?</DialogTitle>
       <DialogContent>
-        <DialogContentText id={body} component="div">
+        <DialogContentText id={body} component="div" sx={{ overflowWrap: 'anywhere' }}>
           {dialogBodyText}
         </DialogContentText>
       </DialogContent>
@@ -65,7 +65,7 @@ interface DeleteIconInputs {
   title?: string;
   message?: ReactNode;
   onConfirmDelete?: () => void;
-  deleteIconColor?: string;
+  deleteIconColor?: string | undefined;
   outerStyle?: CSSProperties;
 }
 

@@ -60,6 +60,7 @@ interface Deletion {
   id: string;
   title: string;
   message: string;
+  color?: string;
 }
 
 const session = {
@@ -71,7 +72,7 @@ const session = {
 
 const deletions = {
   teamSession: session,
-  recordedSession: session,
+  recordedSession: { ...session, color: colors.red },
   session: {
     method: 'deleteSession',
     id: 'sessionId',
@@ -84,13 +85,13 @@ const deletions = {
     title: 'Tag',
     message: 'Are you sure you want to delete this tag? Sessions that have it keep it.',
   },
-} as const satisfies Record<string, Deletion>;
+} satisfies Record<string, Deletion>;
 
 /** Asks, deletes what the screen edits, and goes back. What could not be deleted stays on show. */
 export const deletes =
   (what: keyof typeof deletions) =>
   (place: Place): HeaderIcon => {
-    const { method, id, title, message } = deletions[what];
+    const { method, id, title, message, color }: Deletion = deletions[what];
     const remove = async () => {
       try {
         await server().call(method, { teamId: Team.getCurrentTeamId(), [id]: place.parameters[id] });
@@ -100,5 +101,7 @@ export const deletes =
       }
       if (isStillAt(place)) router.back();
     };
-    return { icon: <DeleteIconWithConfirm title={title} message={message} onConfirmDelete={remove} /> };
+    return {
+      icon: <DeleteIconWithConfirm title={title} message={message} deleteIconColor={color} onConfirmDelete={remove} />,
+    };
   };

@@ -58,6 +58,7 @@ export const mainRoutes: readonly Route[] = [
     path: ROUTES.GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS,
     layout: 'CoachReportLayout',
     screen: 'GeneratedBiometricWeeklyReportsContainer',
+    title: 'Biometric Weekly Report',
   }),
   {
     path: ROUTES.NEW_COACH_SETUP,

@@ -159,11 +159,13 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
     path: '/main/coach/settings/reports/weekly/generated/:userId/:teamId/:teamName/:reportDate',
     layout: 'CoachReportLayout',
     screen: 'GeneratedWeeklyReportsContainer',
+    title: 'Weekly Report',
   },
   {
     path: '/main/coach/settings/reports/daily/generated/:userId/:teamId/:teamName/:reportDate',
     layout: 'CoachReportLayout',
     screen: 'GeneratedDailyReportsContainer',
+    title: 'Daily Report',
   },
   {
     path: '/main/coach/teamanalysis/overview',

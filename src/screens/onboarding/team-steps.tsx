@@ -6,6 +6,7 @@ import TextField from '@mui/material/TextField';
 import { BusyForm } from '../../ui/busy-form';
 import { ActionBar, FormPage, SwitchRow } from '../../ui/kit/form-page';
 import { Row } from '../../ui/kit/rows';
+import { PasscodeField, passcodeNote } from '../../ui/passcode-field';
 import { PhoneNumberField } from '../../ui/phone-number-field';
 import { Band } from './band';
 import type { SetupHandlers } from './new-coach-setup';
@@ -45,22 +46,13 @@ export const CreateTeamView = (inputs: CreateTeamInputs) => (
         label="Allow players to add themselves"
       />
       {inputs.enablePlayersSelfAdd && (
-        <div>
-          <TextField
-            label="Passcode"
-            placeholder="Enter Passcode"
-            value={inputs.passcode}
-            onChange={({ target }) => inputs.onPasscodeChange(target.value)}
-          />
-          <p className="onboarding__note">
-            Players can use the code above to join
-            <br />
-            <small>
-              (Note: You can customize the code above to make it easier to share with your team, but please make it
-              unique)
-            </small>
-          </p>
-        </div>
+        <PasscodeField
+          label="Passcode"
+          placeholder="Enter Passcode"
+          value={inputs.passcode}
+          change={inputs.onPasscodeChange}
+          helperText={passcodeNote}
+        />
       )}
     </div>
     <ActionBar>

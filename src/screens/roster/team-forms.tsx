@@ -12,6 +12,7 @@ import { account } from '../../platform/server.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
+import { PasscodeField, passcodeNote } from '../../ui/passcode-field';
 import { save } from './saving';
 
 /** What every form about a team asks for. */
@@ -43,20 +44,12 @@ const TeamFields = ({ typed: { teamName, hasPasscode, passcode }, change, tried 
     </WholeRow>
     <SwitchRow label="Enable Passcode" checked={hasPasscode} change={(on) => change({ hasPasscode: on })} />
     {hasPasscode && (
-      <TextField
+      <PasscodeField
         label="Edit Passcode"
         placeholder="edit passcode for players"
-        slotProps={{ htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } }}
         value={passcode}
-        onChange={({ target }) => change({ passcode: target.value })}
-        helperText={
-          <>
-            Players can use the code above to join
-            <br />
-            (Note: You can customize the code above to make it easier to share with your team, but please make it
-            unique)
-          </>
-        }
+        change={(text) => change({ passcode: text })}
+        helperText={passcodeNote}
       />
     )}
   </>

@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import TextField from '@mui/material/TextField';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
@@ -9,6 +8,7 @@ import { Team } from '../../model/roster/team.client';
 import { deviceZone } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { notify } from '../../ui/notice';
+import { PasscodeField } from '../../ui/passcode-field';
 import { PhoneNumberErrors } from '../../ui/phone-number';
 import { PhoneNumberField } from '../../ui/phone-number-field';
 import { handOver } from './hand-over';
@@ -94,14 +94,13 @@ function FindAccount() {
       <p>Your coach already setup your account, please enter your phone number so we can find it:</p>
       <PhoneNumberField autoFocus onChange={(_, digits) => setPhoneNumber(digits)} />
       {asksPasscode && (
-        <TextField
+        <PasscodeField
           autoFocus
           label="Team Passcode"
           placeholder="Enter passcode"
           helperText="Your number is on no team yet. With the passcode of your team you can join it."
-          slotProps={{ htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false } }}
           value={passcode}
-          onChange={({ target }) => setPasscode(target.value)}
+          change={setPasscode}
         />
       )}
       <Button type="submit" variant="contained" size="large">
