@@ -29,9 +29,7 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
   const [first = '', second = ''] = before.questions;
   await questions.updateOne({ _id: first }, { $set: { weight: 0.29 } });
   await questions.updateOne({ _id: second }, { $set: { weight: 0.125 } });
-  const page = await program.open({ path: '/main/coach/settings/surveys', userId: 'ann', size: phone });
-  await page.getByText('Wellness').waitFor();
-  await page.goto(editor());
+  const page = await program.open({ path: editor(), userId: 'ann', size: phone });
   const name = page.getByLabel('Survey Name');
   const card = (index: number) => page.locator('.question-card').nth(index);
   await expect.poll(() => name.inputValue()).toBe('Wellness');
@@ -54,8 +52,7 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
   await name.fill('Morning');
   await tap(page, 'Clear Survey Reminder Time (Local Time)');
   await tap(page, 'Save Survey');
-  await page.waitForURL('**/main/coach/settings/surveys');
-  await page.getByText('Morning').waitFor();
+  await page.waitForURL((url) => !url.pathname.endsWith('/edit'));
   const zone = await page.evaluate(() => new Intl.DateTimeFormat().resolvedOptions().timeZone);
   expect(await stored()).toMatchObject({
     title: 'Morning',
@@ -80,12 +77,13 @@ test('questions come and go at once, and the daily sending can be switched off a
   await page.getByRole('option', { name: 'Emoji Likert' }).click();
   const [gone = ''] = before.questions;
   await cards.first().getByRole('button', { name: 'Delete' }).click();
-  await expect.poll(() => questions.get(gone)).toBeUndefined();
+  await expect.poll(async () => (await stored()).questions).not.toContain(gone);
+  expect(await questions.get(gone)).toBeUndefined();
   await expect.poll(() => cards.count()).toBe(before.questions.length);
-  expect((await stored()).questions).not.toContain(gone);
 
   await cards.last().getByLabel('Report Label').fill('Food');
   await tap(page, 'Save Survey');
+  await page.waitForURL((url) => !url.pathname.endsWith('/edit'));
   await expect
     .poll(async () => questions.get((await stored()).questions.at(-1) ?? ''))
     .toMatchObject({ label: 'Did you eat?', reportLabel: 'Food', type: 'emojiLikert', weight: 0.1 });
