@@ -7,17 +7,15 @@ export function addressOf(request: IncomingMessage): string {
   return forwarded?.toString().split(',').at(-1)?.trim() || (request.socket.remoteAddress ?? '');
 }
 
-/** The name by which a browser knows this server, without a port, which a proxy may leave out. */
-export function hostOf({ headers: { host } }: IncomingMessage): string | undefined {
-  return hostnameIn(`http://${host}`);
-}
+/** The names by which browsers know this server, without ports, which a proxy may leave out. */
+export const ownHosts = ({ headers: { host } }: IncomingMessage): string[] => [
+  ...new Set([`http://${host}`, settings().rootUrl].flatMap((url) => hostIn(url) ?? [])),
+];
 
 /** Whether a link is opened by a page of this server, or by a program, which names no page. */
 export function isOwnPage(request: IncomingMessage): boolean {
   const { origin } = request.headers;
-  if (origin === undefined) return true;
-  const host = hostnameIn(origin);
-  return host !== undefined && [hostOf(request), hostnameIn(settings().rootUrl)].includes(host);
+  return origin === undefined || ownHosts(request).includes(hostIn(origin) ?? '');
 }
 
-const hostnameIn = (url: string): string | undefined => (URL.canParse(url) ? new URL(url).hostname : undefined);
+const hostIn = (url: string): string | undefined => (URL.canParse(url) ? new URL(url).hostname : undefined);

@@ -5,7 +5,7 @@ import sirv from 'sirv';
 import { log } from '../log.server';
 import { settings } from '../settings.server';
 import { query } from '../store/database.server';
-import { hostOf } from './address.server';
+import { ownHosts } from './address.server';
 
 /** What answers every address that no route names. */
 type Pages = (request: IncomingMessage, response: ServerResponse) => void;
@@ -19,10 +19,15 @@ const headers = (): Record<string, string> => ({
 });
 
 /** What a page may load and send. Some browsers don't take WebSockets to the own host for 'self'. */
-const contentPolicy = (host = '') =>
+const contentPolicy = (request: IncomingMessage) =>
   [
     "default-src 'self'",
-    /^[\w.-]+$/.test(host) ? `connect-src 'self' ws://${host}:* wss://${host}:*` : "connect-src 'self'",
+    [
+      "connect-src 'self'",
+      ...ownHosts(request)
+        .filter(isName)
+        .map((host) => `ws://${host}:* wss://${host}:*`),
+    ].join(' '),
     "img-src 'self' data: blob: https:",
     "font-src 'self' data:",
     "style-src 'self' 'unsafe-inline'",
@@ -31,6 +36,9 @@ const contentPolicy = (host = '') =>
     "form-action 'self'",
     "frame-ancestors 'none'",
   ].join('; ');
+
+/** An address of the newer kind has no place in a policy. */
+const isName = (host: string) => /^[\w.-]+$/.test(host);
 
 /**
  * The web server: the client's files, its page for every other address, and `/health`. Without the folder of a built
@@ -85,7 +93,7 @@ function builtPages(clientDir: string): Pages {
     },
   });
   return (request, response) => {
-    response.setHeader('content-security-policy', contentPolicy(hostOf(request)));
+    response.setHeader('content-security-policy', contentPolicy(request));
     if (!isRange(request.headers.range)) delete request.headers.range;
     files(request, response, () => {
       if (request.url?.startsWith('/assets/')) {
