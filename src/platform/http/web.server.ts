@@ -1,3 +1,4 @@
+import { utimes } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
 import fastify, { type FastifyInstance } from 'fastify';
@@ -5,6 +6,7 @@ import sirv from 'sirv';
 import { log } from '../log.server';
 import { settings } from '../settings.server';
 import { query } from '../store/database.server';
+import { dayLength } from '../time/spans';
 import { ownHosts } from './address.server';
 
 /** What answers every address that no route names. */
@@ -50,7 +52,7 @@ export async function openWeb(clientDir: string | undefined): Promise<FastifyIns
     // A connection on which nobody says anything would keep the program from ending.
     forceCloseConnections: true,
   });
-  const pages = clientDir ? builtPages(clientDir) : await livePages(web);
+  const pages = clientDir ? await builtPages(web, clientDir) : await livePages(web);
 
   web.addHook('onRequest', async (_request, reply) => {
     for (const [name, value] of Object.entries(headers())) reply.raw.setHeader(name, value);
@@ -81,7 +83,13 @@ async function isDatabaseAnswering(): Promise<boolean> {
   return Promise.race([answer, setTimeout(5000, false, { ref: false })]);
 }
 
-function builtPages(clientDir: string): Pages {
+async function builtPages(web: FastifyInstance, clientDir: string): Promise<Pages> {
+  // A later build removes those that nobody has used for a week, and a file that is gone would end this process.
+  const use = () => utimes(clientDir, new Date(), new Date()).catch(() => {});
+  await use();
+  const daily = setInterval(use, dayLength);
+  web.addHook('onClose', async () => clearInterval(daily));
+
   const files = sirv(clientDir, {
     brotli: true,
     gzip: true,
