@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest';
 import { addDemo } from '../src/app/demo/demo.server';
-import { groups, players, teams } from '../src/model/roster/records.server';
+import { groups, teams } from '../src/model/roster/records.server';
 import { phone, useBrowsers } from './browser';
 
 const program = useBrowsers();
 
 test('each card leads one level deeper and back, and a switch of team leaves nothing of the old one', async () => {
-  const { coachId, teamId } = await addDemo();
+  const { coachId, teamId } = await addDemo({ sensors: false });
   await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });
-  await players.updateMany({ teams: teamId }, { $unset: { transmitterId: true } });
   await teams.insert({
     teamName: 'Juniors',
     coachId,

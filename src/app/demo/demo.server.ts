@@ -19,8 +19,11 @@ export interface DemoCoach {
   phoneNumber: string;
 }
 
-/** Fills an empty database with a coach's team and its season, through the operations that the screens use too. */
-export async function addDemo(): Promise<DemoCoach> {
+/**
+ * Fills an empty database with a coach's team and its season, through the operations that the screens use too. Without sensors
+ * it takes a quarter of the time.
+ */
+export async function addDemo({ sensors = true }: { sensors?: boolean } = {}): Promise<DemoCoach> {
   const email = 'coach@demo.invalid';
   const password = newId(12);
   const timezone = 'America/New_York';
@@ -37,9 +40,11 @@ export async function addDemo(): Promise<DemoCoach> {
   await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
   await addAnswers(teamId, playerIds);
   await addSessions(team);
-  const wearers = await addTransmitters(playerIds);
-  await addTeamSessions(team, wearers);
-  await addOwnTraining(wearers, timezone);
+  if (sensors) {
+    const wearers = await addTransmitters(playerIds);
+    await addTeamSessions(team, wearers);
+    await addOwnTraining(wearers, timezone);
+  }
   const phoneNumber = (await players.findOne({ teams: teamId }))?.cellPhone ?? '';
   return { coachId, teamId, email, password, phoneNumber };
 }

@@ -5,29 +5,29 @@ import { rebuildFigures } from '../../model/sessions/session-cache.server';
 import { type SessionTagRecord, TeamSessionType } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.server';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.server';
+import { rounded } from '../../model/wellness/statistics';
 import { newId } from '../../platform/ids';
 import { addDays, type Day, dayOf, instantOf } from '../../platform/time/zones';
 import { hardness } from './answers';
 import type { DemoTeam } from './roster';
-import { addPackets, type DemoDrill, type DemoWearer } from './sensors';
+import { addSessionPackets, type DemoWearer } from './sensors';
 
-/** A drill of the catalogue: its minutes, how hard it is from 0 to 1, and jumps a minute. */
+/** A drill of the catalogue: its minutes, and the load that each of them brings. */
 interface CatalogueDrill {
   minutes: number;
-  effort: number;
-  jumps: number;
+  load: number;
   type: string | null;
 }
 
 const { PRACTICE, GAME } = TeamSessionType;
 
 const catalogue: Readonly<Record<string, CatalogueDrill>> = {
-  'Warm-up': { minutes: 15, effort: 0.3, jumps: 0.5, type: null },
-  Shooting: { minutes: 15, effort: 0.35, jumps: 4, type: PRACTICE },
-  'Transition 3 on 2': { minutes: 15, effort: 0.75, jumps: 1.5, type: PRACTICE },
-  'Full court 5 on 5': { minutes: 25, effort: 0.85, jumps: 1.5, type: PRACTICE },
-  'First half': { minutes: 40, effort: 0.9, jumps: 1.5, type: GAME },
-  'Second half': { minutes: 40, effort: 0.9, jumps: 1.5, type: GAME },
+  'Warm-up': { minutes: 15, load: 0.9, type: null },
+  Shooting: { minutes: 15, load: 1.0, type: PRACTICE },
+  'Transition 3 on 2': { minutes: 15, load: 2.2, type: PRACTICE },
+  'Full court 5 on 5': { minutes: 25, load: 2.5, type: PRACTICE },
+  'First half': { minutes: 40, load: 2.7, type: GAME },
+  'Second half': { minutes: 40, load: 2.7, type: GAME },
 };
 
 const practice = ['Warm-up', 'Shooting', 'Transition 3 on 2', 'Full court 5 on 5'];
@@ -47,11 +47,10 @@ export async function addTeamSessions(team: DemoTeam, wearers: readonly DemoWear
   const training = Array.from({ length: days + 7 }, (_, index) => addDays(today, index - days)).filter(hardnessOf);
   const past = training.filter((day) => day < today);
   for (const day of past) {
-    const session = overSince(sessionOn(day, team, drillIds));
-    const teamSessionId = await teamSessions.insert(await buildTeamSessionDoc(session));
-    const detail = day === past.at(-1) ? 'every second' : 'few packets';
-    await addPackets(wearers, drillsOf(session, teamSessionId, 0.6 + 0.4 * hardnessOf(day)), detail);
-    await rebuildFigures({ teamId: team.teamId, teamSessionId, retag: false });
+    const session = { ...(await buildTeamSessionDoc(overSince(sessionOn(day, team, drillIds)))), _id: newId() };
+    await teamSessions.insert(session);
+    await addSessionPackets(wearers, session, day === past.at(-1) ? 'every second' : 'few packets');
+    await rebuildFigures({ teamId: team.teamId, teamSessionId: session._id, retag: false });
   }
   for (const day of training.filter((next) => next > today).slice(0, 2)) {
     await TeamSession.addTeamSession(sessionOn(day, team, drillIds));
@@ -60,8 +59,8 @@ export async function addTeamSessions(team: DemoTeam, wearers: readonly DemoWear
 
 async function addCatalogue(teamId: string): Promise<Map<string, string>> {
   const ids = new Map<string, string>();
-  for (const [name, { minutes, effort, type }] of Object.entries(catalogue)) {
-    const drill = { name, defaultDuration: minutes, defaultLoadPerMinute: Math.round(effort * 60) / 10 };
+  for (const [name, { minutes, load, type }] of Object.entries(catalogue)) {
+    const drill = { name, defaultDuration: minutes, defaultLoadPerMinute: load };
     const place = { sequence: ids.size, sessionType: type, isActive: true };
     ids.set(name, await TeamSessionTag.addTag({ teamId, ...drill, ...place }));
   }
@@ -71,8 +70,8 @@ async function addCatalogue(teamId: string): Promise<Map<string, string>> {
 /** As a coach plans it. */
 function sessionOn(day: Day, { teamId, coachId, timezone }: DemoTeam, drillIds: ReadonlyMap<string, string>) {
   const tags = (isGame(day) ? game : practice).map((name, sequence): SessionTagRecord => {
-    const { minutes = 0, effort = 0 } = catalogue[name] ?? {};
-    const planned = { duration: minutes, defaultLoadPerMinute: Math.round(effort * 60) / 10 };
+    const { minutes = 0, load = 0 } = catalogue[name] ?? {};
+    const planned = { duration: minutes, defaultLoadPerMinute: rounded(load * (0.6 + 0.4 * hardnessOf(day)), 1) };
     return { _id: newId(), name, sequence, ...planned, teamSessionTagId: drillIds.get(name) ?? '' };
   });
   return {
@@ -101,14 +100,4 @@ function overSince(session: Planned) {
   const actualTotalDurationSecs = (completedAt.getTime() - startedAt.getTime()) / 1000;
   const window = { taggingStartedAt: startedAt, taggingCompletedAt: completedAt };
   return { ...session, tags, startedAt, completedAt, ...window, actualTotalDurationSecs };
-}
-
-/** What the transmitters measure in it, with the stamps of session and drill. */
-function drillsOf({ teamId, type, tags }: Planned, teamSessionId: string, hard: number): DemoDrill[] {
-  return tags.flatMap(({ _id: tagId, name: tagName, sequence: tagSequence, startedAt, completedAt }) => {
-    const drill = catalogue[tagName];
-    if (!drill || !startedAt || !completedAt) return [];
-    const tag = { teamSessionId, teamSessionType: type, tagId, tagName, tagSequence };
-    return { from: startedAt, to: completedAt, effort: drill.effort * hard, jumps: drill.jumps, teamId, tag };
-  });
 }
