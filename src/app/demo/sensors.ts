@@ -2,6 +2,7 @@ import type { StoragePacket } from '../../model/biometrics/packet';
 import { insertPackets, type NewPacket } from '../../model/biometrics/packet-table.server';
 import { type SimulatedDrill, SimulatedWearer } from '../../model/biometrics/simulated-wearer';
 import { players } from '../../model/roster/records.server';
+import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
 
 /** A player of the demonstration with a transmitter, which keeps its strengths from one training to the next. */
@@ -22,17 +23,40 @@ export function addTransmitters(playerIds: readonly string[]): Promise<DemoWeare
   );
 }
 
-/** A drill, and what is stamped on its packets where a session has it. */
-export type DemoDrill = SimulatedDrill & Pick<NewPacket, 'teamId' | 'tag'>;
+type Detail = 'every second' | 'few packets';
 
 /**
- * Stores what the transmitters sent in a training: every second of it, or a few hundred packets a player that add up to the
- * same.
+ * Stores what the transmitters sent in a session that is over, already stamped: each drill as hard as it was planned, and a
+ * walk in between. Either every second of it, or a hundred packets a player that add up to the same.
  */
-export async function addPackets(
+export async function addSessionPackets(
   wearers: readonly DemoWearer[],
-  drills: readonly DemoDrill[],
-  detail: 'every second' | 'few packets',
+  { _id: teamSessionId, teamId, type, tags = [], startedAt, completedAt }: TeamSessionDoc,
+  detail: Detail,
+): Promise<void> {
+  if (!startedAt || !completedAt) return;
+  const session = { teamSessionId, ...(type && { teamSessionType: type }) };
+  const parts: StampedDrill[] = [];
+  let from = startedAt;
+  for (const { _id: tagId, name, sequence, defaultLoadPerMinute, startedAt: start, completedAt: end } of tags) {
+    if (!start || !end) continue;
+    const tag = { ...session, tagId, tagName: name, tagSequence: sequence };
+    parts.push({ from, to: start, effort: 0.1, teamId, tag: session });
+    parts.push({ from: start, to: end, effort: (defaultLoadPerMinute ?? 2) / loadPerMinute, jumps: 1, teamId, tag });
+    from = end;
+  }
+  await addPackets(wearers, [...parts, { from, to: completedAt, effort: 0.1, teamId, tag: session }], detail);
+}
+
+/** Of a player who gives everything. */
+const loadPerMinute = 3;
+
+type StampedDrill = SimulatedDrill & Pick<NewPacket, 'teamId' | 'tag'>;
+
+async function addPackets(
+  wearers: readonly DemoWearer[],
+  drills: readonly StampedDrill[],
+  detail: Detail,
 ): Promise<void> {
   let storing: Promise<unknown> = Promise.resolve();
   for (const { playerId, wearer } of wearers) {
@@ -47,7 +71,7 @@ export async function addPackets(
   await storing;
 }
 
-const storedFor = (playerId: string, packet: StoragePacket, { teamId, tag }: DemoDrill): NewPacket => ({
+const storedFor = (playerId: string, packet: StoragePacket, { teamId, tag }: StampedDrill): NewPacket => ({
   ...packet,
   playerId,
   storedAt: new Date(packet.reportTime.getTime() + 2000),
