@@ -1,6 +1,10 @@
 /** Where each screen's code is, by the name that the routes know it by. A new screen is one line here. */
 export const screens = {
   AddSurveyForm: async () => (await import('../screens/surveys/editing/add-survey-form')).AddSurveyForm,
+  TeamSessionCalendar: async () =>
+    (await import('../screens/sessions/calendar/team-session-calendar')).TeamSessionCalendar,
+  TeamSessionCalendarHeaderMenu: async () =>
+    (await import('../screens/sessions/calendar/calendar-menu')).TeamSessionCalendarHeaderMenu,
   AddTeam: async () => (await import('../screens/roster/team-forms')).AddTeam,
   EditTeam: async () => (await import('../screens/roster/team-forms')).EditTeam,
   AddGroupForm: async () => (await import('../screens/roster/group-form')).AddGroupForm,

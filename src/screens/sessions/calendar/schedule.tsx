@@ -1,0 +1,34 @@
+import FullCalendar, { type CalendarOptions, type CalendarRef, type MountInfo } from '@fullcalendar/react';
+import dayGrid from '@fullcalendar/react/daygrid';
+import interaction from '@fullcalendar/react/interaction';
+import theme from '@fullcalendar/react/themes/classic';
+import timeGrid from '@fullcalendar/react/timegrid';
+import type { Ref } from 'react';
+import '@fullcalendar/react/skeleton.css';
+import '@fullcalendar/react/themes/classic/theme.css';
+import './schedule.css';
+
+const plugins = [dayGrid, timeGrid, interaction, theme];
+const time = { hour: 'numeric', minute: '2-digit', meridiem: 'short' } as const;
+
+/** A calendar of sessions in the app's own look. Whatever they are called stays text. */
+export const Schedule = ({ ref, ...options }: CalendarOptions & { ref?: Ref<CalendarRef> }) => (
+  <FullCalendar
+    ref={ref ?? null}
+    className="schedule"
+    toolbarTitleClass="schedule__title"
+    buttonClass="schedule__button"
+    plugins={plugins}
+    height="100%"
+    allDaySlot={false}
+    eventDisplay="block"
+    eventContrastColor="var(--ink)"
+    eventTimeFormat={time}
+    eventDidMount={nameOnHover}
+    {...options}
+  />
+);
+
+const nameOnHover = ({ el, event, timeText }: MountInfo<{ event: { title: string }; timeText: string }>) => {
+  el.title = `${timeText} ${event.title}`.trim();
+};

@@ -1,0 +1,154 @@
+import CloseIcon from '@mui/icons-material/Close';
+import EditIcon from '@mui/icons-material/Edit';
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import Dialog from '@mui/material/Dialog';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import IconButton from '@mui/material/IconButton';
+import { type ReactNode, useState } from 'react';
+import { goTo } from '../../../frame/navigation';
+import { Region } from '../../../frame/region';
+import { Screen } from '../../../frame/screens';
+import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
+import type { SessionSummaryByPlayerRecord } from '../../../model/sessions/summaries';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Row, SectionBar } from '../../../ui/kit/rows';
+import { clockText, coachZone, longDate } from '../coach-clock';
+import { createScheduleEventFromTeamSession } from './schedule-events';
+import { TeamSessionMetricsListItem } from './team-session-metrics';
+
+interface DrawerInputs {
+  session: TeamSessionDoc;
+  menu: ReactNode;
+  close: () => void;
+}
+
+/** One session at a glance, beside the calendar. */
+export function SessionDrawer({ session, menu, close }: DrawerInputs) {
+  const { _id: teamSessionId, teamId, startedAt } = session;
+  // Its players and drills are most of a session's record, and of one at a time. A move changes the drills.
+  const whole = useLoaded(`${teamSessionId} ${startedAt?.getTime()}`, () =>
+    TeamSession.getTeamSessionById({ teamId, teamSessionId }),
+  );
+  const { Subject, StartTime, EndTime } = createScheduleEventFromTeamSession(session);
+  const zone = coachZone();
+  const span = (from: Date, to: Date) => `${clockText(from, zone)} - ${clockText(to, zone)}`;
+  return (
+    <aside className="session-drawer" aria-label="Selected session">
+      <div className="session-drawer__bar">
+        <h2>{Subject}</h2>
+        <IconButton aria-label="Edit Session" onClick={() => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId })}>
+          <EditIcon />
+        </IconButton>
+        {menu}
+        <IconButton aria-label="Close" onClick={close}>
+          <CloseIcon />
+        </IconButton>
+      </div>
+      <div className="session-drawer__content">
+        <SectionBar>Selected session at a glance:</SectionBar>
+        <Fact name="Date">{longDate(StartTime, zone)}</Fact>
+        <Fact name="Description">{Subject}</Fact>
+        <Fact name="Time">{span(StartTime, EndTime)}</Fact>
+        <Fact name="Metrics">
+          <TeamSessionMetricsListItem teamSessionDoc={session} />
+        </Fact>
+        <LoadedView of={whole} failure="Players and tags could not be loaded.">
+          {(found) =>
+            found && (
+              <>
+                <Players teamSessionId={teamSessionId} players={found.playerData ?? []} />
+                <Tags tags={found.tags ?? []} span={span} />
+              </>
+            )
+          }
+        </LoadedView>
+      </div>
+    </aside>
+  );
+}
+
+const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
+  <div className="row">
+    <div className="row__text">
+      <small>{name}</small>
+      {children}
+    </div>
+  </div>
+);
+
+interface FoldInputs {
+  /** What it holds, as one and as several. */
+  names: readonly [one: string, several: string];
+  count: number;
+  startsOpen?: boolean;
+  children: ReactNode;
+}
+
+/** A list below its number of entries, which a tap shows or hides. */
+function Fold({ names: [one, several], count, startsOpen = false, children }: FoldInputs) {
+  const [isOpen, setIsOpen] = useState(startsOpen);
+  if (count === 0) return null;
+  return (
+    <>
+      <Row onTouchTap={() => setIsOpen(!isOpen)} side={isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}>
+        {count} {count === 1 ? one : several}
+      </Row>
+      {isOpen && children}
+    </>
+  );
+}
+
+interface PlayersInputs {
+  teamSessionId: string;
+  players: readonly SessionSummaryByPlayerRecord[];
+}
+
+function Players({ teamSessionId, players }: PlayersInputs) {
+  const [shown, setShown] = useState<SessionSummaryByPlayerRecord>();
+  const close = () => setShown(undefined);
+  return (
+    <Fold names={['Player', 'Players']} count={players.length} startsOpen>
+      {players.map((player) => (
+        <Row key={idOf(player)} className="session-drawer__entry" onTouchTap={() => setShown(player)}>
+          {player.playerFirstName} {player.playerLastName}
+        </Row>
+      ))}
+      {shown && (
+        <Dialog open onClose={close} fullWidth maxWidth={false} className="session-drawer__results">
+          <DialogTitle>
+            {shown.playerLastName}, {shown.playerFirstName}
+          </DialogTitle>
+          <DialogContent>
+            <Region>
+              <Screen name="PlayerSessionData" inputs={{ teamSessionId, playerId: idOf(shown) }} />
+            </Region>
+          </DialogContent>
+        </Dialog>
+      )}
+    </Fold>
+  );
+}
+
+const idOf = ({ playerId, _id }: SessionSummaryByPlayerRecord) => playerId ?? _id.playerId;
+
+interface TagsInputs {
+  tags: readonly SessionTagRecord[];
+  span: (from: Date, to: Date) => string;
+}
+
+const Tags = ({ tags, span }: TagsInputs) => (
+  <Fold names={['Session Tag', 'Session Tags']} count={tags.length}>
+    {tags.map(({ _id, name, notes, startedAt, completedAt }) => (
+      <div key={_id} className="row session-drawer__entry">
+        <div className="row__text">
+          Time: {startedAt && completedAt && span(startedAt, completedAt)}
+          <small>Name: {name}</small>
+          <small>Notes: {notes}</small>
+        </div>
+      </div>
+    ))}
+  </Fold>
+);

@@ -1,0 +1,210 @@
+import type { CalendarOptions } from '@fullcalendar/react';
+import BlockIcon from '@mui/icons-material/Block';
+import CopyIcon from '@mui/icons-material/ContentCopy';
+import MoveIcon from '@mui/icons-material/DriveFileMove';
+import NoteAddIcon from '@mui/icons-material/NoteAdd';
+import { observer } from 'mobx-react-lite';
+import { useMemo, useRef, useState } from 'react';
+import { goTo } from '../../../frame/navigation';
+import { Team } from '../../../model/roster/team.client';
+import { TimeUtils } from '../../../model/roster/time-utils.client';
+import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { deviceStorage } from '../../../platform/device.client';
+import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { coachZone } from '../coach-clock';
+import { useCalendarSessions } from './calendar-sessions';
+import { CellMenu, type Spot, spotOf } from './cell-menu';
+import { Schedule } from './schedule';
+import { createScheduleEventFromTeamSession, renderScheduleEvent } from './schedule-events';
+import { SessionDrawer } from './session-drawer';
+import { SessionMenu } from './session-menu';
+import './team-session-calendar.css';
+
+/** The team's sessions that are over, from the start of the year to the end of this month. */
+export const TeamSessionCalendar = observer(function TeamSessionCalendar() {
+  const teamId = Team.getCurrentTeamId() ?? undefined;
+  const sessions = useLoaded(teamId, () =>
+    TeamSession.getTeamSessionsForTeam({ teamId: teamId ?? '', ...shownSpan(), filterOutIncomplete: true, fields }),
+  );
+  return (
+    <LoadedView of={sessions} failure="The sessions could not be loaded.">
+      {(loaded) => <Calendar key={teamId} loaded={loaded} />}
+    </LoadedView>
+  );
+});
+
+/** What drills and players did is loaded for the session that is looked at. */
+const fields = { tags: 0, playerData: 0 } as const;
+
+function shownSpan(): { fromDate: Date; toDate: Date } {
+  const zone = coachZone();
+  const today = dayOf(new Date(), zone);
+  const nextMonth = addDays(`${today.slice(0, 7)}-01`, 31).slice(0, 7);
+  return {
+    fromDate: startOfDay(`${today.slice(0, 4)}-01-01`, zone),
+    toDate: endOfDay(addDays(`${nextMonth}-01`, -1), zone),
+  };
+}
+
+const week = 'timeGridWeek';
+const month = 'dayGridMonth';
+
+const options = {
+  headerToolbar: { start: 'prev,next today', center: 'title', end: `${week},${month}` },
+  buttons: { [week]: { text: 'Week' }, [month]: { text: 'Month' }, today: { text: 'Today' } },
+  views: { [week]: { dayHeaderContent: ({ weekdayText, dayNumberText }) => `${weekdayText} ${dayNumberText}` } },
+  editable: true,
+  eventDurationEditable: false,
+  eventLongPressDelay: 300,
+  selectLongPressDelay: 300,
+} satisfies CalendarOptions;
+
+/** A session that was dropped somewhere, or empty cells that were chosen. */
+type Asked =
+  | { at: Spot; start: Date; end: Date; teamSessionId: string; deltaTime: number }
+  | { at: Spot; start: Date; end: Date; teamSessionId?: undefined };
+
+function Calendar({ loaded }: { loaded: readonly TeamSessionDoc[] }) {
+  const zone = coachZone();
+  const { sessions, copy, move, remove } = useCalendarSessions(loaded);
+  const [opening] = useState(() => openingOf(loaded, zone));
+  const [view, setView] = useState(opening.initialView);
+  const [selectedId, select] = useState<string>();
+  const [asked, ask] = useState<Asked>();
+  const [busy, setBusy] = useState(false);
+  const tap = useTaps();
+  const wasDropped = useRef(false);
+
+  const selected = sessions.find(({ _id }) => _id === selectedId);
+  const events = useMemo(() => {
+    const drawn = sessions.map((session) =>
+      renderScheduleEvent(createScheduleEventFromTeamSession({ ...session, isSelected: session._id === selectedId })),
+    );
+    const marked = asked ?? (selected && view === month ? { start: startOf(selected), end: startOf(selected) } : null);
+    if (!marked) return drawn;
+    const mark = { id: 'mark', display: 'background', color: '#00a3da', ...marked };
+    return [...drawn, view === month ? { ...mark, ...wholeDay(marked.start, zone) } : mark];
+  }, [sessions, selectedId, selected, asked, view, zone]);
+
+  const editFromDay = (start: Date, more: Record<string, string> = {}) => {
+    const [year, monthOfYear, day] = dayOf(start, zone).split('-');
+    goTo('ADD_NEW_SESSION_PAST', {}, { dateStr: `${monthOfYear}-${day}-${year}`, ...more });
+  };
+
+  return (
+    <div className={busy ? 'session-calendar session-calendar--busy' : 'session-calendar'} inert={busy}>
+      <div className="session-calendar__pane">
+        <Schedule
+          {...options}
+          {...opening}
+          timeZone={zone}
+          events={events}
+          selectable={view === week}
+          datesSet={({ view: shown }) => {
+            setView(shown.type);
+            keepOpening(shown.type, shown.calendar.getDate(), zone);
+          }}
+          eventClick={({ event: { id: teamSessionId } }) =>
+            tap(
+              () => select(teamSessionId),
+              () => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId }),
+            )
+          }
+          dateClick={({ date }) =>
+            tap(
+              () => select(undefined),
+              () => editFromDay(date),
+            )
+          }
+          select={({ start, end, jsEvent }) => ask({ at: spotOf(jsEvent), start, end })}
+          eventDragStart={() => {
+            wasDropped.current = false;
+          }}
+          eventDragStop={({ event, jsEvent, view: shown }) => {
+            const { start, end, id: teamSessionId } = event;
+            // Where nothing has moved no drop is told. On the week a copy may still be wanted there.
+            setTimeout(() => {
+              if (wasDropped.current || shown.type !== week || !start || !isOverCells(spotOf(jsEvent))) return;
+              ask({ at: spotOf(jsEvent), start, end: end ?? start, teamSessionId, deltaTime: 0 });
+            });
+          }}
+          eventDrop={({ event, oldEvent, jsEvent, revert }) => {
+            wasDropped.current = true;
+            const { start, end, id: teamSessionId } = event;
+            const deltaTime = Number(start) - Number(oldEvent.start);
+            revert();
+            if (start) ask({ at: spotOf(jsEvent), start, end: end ?? start, teamSessionId, deltaTime });
+          }}
+        />
+      </div>
+      {selected && (
+        <SessionDrawer
+          key={selected._id}
+          session={selected}
+          close={() => select(undefined)}
+          menu={<SessionMenu session={selected} setBusy={setBusy} onDeleted={() => remove(selected._id)} />}
+        />
+      )}
+      {asked && <CellMenu at={asked.at} close={() => ask(undefined)} entries={entriesFor(asked)} />}
+    </div>
+  );
+
+  function entriesFor(place: Asked) {
+    const cancel = [{ text: 'Cancel', icon: <BlockIcon /> }];
+    if (place.teamSessionId === undefined) {
+      const seconds = (date: Date) => String(Math.floor(date.getTime() / 1000));
+      const create = () => editFromDay(place.start, { startTime: seconds(place.start), endTime: seconds(place.end) });
+      return [[{ text: 'Create New Session Here', icon: <NoteAddIcon />, choose: create }], cancel];
+    }
+    const { teamSessionId, deltaTime } = place;
+    return [
+      [
+        { text: 'Copy Session Here', icon: <CopyIcon />, choose: () => copy(teamSessionId, deltaTime, false) },
+        { text: 'Copy Session With Tags Here', icon: <CopyIcon />, choose: () => copy(teamSessionId, deltaTime, true) },
+      ],
+      [{ text: 'Move Session Here', icon: <MoveIcon />, choose: () => move(teamSessionId, deltaTime) }],
+      cancel,
+    ];
+  }
+}
+
+const startOf = (session: TeamSessionDoc): Date => createScheduleEventFromTeamSession(session).StartTime;
+
+function wholeDay(date: Date, zone: string) {
+  const day = dayOf(date, zone);
+  return { start: day, end: addDays(day, 1), allDay: true };
+}
+
+/** Nothing is dropped on the calendar's header or beside it. */
+const isOverCells = ({ top, left }: Spot): boolean =>
+  document.elementFromPoint(left, top)?.closest('.session-calendar__pane') !== null;
+
+const storageKey = 'teamSessionCalendar';
+
+/** Where the calendar was left on this device, or else the week of the latest session. */
+function openingOf(sessions: readonly TeamSessionDoc[], zone: string) {
+  const [, keptView, keptDay] = /^(\w+) (\d{4}-\d\d-\d\d)$/.exec(deviceStorage.getItem(storageKey) ?? '') ?? [];
+  const latest = sessions.at(-1);
+  const now = new Date();
+  return {
+    initialView: keptView === month ? month : week,
+    initialDate: keptDay ?? dayOf(latest ? startOf(latest) : now, zone),
+    scrollTime: TimeUtils.getDateStringForTimezone({ timezone: zone, dateObj: now, dateFormatStr: 'HH:mm' }),
+  };
+}
+
+const keepOpening = (view: string, date: Date, zone: string): void =>
+  deviceStorage.setItem(storageKey, `${view} ${dayOf(date, zone)}`);
+
+/** A second quick tap opens what the first one was on, wherever that is by now: the drawer takes room. */
+function useTaps(): (first: () => void, second: () => void) => void {
+  const last = useRef({ at: Number.NEGATIVE_INFINITY, open: () => {} });
+  return (first, second) => {
+    const at = performance.now();
+    if (at - last.current.at < 400) return last.current.open();
+    last.current = { at, open: second };
+    first();
+  };
+}

@@ -1,0 +1,42 @@
+import { observer } from 'mobx-react-lite';
+import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
+import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+
+interface MetricsInputs {
+  teamSessionDoc: Pick<TeamSessionDoc, 'teamId' | 'sessionData' | 'normalData'>;
+}
+
+/** How a player did on average, and how far that is from the team's norm. */
+export const TeamSessionMetricsListItem = observer(function TeamSessionMetricsListItem({
+  teamSessionDoc: { teamId, sessionData, normalData },
+}: MetricsInputs) {
+  const { avgLoad, loadPerMinute, avgDistance, avgNumJumps, avgExplosiveMovements } = sessionData ?? {};
+  const distance = BiometricsConversion.convertToTeamDistanceValue({ teamId, distance: avgDistance ?? 0 });
+  const chips = [
+    ['L', 'Load', `${Math.round(avgLoad ?? 0)} (${percentOf(avgLoad, normalData?.avgLoad)}%)`],
+    ['LPM', 'Load per minute', loadPerMinute ?? 0],
+    ['D', 'Distance', `${distance ?? 0} (${percentOf(avgDistance, normalData?.avgDistance)}%)`],
+    ['J', 'Jumps', avgNumJumps ?? 0],
+    [
+      'EM',
+      'Explosive movements',
+      `${avgExplosiveMovements ?? 0} (${percentOf(avgExplosiveMovements, normalData?.avgExplosiveMovements)}%)`,
+    ],
+  ] as const;
+  return (
+    <ul className="session-metrics">
+      {chips.map(([label, name, value]) => (
+        <li key={label}>
+          <abbr title={name}>{label}</abbr>
+          <span>{value}</span>
+        </li>
+      ))}
+    </ul>
+  );
+});
+
+/** From a norm of nothing nobody can say how far it is. */
+function percentOf(value: number | null | undefined, norm: number | null | undefined): number {
+  const percent = (((value ?? Number.NaN) - (norm ?? Number.NaN)) / (norm ?? Number.NaN)) * 100;
+  return Number.isFinite(percent) ? Math.round(percent) : 0;
+}

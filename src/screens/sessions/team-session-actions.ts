@@ -1,0 +1,74 @@
+import { DataUtils } from '../../frame/data-utils';
+import { exportPackets } from '../../model/biometrics/player-biometrics.client';
+import { Team } from '../../model/roster/team.client';
+import { TimeUtils } from '../../model/roster/time-utils.client';
+import { pathOf, ROUTES } from '../../model/routes';
+import type { TeamSessionDoc } from '../../model/sessions/sessions';
+import { TeamSession } from '../../model/sessions/team-session.client';
+import { Failure } from '../../platform/failure';
+import { account, server } from '../../platform/server.client';
+import { coachZone } from './coach-clock';
+
+interface OfSession {
+  teamSessionDoc: TeamSessionDoc;
+}
+
+interface PacketProgress {
+  currentPacketIndex: number;
+  totalPackets: number;
+}
+
+/** What a coach does with a session that is over. Each action fails with a reason that can be shown. */
+export const TeamSessionActions = {
+  async deleteTeamSession({ teamSessionDoc: { _id: teamSessionId, teamId } }: OfSession): Promise<void> {
+    await TeamSession.deleteTeamSession({ teamId, teamSessionId });
+  },
+
+  /** Answers where the report is, once it has had a moment to be made. */
+  async viewReport({ teamSessionDoc: { _id: teamSessionId, teamId, date } }: OfSession) {
+    await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, sendReport: false, retag: false });
+    await new Promise((resolve) => setTimeout(resolve, 2000));
+    const timezone = TimeUtils.getTimezone({ teamId }) ?? coachZone();
+    const reportDate = TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'YYYY-MM-DD' });
+    const teamName = Team.getOneTeamById({ teamId })?.teamName ?? '';
+    const of = { reportType: 'Calyxa', reportDate, userId: account.userId ?? '', teamId, teamName, teamSessionId };
+    return { ...of, reportUrl: pathOf(ROUTES.GENERATED_TEAM_BIOMETRIC_REPORTS, of) };
+  },
+
+  async emailReport({ teamSessionDoc: { _id: teamSessionId, teamId } }: OfSession) {
+    await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, sendReport: true });
+    return { teamId, teamSessionId, message: 'Email Sent!' };
+  },
+
+  /** A line for each player, or for each player in each drill. */
+  async exportSummaryCSV({ teamSessionDoc, withTags = false }: OfSession & { withTags?: boolean }): Promise<void> {
+    const { _id: teamSessionId, teamId } = teamSessionDoc;
+    const asked = { teamSessionId, teamId, mode: 'rawData', includePlayerName: true };
+    const csv = await (withTags
+      ? server().call('getStatsPerPlayerForSessionByTag', asked)
+      : server().call('getStatsPerPlayerForSession', { ...asked, groupBy: '$playerId' }));
+    download(teamSessionDoc, withTags ? 'summary-tags' : 'summary', csv);
+  },
+
+  /** Every packet. */
+  async exportCSV({
+    teamSessionDoc,
+    onProgress,
+  }: OfSession & { onProgress?: (progress: PacketProgress) => void }): Promise<void> {
+    const { _id: teamSessionId, teamId } = teamSessionDoc;
+    const csv = await exportPackets({ teamId, teamSessionId }, ({ startPacket, packetsInBatch, totalPackets }) => {
+      const currentPacketIndex = startPacket + packetsInBatch;
+      if (currentPacketIndex < totalPackets) onProgress?.({ currentPacketIndex, totalPackets });
+    });
+    download(teamSessionDoc, 'full', csv);
+  },
+};
+
+/** A session without packets has no text. */
+function download({ _id, teamId }: TeamSessionDoc, kind: string, csv: unknown): void {
+  if (typeof csv !== 'string') throw new Failure('no-data', 'This session has no data to export.');
+  const href = URL.createObjectURL(new Blob([csv], { type: 'text/csv' }));
+  DataUtils.downloadCSVFile({ filename: `${_id}-${teamId}-${kind}-team_biometrics_data.csv`, href });
+  // The browser has begun to read it by then.
+  setTimeout(() => URL.revokeObjectURL(href), 60_000);
+}
