@@ -50,7 +50,10 @@ if (place) {
 }
 
 // What somebody did here before the last restart goes out, whichever screen comes first.
-if (outbox.parcels.length > 0) void import('../screens/surveys/taking/sending');
+if (outbox.parcels.length > 0) {
+  void import('../screens/surveys/taking/sending');
+  void import('../screens/sessions/run/drill-taps');
+}
 
 /** The screens of whoever uses this device, the likely ones first. */
 function screensToCome(): readonly string[] {

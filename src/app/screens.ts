@@ -5,6 +5,7 @@ export const screens = {
     (await import('../screens/sessions/calendar/team-session-calendar')).TeamSessionCalendar,
   TeamSessionCalendarHeaderMenu: async () =>
     (await import('../screens/sessions/calendar/calendar-menu')).TeamSessionCalendarHeaderMenu,
+  ActiveTeamSession: async () => (await import('../screens/sessions/run/active-team-session')).ActiveTeamSession,
   AddTeam: async () => (await import('../screens/roster/team-forms')).AddTeam,
   EditTeam: async () => (await import('../screens/roster/team-forms')).EditTeam,
   AddGroupForm: async () => (await import('../screens/roster/group-form')).AddGroupForm,
@@ -54,7 +55,10 @@ export const screens = {
   ImportSessions: async () => (await import('../screens/settings/import-pages')).ImportSessions,
   NewSessionDuration: async () => (await import('../screens/settings/session-durations')).NewSessionDuration,
   OtherCoachesList: async () => (await import('../screens/settings/lists')).OtherCoachesList,
+  NewTag: async () => (await import('../screens/sessions/catalogue')).NewTag,
+  NewTeamSession: async () => (await import('../screens/sessions/plan/new-team-session')).NewTeamSession,
   PlayerForm: async () => (await import('../screens/roster/player-form')).PlayerForm,
+  TagList: async () => (await import('../screens/sessions/catalogue')).TagList,
   SessionList: async () => (await import('../screens/settings/session-durations')).SessionList,
   SurveyForm: async () => (await import('../screens/surveys/editing/survey-form')).SurveyForm,
   SurveyPreview: async () => (await import('../screens/surveys/survey-preview')).SurveyPreview,

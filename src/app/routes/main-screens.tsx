@@ -308,7 +308,7 @@ export const mainScreens: readonly MainScreen[] = [
     title: 'Edit Team Session',
     right: deletes('recordedSession'),
   },
-  { key: 'TEAM_SESSION_ACTIVE', screen: 'ActiveTeamSession', title: 'Active Team Session' },
+  { key: 'TEAM_SESSION_ACTIVE', screen: 'ActiveTeamSession', title: 'Active Team Session', wide: true },
   { key: 'PLAYER_SESSION_DATA', screen: 'PlayerSessionData', title: 'Player Session Data', afterwards: namePlayer },
   { key: 'EXPLORE_DATA', screen: 'DynamicBiometricView', title: 'Explore Data', wide: true },
   { key: 'ADD_NEW_SESSION_PAST', screen: 'CreateSessionFromDay', title: 'Create Session' },

@@ -51,24 +51,46 @@ export function placeOf(drills: readonly SessionTagRecord[], { _id, sequence }: 
   );
 }
 
+/** A drill as a form sends it. One that became another drill of the catalogue tells the `_id` under which it is stored. */
+export type SentDrill = SessionTagRecord & { storedId?: string | undefined };
+
 /**
  * The drills as a form sends them, with the times that the stored ones have: meanwhile the session may have gone on. A
- * drill that is planned twice gets an `_id` of its own.
+ * drill that is planned twice gets an `_id` of its own. `heldTagIds` are the drills that the form has ever shown: what
+ * others have added since then stays.
  */
 export function mergeSessionTags(
   stored: readonly SessionTagRecord[],
-  sent: readonly SessionTagRecord[],
+  sent: readonly SentDrill[],
+  heldTagIds?: readonly string[],
 ): SessionTagRecord[] {
   const left = [...stored];
   const taken = new Set<string>();
-  return sent.map((drill) => {
-    const place = placeOf(left, drill);
+  const merged = sent.map((drill) => {
+    const place = placeOf(left, { ...drill, _id: drill.storedId ?? drill._id });
     const [before] = place < 0 ? [] : left.splice(place, 1);
-    const merged = normalizeSessionTag(before ? merge(before, drill) : drill);
-    const isSecond = taken.has(merged._id);
-    taken.add(merged._id);
-    return isSecond ? { ...merged, _id: newId(), teamSessionTagId: merged.teamSessionTagId ?? merged._id } : merged;
+    const kept = normalizeSessionTag(before ? { ...merge(before, drill), _id: drill._id } : drill);
+    const isSecond = taken.has(kept._id);
+    taken.add(kept._id);
+    return isSecond ? { ...kept, _id: newId(), teamSessionTagId: kept.teamSessionTagId ?? kept._id } : kept;
   });
+  const unseen = heldTagIds ? left.filter(({ _id }) => !heldTagIds.includes(_id)) : [];
+  return unseen.length > 0 ? joined(merged, unseen, stored) : merged;
+}
+
+/** Each drill that others have added goes behind the one that it was stored behind, or to the end if that is gone. */
+function joined(
+  merged: readonly SessionTagRecord[],
+  unseen: readonly SessionTagRecord[],
+  stored: readonly SessionTagRecord[],
+): SessionTagRecord[] {
+  const all = [...merged];
+  for (const drill of unseen) {
+    const before = stored[stored.indexOf(drill) - 1];
+    const place = before ? all.findIndex(({ _id }) => _id === before._id) : -1;
+    all.splice(before && place < 0 ? all.length : place + 1, 0, drill);
+  }
+  return all.map((drill, sequence) => ({ ...drill, sequence }));
 }
 
 function merge(before: SessionTagRecord, sent: SessionTagRecord): SessionTagRecord {

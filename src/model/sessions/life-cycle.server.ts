@@ -2,7 +2,15 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { clearStamps } from '../biometrics/stamping.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { type EditedDrill, editDrills, mergeSessionTags, startDrill, stopAllDrills, stopDrill } from './drills';
+import {
+  type EditedDrill,
+  editDrills,
+  mergeSessionTags,
+  type SentDrill,
+  startDrill,
+  stopAllDrills,
+  stopDrill,
+} from './drills';
 import { removePlayerRows } from './player-rows.server';
 import { teamSessions } from './records.server';
 import { scheduleSessionReport } from './report-requests.server';
@@ -44,8 +52,14 @@ export const lifeCycle = {
     return changed ? 1 : 0;
   },
 
-  async updateTeamSessionTags({ tags, ...of }: SessionOfTeam & { tags: SessionTagRecord[] }) {
-    const changed = await changeSession(of, (session) => ({ tags: mergeSessionTags(session.tags ?? [], tags) }));
+  async updateTeamSessionTags({
+    tags,
+    heldTagIds,
+    ...of
+  }: SessionOfTeam & Pick<SentSession, 'heldTagIds'> & { tags: SentDrill[] }) {
+    const changed = await changeSession(of, (session) => ({
+      tags: mergeSessionTags(session.tags ?? [], tags, heldTagIds),
+    }));
     await refreshIfOver(changed);
     return changed?.tags ?? null;
   },

@@ -2,8 +2,8 @@ import { Failure } from '../../platform/failure';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { mergeSessionTags } from './drills';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { mergeSessionTags, type SentDrill } from './drills';
+import type { TeamSessionDoc } from './sessions';
 
 /** An instant, or what the clocks of the team show. */
 export type When = Date | string | null | undefined;
@@ -14,7 +14,9 @@ export interface SentSession {
   date?: When;
   type?: string | null | undefined;
   notes?: string | null | undefined;
-  tags?: SessionTagRecord[] | undefined;
+  tags?: SentDrill[] | undefined;
+  /** The drills that the form has shown. Without them, none that others have added stays. */
+  heldTagIds?: string[] | undefined;
   plannedDuration?: number | null | undefined;
   plannedLoad?: number | null | undefined;
   createdBy?: string | undefined;
@@ -40,7 +42,7 @@ export async function buildTeamSessionDoc(
     type: sent.type,
     notes: sent.notes ?? null,
     date: await TimeUtils.toUTC({ date, teamId }),
-    tags: mergeSessionTags(stored?.tags ?? [], sent.tags ?? []),
+    tags: mergeSessionTags(stored?.tags ?? [], sent.tags ?? [], sent.heldTagIds),
     plannedDuration: sent.plannedDuration,
     plannedLoad: sent.plannedLoad,
     createdBy: sent.createdBy,

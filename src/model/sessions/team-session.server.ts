@@ -65,7 +65,7 @@ const drillFields = {
   teamSessionTagId: optional(id),
   notes: optional(text),
 };
-const drills = z.array(z.object(drillFields)).max(500);
+const drills = z.array(z.object({ ...drillFields, storedId: optional(id) })).max(500);
 const editedDrills = z
   .array(
     z.object({
@@ -84,6 +84,7 @@ const sessionFields = {
   type: text.nullish(),
   notes: text.nullish(),
   tags: optional(drills),
+  heldTagIds: optional(ids),
   plannedDuration: number.nullish(),
   plannedLoad: number.nullish(),
   createdBy: optional(id),
@@ -136,7 +137,7 @@ export const teamSessionMethods = methods({
     again: true,
   },
   updateTeamSessionTags: {
-    args: { ...session, tags: drills },
+    args: { ...session, tags: drills, heldTagIds: optional(ids) },
     may: coachOfTeam,
     run: TeamSession.updateTeamSessionTags,
     again: true,

@@ -1,0 +1,159 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { goTo, Navigation, router } from '../../frame/navigation';
+import { Team } from '../../model/roster/team.client';
+import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
+import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
+import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { Empty } from '../../ui/kit/states';
+import { save } from '../roster/saving';
+import '../settings/lists.css';
+import './catalogue.css';
+
+/** The team's catalogue of drills, from which its sessions are planned. */
+
+export const TagList = observer(function TagList() {
+  const teamId = Team.getCurrentTeamId() ?? undefined;
+  const tags = useLoaded(teamId, () => TeamSessionTag.getTagsForTeam({ teamId: teamId ?? '', activeOnly: false }));
+  return (
+    <LoadedView of={tags} failure="The tags could not be loaded.">
+      {(found) =>
+        found.length > 0 ? (
+          <TagTable tags={found} />
+        ) : (
+          <Empty>No tags yet. Add the drills that your sessions are made of.</Empty>
+        )
+      }
+    </LoadedView>
+  );
+});
+
+const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
+  <div className="card card--flush settings-list drill-catalogue">
+    <table>
+      <thead>
+        <tr>
+          <th>Seq</th>
+          <th>Tag</th>
+          <th>Session Type</th>
+          <th>Load per Min</th>
+          <th>Default Duration (mins)</th>
+          <th>Active?</th>
+        </tr>
+      </thead>
+      <tbody>
+        {tags.map(({ _id, sequence, name, sessionType, defaultLoadPerMinute, defaultDuration, isActive }) => (
+          <tr key={_id} className={isActive ? '' : 'is-idle'} onClick={() => goTo('TAG_EDIT', { tagId: _id })}>
+            <td>{sequence || ''}</td>
+            <td>
+              <button type="button">{name}</button>
+            </td>
+            <td>{sessionType || 'any'}</td>
+            <td>{defaultLoadPerMinute}</td>
+            <td>{defaultDuration}</td>
+            <td>{isActive ? 'YES' : 'NO'}</td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  </div>
+);
+
+export const NewTag = observer(function NewTag({ mode }: { mode?: 'edit' }) {
+  const teamId = Team.getCurrentTeamId() ?? '';
+  const { tagId = '' } = router.place.parameters;
+  const tag = useLoaded(mode === 'edit' ? `${teamId} ${tagId}` : undefined, () =>
+    TeamSessionTag.getTagById({ teamId, tagId }),
+  );
+  if (mode !== 'edit') return <TagForm teamId={teamId} />;
+  return (
+    <LoadedView of={tag} failure="The tag could not be loaded.">
+      {(found) => <TagForm key={found._id} teamId={teamId} tag={found} />}
+    </LoadedView>
+  );
+});
+
+const types = { '': 'Any', practice: 'Practice', game: 'Game' };
+
+/** What a new tag begins with, and what a stored one shows for what it lacks. */
+const startOf = (tag: TeamSessionTagDoc | undefined) => ({
+  name: tag?.name ?? '',
+  sessionType: tag?.sessionType ?? '',
+  sequence: String(tag?.sequence ?? ''),
+  defaultLoadPerMinute: String(tag ? (tag.defaultLoadPerMinute ?? 0) : 3),
+  defaultDuration: String(tag?.defaultDuration ?? 10),
+  isActive: tag ? Boolean(tag.isActive) : true,
+});
+
+const numberOf = (typed: string) => (typed.trim() && Number.isFinite(Number(typed)) ? Number(typed) : null);
+
+function TagForm({ teamId, tag }: { teamId: string; tag?: TeamSessionTagDoc }) {
+  const [typed, setTyped] = useState(() => startOf(tag));
+  const change = (news: Partial<typeof typed>) => setTyped((before) => ({ ...before, ...news }));
+
+  const submit = () => {
+    const place = numberOf(typed.sequence);
+    const fields = {
+      ...typed,
+      sequence: place === null ? null : Math.trunc(place),
+      defaultLoadPerMinute: numberOf(typed.defaultLoadPerMinute),
+      defaultDuration: numberOf(typed.defaultDuration),
+    };
+    return save(
+      () =>
+        tag
+          ? TeamSessionTag.updateTagById({ teamId, tagId: tag._id }, fields)
+          : TeamSessionTag.addTag({ teamId, ...fields }),
+      Navigation.goBack,
+      'The tag could not be saved. Please try again.',
+    );
+  };
+
+  const figure = (name: 'sequence' | 'defaultLoadPerMinute' | 'defaultDuration', label: string) => (
+    <TextField
+      id={name}
+      label={label}
+      type="number"
+      value={typed[name]}
+      onChange={({ target }) => change({ [name]: target.value })}
+      slotProps={{ htmlInput: { inputMode: 'decimal', min: 0, step: 'any' } }}
+    />
+  );
+  return (
+    <FormPage button={tag ? 'Update Tag' : 'Add New Tag'} onSubmit={submit}>
+      <WholeRow>
+        <TextField
+          id="tagName"
+          label="Tag Name"
+          value={typed.name}
+          onChange={({ target }) => change({ name: target.value })}
+        />
+      </WholeRow>
+      <WholeRow>
+        <RadioGroup
+          name="sessionType"
+          aria-label="Session Type"
+          row
+          value={typed.sessionType}
+          onChange={({ target }) => change({ sessionType: target.value })}
+        >
+          <span aria-hidden="true" className="form-card__group">
+            Session Type
+          </span>
+          {Object.entries(types).map(([value, label]) => (
+            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
+          ))}
+        </RadioGroup>
+      </WholeRow>
+      {figure('sequence', 'Sequence (optional)')}
+      {figure('defaultLoadPerMinute', 'Default load per minute')}
+      {figure('defaultDuration', 'Default Duration (mins)')}
+      <SwitchRow label="Is Active?" checked={typed.isActive} change={(isActive) => change({ isActive })} />
+    </FormPage>
+  );
+}

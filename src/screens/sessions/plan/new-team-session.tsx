@@ -1,0 +1,206 @@
+import Button from '@mui/material/Button';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { useRef, useState } from 'react';
+import { Navigation, router } from '../../../frame/navigation';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { Team } from '../../../model/roster/team.client';
+import { type TeamSessionDoc, type TeamSessionTagDoc, TeamSessionType } from '../../../model/sessions/sessions';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
+import { account } from '../../../platform/server.client';
+import { FormPage, WholeRow } from '../../../ui/kit/form-page';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { DateField, TimeField } from '../../../ui/kit/moment-fields';
+import { closeNotice, notify } from '../../../ui/notice';
+import { save } from '../../roster/saving';
+import './new-team-session.css';
+import { PlannedTags } from './planned-tag-list';
+import { type PlannedTagRecord, plannedAgain, sentTags, updateTagArray } from './planned-tags';
+import { instantOf, nextHour, pickedOf, runningSince } from './session-start';
+
+interface FormInputs {
+  showTagSessionOptions?: boolean;
+  /** Shows the day and time of a session that is still to come. */
+  showSaveForLaterOptions?: boolean;
+  /** Asks when the session began. */
+  alreadyStarted?: boolean;
+  startTime?: Date;
+  disableSaveAndRunLater?: boolean;
+}
+
+interface StoredPlan {
+  teamId: string;
+  catalogue: readonly TeamSessionTagDoc[];
+  session?: TeamSessionDoc;
+}
+
+/** A session before it has run, one that runs from now on, or a stored one. */
+export const NewTeamSession = observer(function NewTeamSession({
+  mode,
+  ...inputs
+}: FormInputs & { mode?: 'edit' | undefined }) {
+  const teamId = Team.getCurrentTeamId() ?? undefined;
+  const { teamSessionId = '' } = router.place.parameters;
+  const isEdit = mode === 'edit';
+  const plan = useLoaded<StoredPlan>(teamId && `${teamId} ${isEdit ? teamSessionId : ''}`, async () => {
+    if (!teamId) return undefined;
+    const [catalogue, session] = await Promise.all([
+      TeamSessionTag.getTagsForTeam({ teamId }),
+      isEdit ? TeamSession.getTeamSessionById({ teamId, teamSessionId }) : undefined,
+    ]);
+    if (!catalogue || (isEdit && !session)) return undefined;
+    return { teamId, catalogue, ...(session && { session }) };
+  });
+  return (
+    <LoadedView of={plan} failure="The session could not be loaded.">
+      {(stored) => <SessionForm {...inputs} {...stored} />}
+    </LoadedView>
+  );
+});
+
+const types: readonly (readonly [value: string, label: string])[] = [
+  [TeamSessionType.PRACTICE, 'Practice'],
+  [TeamSessionType.GAME, 'Game'],
+  [TeamSessionType.CONDITIONING, 'Conditioning'],
+  [TeamSessionType.LIFT, 'Lift'],
+  [TeamSessionType.SCRIMMAGE, 'Scrimmage'],
+];
+
+function SessionForm({ teamId, catalogue, session, ...inputs }: FormInputs & StoredPlan) {
+  const { showTagSessionOptions, alreadyStarted, disableSaveAndRunLater } = inputs;
+  const isForLater = Boolean(inputs.showSaveForLaterOptions ?? false) || session !== undefined;
+  const [type, setType] = useState(session?.type ?? TeamSessionType.PRACTICE);
+  const [notes, setNotes] = useState(session?.notes ?? '');
+  const [picked, setPicked] = useState(() => pickedOf(session?.date ?? inputs.startTime ?? nextHour(new Date())));
+  const [tags, setTags] = useState<PlannedTagRecord[]>(() =>
+    (session?.tags ?? []).map((tag) => plannedAgain(tag, catalogue)),
+  );
+  const isOnlyPlanned = useRef(false);
+
+  const startOf = (isRunNow: boolean): Date => {
+    if (!isRunNow) return instantOf(picked);
+    return alreadyStarted ? runningSince(picked, new Date()) : new Date();
+  };
+
+  const recordOf = (isRunNow: boolean) => {
+    const start = startOf(isRunNow);
+    const { plannedDuration, plannedLoad } = updateTagArray(tags);
+    return {
+      type,
+      notes,
+      date: start,
+      plannedDuration,
+      plannedLoad,
+      tags: sentTags(tags),
+      teamId,
+      createdBy: account.userId ?? undefined,
+      ...(isRunNow && { startedAt: start, taggingStartedAt: start }),
+    };
+  };
+
+  const update = ({ _id: teamSessionId, completedAt, tags: held = [] }: TeamSessionDoc) =>
+    TeamSession.updateTeamSessionById(
+      { teamId, teamSessionId },
+      completedAt
+        ? { type, notes, teamId, partialUpdate: true }
+        : { ...recordOf(false), heldTagIds: held.map(({ _id }) => _id) },
+    );
+
+  const add = async (isRunNow: boolean) => {
+    notify('Preparing Session...', { duration: 60_000 });
+    const teamSessionId = await TeamSession.addTeamSession(recordOf(isRunNow));
+    if (!teamSessionId || !isRunNow) return teamSessionId;
+    // The monitor stamps packets itself: it opens whatever comes of this.
+    await PlayerBiometrics.tagTeamSession({ teamId, teamSessionId }).catch((error) => console.error(error));
+    return teamSessionId;
+  };
+
+  const submit = async () => {
+    const isRunNow = !isForLater && !isOnlyPlanned.current;
+    isOnlyPlanned.current = false;
+    let added: string | undefined;
+    const send = async () => {
+      if (session) return update(session);
+      added = await add(isRunNow);
+      return added;
+    };
+    const leave = () => {
+      closeNotice();
+      // The form must not come back: a step back from the monitor would offer to start the session once more.
+      if (isRunNow && added) router.replace(`/liveteamstats/session/${added}`);
+      else Navigation.goBack();
+    };
+    await save(send, leave, 'The session could not be saved. Please try again.');
+  };
+
+  const time = (label: string) => (
+    <TimeField
+      id="sessionTime"
+      label={label}
+      value={picked.time}
+      change={(time) => time && setPicked({ ...picked, time })}
+    />
+  );
+  const saveForLater = !isForLater && !disableSaveAndRunLater && (
+    <Button
+      type="submit"
+      variant="outlined"
+      onClick={() => {
+        isOnlyPlanned.current = true;
+      }}
+    >
+      Save for Later
+    </Button>
+  );
+  return (
+    <FormPage button={isForLater ? 'Save' : 'Save & Run Session'} beside={saveForLater} onSubmit={submit}>
+      {alreadyStarted && <WholeRow>{time('When did the session start?')}</WholeRow>}
+      {isForLater && (
+        <>
+          <DateField
+            id="sessionDate"
+            label="Team Session Date"
+            value={picked.date}
+            change={(date) => date && setPicked({ ...picked, date })}
+          />
+          {time('Start Time')}
+        </>
+      )}
+      <WholeRow>
+        <RadioGroup
+          row
+          name="sessionType"
+          aria-label="Type of Session"
+          value={type}
+          onChange={({ target }) => setType(target.value)}
+        >
+          <span aria-hidden="true" className="form-card__group">
+            Type of Session
+          </span>
+          {types.map(([value, label]) => (
+            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
+          ))}
+        </RadioGroup>
+      </WholeRow>
+      <WholeRow>
+        <TextField
+          id="sessionNotes"
+          label="Session Notes"
+          placeholder="Game or practice details"
+          multiline
+          value={notes}
+          onChange={({ target }) => setNotes(target.value)}
+        />
+      </WholeRow>
+      {showTagSessionOptions && (
+        <WholeRow>
+          <PlannedTags catalogue={catalogue} type={type} tags={tags} change={setTags} />
+        </WholeRow>
+      )}
+    </FormPage>
+  );
+}

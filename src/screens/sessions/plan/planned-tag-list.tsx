@@ -1,0 +1,90 @@
+import Button from '@mui/material/Button';
+import Dialog from '@mui/material/Dialog';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import TextField from '@mui/material/TextField';
+import { useState } from 'react';
+import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
+import { Pill } from '../../../ui/kit/choices';
+import { PlannedTagRow } from './planned-tag-row';
+import {
+  changePlan,
+  type PlannedTagRecord,
+  plannedFrom,
+  plannedOnce,
+  readableSum,
+  tagsForType,
+  updateTagArray,
+} from './planned-tags';
+
+interface PlanInputs {
+  catalogue: readonly TeamSessionTagDoc[];
+  /** Of the session. */
+  type: string;
+  tags: readonly PlannedTagRecord[];
+  change: (next: (tags: PlannedTagRecord[]) => PlannedTagRecord[]) => void;
+}
+
+/** What there is to choose from, and what is planned, in its order. */
+export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
+  const [isNaming, setNaming] = useState(false);
+  const [newName, setNewName] = useState('');
+  const { plannedDuration, plannedLoad } = updateTagArray(tags);
+  const add = (tag: PlannedTagRecord) => change((before) => [...before, tag]);
+  const addNew = () => {
+    add(plannedOnce(newName));
+    setNewName('');
+    setNaming(false);
+  };
+  return (
+    <>
+      <h2 className="form-card__heading">Available Tags</h2>
+      <div className="plan__tags">
+        {tagsForType(catalogue, type).map((tag) => (
+          <Pill key={tag._id} chosen={false} onTouchTap={() => add(plannedFrom(tag))}>
+            {tag.name}
+          </Pill>
+        ))}
+        <Pill chosen={false} label="Add a new tag" onTouchTap={() => setNaming(true)}>
+          ...
+        </Pill>
+      </div>
+      <h2 className="form-card__heading">Team Session Tags</h2>
+      <p className="plan__totals">
+        <span>Total Duration: {plannedDuration} mins</span>
+        <span>Total Planned Load: {readableSum(plannedLoad)}</span>
+      </p>
+      <ol className="plan__list">
+        {tags.map((tag, place) => (
+          <PlannedTagRow
+            key={tag._id}
+            item={tag}
+            sequence={place}
+            onChange={(changed) => change((before) => changePlan(before, place, changed))}
+            onDelete={() => change((before) => before.toSpliced(place, 1))}
+          />
+        ))}
+      </ol>
+      <Dialog open={isNaming} onClose={() => setNaming(false)} fullWidth maxWidth="xs">
+        <DialogTitle>Add a new tag</DialogTitle>
+        <DialogContent>
+          <TextField
+            autoFocus
+            id="newTagName"
+            label="Tag/Drill Name"
+            placeholder="e.g. Shuttles"
+            value={newName}
+            onChange={({ target }) => setNewName(target.value)}
+          />
+        </DialogContent>
+        <DialogActions>
+          <Button onClick={() => setNaming(false)}>Cancel</Button>
+          <Button variant="contained" onClick={addNew}>
+            Save
+          </Button>
+        </DialogActions>
+      </Dialog>
+    </>
+  );
+}

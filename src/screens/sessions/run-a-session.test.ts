@@ -1,0 +1,158 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { insertPackets } from '../../model/biometrics/packet-table.server';
+import { SimulatedWearer } from '../../model/biometrics/simulated-wearer';
+import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
+import type { SessionTagRecord } from '../../model/sessions/sessions';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const onlySession = async () => (await teamSessions.find({ teamId: 'lions' }))[0];
+const drills = async () => (await onlySession())?.tags ?? [];
+const drill = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
+
+/** What the drill's ring would have come to by itself: its time is nearly over. */
+async function nearlyOver(name: string): Promise<void> {
+  const session = await onlySession();
+  const tags = (session?.tags ?? []).map((tag): SessionTagRecord => {
+    const startedAt = new Date(Date.now() - (tag.duration ?? 0) * 60_000 + 12_000);
+    return tag.name === name && tag.startedAt && !tag.completedAt ? { ...tag, startedAt } : tag;
+  });
+  await teamSessions.updateOne({ _id: session?._id }, { $set: { tags } });
+}
+
+test('a session is planned from the catalogue, run drill by drill on two phones, and ends by itself', async () => {
+  const page = await program.open({ path: '/main/coach/tags/add', userId: 'ann', size: phone });
+  await page.getByLabel('Tag Name').fill(' Warm-up ');
+  await page.getByLabel('Sequence (optional)').fill('2.7');
+  await tap(page, 'Add New Tag');
+  await expect
+    .poll(() => teamSessionTags.find({ teamId: 'lions' }))
+    .toMatchObject([
+      { name: 'Warm-up', sequence: 2, defaultLoadPerMinute: 3, defaultDuration: 10, isActive: true, sessionType: null },
+    ]);
+
+  await page.goto('/main/coach/teamsession/add');
+  await tap(page, 'Warm-up');
+  await tap(page, 'Warm-up');
+  await tap(page, 'Add a new tag');
+  await page.getByLabel('Tag/Drill Name').fill('Shuttles');
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await tap(page, '+5 min, Shuttles');
+  await tap(page, 'Move up, Shuttles');
+  await page.getByText('Total Duration: 35 mins').waitFor();
+  await page.getByText('Total Planned Load: 60').waitFor();
+  await page.getByLabel('Session Notes').fill('Final third');
+  await page.getByRole('button', { name: 'Save', exact: true }).dblclick();
+  await page.waitForURL((url) => !url.pathname.endsWith('/teamsession/add'));
+  expect(await teamSessions.count({})).toBe(1);
+  const session = await onlySession();
+  expect(session).toMatchObject({ notes: 'Final third', plannedDuration: 35, plannedLoad: 60 });
+  expect(session?.tags?.map(({ name }) => name)).toEqual(['Warm-up', 'Shuttles', 'Warm-up']);
+  expect(new Set(session?.tags?.map(({ _id }) => _id)).size).toBe(3);
+
+  const path = `/main/coach/teamsession/active/${session?._id}`;
+  await page.goto(path);
+  const other = await program.open({ path, userId: 'all', size: phone });
+  await page.getByRole('button', { name: 'Start Warm-up' }).first().click();
+  await drill(page, '1. Warm-up').getByRole('timer', { name: 'Time left' }).waitFor();
+  await expect.poll(async () => (await drills())[0]?.startedAt).toBeInstanceOf(Date);
+  const [leo, lea] = [new SimulatedWearer('tap-leo', 1), new SimulatedWearer('tap-lea', 2)];
+  const seconds = { from: new Date(), to: new Date(Date.now() + 20_000), effort: 1 };
+  await insertPackets([
+    ...leo.packets(seconds).map((packet) => ({ ...packet, playerId: 'leo', storedAt: new Date() })),
+    ...lea.packets(seconds).map((packet) => ({ ...packet, playerId: 'lea', storedAt: new Date() })),
+  ]);
+
+  // The other phone follows, and takes over.
+  await other.getByRole('button', { name: 'Break' }).waitFor({ timeout: 15_000 });
+  await other.getByRole('button', { name: 'Young' }).waitFor({ timeout: 25_000 });
+  await other.getByRole('button', { name: 'Start Shuttles' }).click();
+  await drill(page, '2. Shuttles').getByRole('button', { name: 'Break' }).waitFor({ timeout: 15_000 });
+  await drill(page, '1. Warm-up').getByRole('button', { name: 'Resume' }).waitFor();
+  const load = drill(page, '2. Shuttles')
+    .locator('dt', { hasText: /^load:/ })
+    .locator('xpath=../dd');
+  await expect.poll(async () => Number(await load.textContent()), { timeout: 15_000 }).toBeGreaterThan(0);
+
+  // Without a network a tap counts at its moment all the same.
+  await page.context().setOffline(true);
+  await tap(page, 'Break');
+  await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
+  const tapped = Date.now();
+  await page.waitForTimeout(2000);
+  expect((await drills())[1]?.completedAt).toBeUndefined();
+  await page.context().setOffline(false);
+  await expect
+    .poll(async () => (await drills())[1]?.completedAt?.getTime(), { timeout: 15_000 })
+    .toBeLessThan(tapped + 500);
+
+  // A drill once more comes behind the one whose turn it is.
+  await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).click();
+  await drill(page, '4. Shuttles').waitFor();
+  await page.getByRole('button', { name: 'Start Warm-up' }).click();
+  await expect.poll(async () => (await drills())[2]?.startedAt).toBeInstanceOf(Date);
+  await other.close();
+  await page.getByLabel('Auto-Start Next Tag').check();
+  await nearlyOver('Warm-up');
+  await expect.poll(async () => (await drills())[3]?.startedAt, { timeout: 25_000 }).toBeInstanceOf(Date);
+  await nearlyOver('Shuttles');
+  await page.getByText('Session has completed').waitFor({ timeout: 25_000 });
+  await expect
+    .poll(onlySession)
+    .toMatchObject({ completedAt: expect.any(Date), actualTotalDurationSecs: expect.any(Number) });
+  expect((await drills()).every(({ completedAt }) => completedAt)).toBe(true);
+}, 180_000);
+
+test('what one coach edits in a running session takes nothing from the other', async () => {
+  await teamSessions.remove({});
+  const at = new Date(Date.now() - 60_000);
+  const tag = (_id: string, more = {}) => ({ _id, name: _id, duration: 10, defaultLoadPerMinute: 3, ...more });
+  const teamSessionId = await teamSessions.insert({
+    teamId: 'lions',
+    type: 'practice',
+    date: at,
+    startedAt: at,
+    tags: [tag('Rondo', { startedAt: at }), tag('Finishing')],
+  });
+  const page = await program.open({
+    path: `/main/coach/teamsession/active/${teamSessionId}`,
+    userId: 'ann',
+    size: phone,
+  });
+  await tap(page, 'Edit Tags');
+  await page.getByLabel('Minutes, Rondo').fill('');
+  await page.getByLabel('Notes, Finishing').fill('From the left');
+  await tap(page, 'Add Tag');
+  const added = { ...tag('Game'), startedAt: new Date() };
+  await teamSessions.updateOne({ _id: teamSessionId }, { $push: { tags: added } });
+  await tap(page, 'Save Changes');
+  await page.getByText('Tag name is required.').waitFor();
+  await expect.poll(drills).toMatchObject([
+    { name: 'Rondo', duration: 10, startedAt: at },
+    { name: 'Finishing', notes: 'From the left' },
+    { name: 'Game', startedAt: added.startedAt },
+  ]);
+
+  // The drill becomes another one of the catalogue, and keeps running.
+  await tap(page, 'Edit Tags');
+  await page.getByPlaceholder('Choose a Tag').first().fill('warm');
+  await page.getByRole('option', { name: 'Warm-up' }).click();
+  await tap(page, 'Delete Finishing');
+  await tap(page, 'Delete It');
+  await expect.poll(async () => (await drills()).map(({ name }) => name)).toEqual(['Rondo', 'Game']);
+  await tap(page, 'Save Changes');
+  await expect.poll(drills).toMatchObject([
+    { name: 'Warm-up', startedAt: at, teamSessionTagId: expect.any(String) },
+    { name: 'Game', startedAt: added.startedAt },
+  ]);
+
+  await page.goto(`/main/coach/teamsession/edit/${teamSessionId}`);
+  await page.getByLabel('Session Notes').fill('Windy');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(onlySession).toMatchObject({ notes: 'Windy', startedAt: at, tags: [{ startedAt: at }, {}] });
+}, 90_000);

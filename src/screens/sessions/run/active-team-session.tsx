@@ -1,0 +1,144 @@
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { router } from '../../../frame/navigation';
+import type { FatigueResultsRecord } from '../../../model/biometrics/fatigue.server';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { Team } from '../../../model/roster/team.client';
+import { TimeUtils } from '../../../model/roster/time-utils.client';
+import type { ActivePlayer } from '../../../model/sessions/session-totals.server';
+import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import type { TagBiometricDataRecord } from '../../../model/sessions/summaries';
+import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
+import { colors } from '../../../ui/colors';
+import { useLoaded } from '../../../ui/kit/loaded';
+import { Empty, Failed } from '../../../ui/kit/states';
+import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { ordinalDay } from '../../../ui/ordinal-day';
+import { ActivePlayers, playerLabel } from './active-players';
+import { TeamSessionClock } from './clocks';
+import './session.css';
+import type { SessionRun } from './session-run';
+import { TeamSessionTags } from './team-session-tags';
+import { useSessionRun } from './use-session-run';
+
+/** The screen from which a coach runs one session. */
+export const ActiveTeamSession = observer(function ActiveTeamSession() {
+  const teamId = Team.getCurrentTeamId();
+  const { teamSessionId } = router.place.parameters;
+  if (!teamId || !teamSessionId) return <Empty>Please choose a team and one of its sessions first.</Empty>;
+  return <ActiveSession key={`${teamId} ${teamSessionId}`} teamId={teamId} teamSessionId={teamSessionId} />;
+});
+
+interface OfSession {
+  teamId: string;
+  teamSessionId: string;
+}
+
+const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }: OfSession) {
+  const run = useSessionRun({ teamId, teamSessionId });
+  const [player, setPlayer] = useState<ActivePlayer>();
+  if (!run.stored) {
+    return run.failed ? <Failed retry={run.look}>The session could not be loaded.</Failed> : <LoadingIndicator />;
+  }
+  return (
+    <div className="session session--page">
+      <Facts run={run} session={run.stored} />
+      <ActivePlayers
+        players={run.figures?.activePlayers ?? []}
+        isChosen={({ _id }) => _id === player?._id}
+        choose={(tapped) => setPlayer(tapped._id === player?._id ? undefined : tapped)}
+      />
+      {player && <PlayerChart key={player._id} player={player} teamSessionId={teamSessionId} run={run} />}
+      <TeamSessionTags run={run} teamId={teamId} />
+    </div>
+  );
+});
+
+/** Such as "Mar 5th @ 3:04 PM", which the style sheet sets in capitals. */
+export function dateText(date: Date): string {
+  const local = DateTime.fromJSDate(date).setLocale('en-US');
+  return `${local.toFormat('MMM')} ${ordinalDay(local.day)} @ ${local.toFormat('h:mm a')}`;
+}
+
+const sumOf = (tags: readonly TagBiometricDataRecord[], name: 'traditionalPlayerLoad' | 'totalDistance') =>
+  tags.reduce((sum, tag) => sum + (Number(tag[name]) || 0), 0);
+
+const Facts = observer(function Facts({ run, session }: { run: SessionRun; session: TeamSessionDoc }) {
+  const { _id, date, notes, plannedDuration, plannedLoad } = session;
+  const tags = run.figures?.tags;
+  const facts = {
+    'Planned Duration': TimeUtils.displaySecondsAsClock({ seconds: (plannedDuration ?? 0) * 60 }),
+    'Planned Load': (plannedLoad ?? 0).toFixed(1),
+    'Actual Load': tags && sumOf(tags, 'traditionalPlayerLoad').toFixed(1),
+    Distance: tags && sumOf(tags, 'totalDistance').toFixed(2),
+  };
+  const monitor = `/liveteamstats/session/${_id}`;
+  return (
+    <section className="card session__facts">
+      <p>
+        <strong>{dateText(date)}</strong>
+        <br />
+        {notes}{' '}
+        <a
+          href={monitor}
+          onClick={(event) => {
+            event.preventDefault();
+            router.go(monitor);
+          }}
+        >
+          (view live feed)
+        </a>
+      </p>
+      <dl className="facts session__figures">
+        {Object.entries(facts).map(([name, value]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{value ?? '–'}</dd>
+          </div>
+        ))}
+      </dl>
+      <TeamSessionClock startedAt={run.startedAt} completedAt={run.completedAt} />
+    </section>
+  );
+});
+
+/** About so many points, however long the session is: each is an average of the 100 readings before it. */
+const points = 300;
+
+function PlayerChart({ player, teamSessionId, run }: { player: ActivePlayer; teamSessionId: string; run: SessionRun }) {
+  const { startedAt, completedAt } = run;
+  const seconds = startedAt ? ((completedAt?.getTime() ?? Date.now()) - startedAt.getTime()) / 1000 : 0;
+  const results = useLoaded(player._id, () =>
+    PlayerBiometrics.getFatigueResults({
+      playerId: player._id,
+      teamSessionId,
+      numPoints: 100,
+      samplePointEvery: Math.floor(seconds / points),
+    }),
+  );
+  return (
+    <section className="card session__chart">
+      <h2 className="card__title">{playerLabel(player)}</h2>
+      {results.answer && <FatigueChart of={results.answer} />}
+      {!results.answer && (results.failed ? <Failed retry={results.reload}>No data.</Failed> : <LoadingIndicator />)}
+    </section>
+  );
+}
+
+const drawn = (numbers: readonly { x: number; y: number }[]) => numbers.map(({ x, y }) => ({ x, y }));
+
+function FatigueChart({ of: { effNumbers, fatigueNumbers } }: { of: FatigueResultsRecord }) {
+  if (effNumbers.length === 0) return <Empty>No muscle data of this player yet.</Empty>;
+  const labels = new Map(effNumbers.flatMap(({ x, label }) => (label ? [[x, label]] : [])));
+  return (
+    <ReportMultiBarLineGraph
+      chartId="fatigue-vs-efficiency"
+      bar1={{ key: 'efficiency', color: '#FFA500', type: 'bar', yAxis: 1, values: drawn(effNumbers) }}
+      line1={{ key: 'fatigue', color: colors.blue, type: 'line', yAxis: 2, values: drawn(fatigueNumbers) }}
+      height={420}
+      formatX={(at) => labels.get(at) ?? ''}
+      xTickValues={[...labels.keys()]}
+    />
+  );
+}

@@ -1,0 +1,63 @@
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { memo, useState } from 'react';
+import { router } from '../../../frame/navigation';
+import { Team } from '../../../model/roster/team.client';
+import type { ActivePlayer } from '../../../model/sessions/session-totals.server';
+import { Failed } from '../../../ui/kit/states';
+import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { ActivePlayers } from './active-players';
+import { dateText } from './active-team-session';
+import './session.css';
+import { TeamSessionTags } from './team-session-tags';
+import { useSessionRun } from './use-session-run';
+
+interface PanelInputs {
+  /** The monitor has packets stamped itself. */
+  preventAutoTagging?: boolean;
+  /** Told whom a tap has chosen, and with nothing that everybody counts again. */
+  onSinglePlayer: (playerId: string | null, player?: ActivePlayer) => void;
+}
+
+/** Runs a session's drills beside the live data. It is drawn by its own changes, not with each reading that comes in. */
+export const LiveTagTeamSession = memo(function LiveTagTeamSession(inputs: PanelInputs) {
+  const teamId = Team.getCurrentTeamId();
+  const { teamSessionId } = router.place.parameters;
+  return teamId && teamSessionId ? <Panel {...inputs} teamId={teamId} teamSessionId={teamSessionId} /> : null;
+});
+
+/** Such as "Mar 5 @ 3:04 PM". */
+const startText = (date: Date) => DateTime.fromJSDate(date).setLocale('en-US').toFormat("MMM d '@' h:mm a");
+
+const Panel = observer(function Panel({
+  teamId,
+  teamSessionId,
+  preventAutoTagging = false,
+  onSinglePlayer,
+}: PanelInputs & { teamId: string; teamSessionId: string }) {
+  const run = useSessionRun({ teamId, teamSessionId, preventAutoTagging, createReport: false });
+  const [chosen, setChosen] = useState<string>();
+  if (!run.stored) {
+    return run.failed ? <Failed retry={run.look}>The session could not be loaded.</Failed> : <LoadingIndicator />;
+  }
+  const choose = (player: ActivePlayer) => {
+    const isOff = player._id === chosen;
+    setChosen(isOff ? undefined : player._id);
+    if (isOff) onSinglePlayer(null);
+    else onSinglePlayer(player._id, player);
+  };
+  const { date, notes } = run.stored;
+  return (
+    <div className="session session--panel">
+      <h2>{run.startedAt ? startText(run.startedAt) : dateText(date)}</h2>
+      {notes && <p className="session__notes">{notes}</p>}
+      <ActivePlayers
+        className={chosen ? 'is-single' : ''}
+        players={run.figures?.activePlayers ?? []}
+        isChosen={({ _id }) => _id === chosen}
+        choose={choose}
+      />
+      <TeamSessionTags run={run} teamId={teamId} />
+    </div>
+  );
+});

@@ -1,0 +1,186 @@
+import { makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import type { SentDrill } from '../../../model/sessions/drills';
+import type { TeamSessionTagDataRecord } from '../../../model/sessions/session-totals.server';
+import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';
+import { waitingAfter } from './tag-list';
+
+export interface RunInputs {
+  teamId: string;
+  teamSessionId: string;
+  /** The host has packets stamped itself. */
+  preventAutoTagging?: boolean;
+  /** Whether the session's report data is made with each stamping. */
+  createReport?: boolean;
+  /** Told when the session was ended here. */
+  onEndTeamSession: () => void;
+}
+
+/** Milliseconds from one look at the session to the next. */
+const pace = 10_000;
+
+/**
+ * A session while a screen shows it: its drills, which other devices change too, and its figures. What this device has
+ * tapped is on show before the server knows it.
+ */
+export class SessionRun {
+  /** As the server has it; nothing before the first answer. */
+  stored: TeamSessionDoc | undefined;
+  failed = false;
+  /** Absent before the first answer. */
+  figures: TeamSessionTagDataRecord | undefined;
+  /** While the list is edited nothing is asked, so that a slow phone answers the typing. */
+  isPaused = false;
+  isAutoStart = false;
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private isAsking = false;
+  private hasFinalFigures = false;
+  private unfollow: (() => void) | undefined;
+
+  constructor(private readonly inputs: RunInputs) {
+    makeObservable(this, {
+      stored: observableRef,
+      failed: observable,
+      figures: observableRef,
+      isPaused: observable,
+      isAutoStart: observable,
+    });
+  }
+
+  /** The drills with what was tapped here. */
+  get tags(): readonly SessionTagRecord[] {
+    return waitingTaps(this.inputs.teamSessionId).reduce(afterTap, this.stored?.tags ?? []);
+  }
+
+  /** The first tap starts the session too. */
+  get startedAt(): Date | undefined {
+    return this.stored?.startedAt ?? waitingTaps(this.inputs.teamSessionId)[0]?.at;
+  }
+
+  get completedAt(): Date | undefined {
+    const end = waitingTaps(this.inputs.teamSessionId).find(({ does }) => does === 'end');
+    return this.stored?.completedAt ?? end?.at;
+  }
+
+  get isRunning(): boolean {
+    return Boolean(this.startedAt) && !this.completedAt;
+  }
+
+  /** From now on the session is followed, until the answered function is called. */
+  open(): () => void {
+    this.unfollow = followTaps(this.inputs.teamSessionId, (tags) => this.keepTags(tags));
+    this.timer = setInterval(() => void this.look(), pace);
+    void this.look();
+    return () => {
+      clearInterval(this.timer);
+      this.unfollow?.();
+    };
+  }
+
+  /** Asks for drills and figures, one time after the other: a slow answer isn't overtaken. */
+  look = async (): Promise<void> => {
+    if (this.isAsking || this.isPaused) return;
+    this.isAsking = true;
+    try {
+      await this.refreshTags();
+      if (this.startedAt && !this.hasFinalFigures) await this.updateTeamSessionData();
+      runInAction(() => {
+        this.failed = false;
+      });
+    } catch (error) {
+      console.error(error);
+      runInAction(() => {
+        this.failed = true;
+      });
+    } finally {
+      this.isAsking = false;
+    }
+  };
+
+  setPaused = (isPaused: boolean): void => {
+    runInAction(() => {
+      this.isPaused = isPaused;
+    });
+    if (!isPaused) void this.look();
+  };
+
+  setAutoStart = (isOn: boolean): void =>
+    runInAction(() => {
+      this.isAutoStart = isOn;
+    });
+
+  onStartTag = (tag: SessionTagRecord): void => {
+    const isFirst = !this.startedAt;
+    this.tap('start', tag);
+    if (isFirst) void this.look();
+  };
+
+  onStopTag = (tag: SessionTagRecord): void => this.tap('stop', tag);
+
+  /** The planned time of a running drill is over. */
+  onCountdownComplete = (tag: SessionTagRecord): void => {
+    if (!this.isAutoStart || this.completedAt) return;
+    const next = waitingAfter(this.tags, tag._id);
+    if (next) {
+      this.tap('start', next);
+      return;
+    }
+    this.tap('end', tag);
+    this.inputs.onEndTeamSession();
+  };
+
+  /** The edited list takes the place of the stored one. Answers whether the server has it. */
+  async saveTags(tags: readonly SentDrill[], heldTagIds: readonly string[]): Promise<boolean> {
+    const { teamId, teamSessionId } = this.inputs;
+    const saved = await TeamSession.updateTeamSessionTags({
+      teamId,
+      teamSessionId,
+      tags: [...tags],
+      heldTagIds: [...heldTagIds],
+    });
+    if (saved) this.keepTags(saved);
+    return Boolean(saved);
+  }
+
+  async deleteTag({ _id, name }: SessionTagRecord): Promise<void> {
+    const { teamId, teamSessionId } = this.inputs;
+    await TeamSession.deleteTeamSessionTag({ teamId, teamSessionId, tag: { _id, name } });
+    this.keepTags((this.stored?.tags ?? []).filter((tag) => tag._id !== _id || tag.name !== name));
+  }
+
+  private tap(does: 'start' | 'stop' | 'end', { _id, sequence }: SessionTagRecord): void {
+    const { teamId, teamSessionId } = this.inputs;
+    sendTap({ teamId, teamSessionId, does, tag: { _id, sequence }, at: new Date() });
+  }
+
+  private keepTags(tags: SessionTagRecord[]): void {
+    runInAction(() => {
+      if (this.stored) this.stored = { ...this.stored, tags };
+    });
+  }
+
+  private async refreshTags(): Promise<void> {
+    const { teamId, teamSessionId } = this.inputs;
+    const tapped = waitingTaps(teamSessionId).length;
+    const { teamSession, tags } = (await TeamSession.getTeamSessionWithTags({ teamId, teamSessionId })) ?? {};
+    if (!teamSession || !tags) throw new Error('There is no such session');
+    // What was asked before a tap doesn't know of it.
+    if (this.stored && tapped !== waitingTaps(teamSessionId).length) return;
+    runInAction(() => {
+      this.stored = { ...teamSession, tags };
+    });
+  }
+
+  private async updateTeamSessionData(): Promise<void> {
+    const { teamId, teamSessionId, preventAutoTagging, createReport = true } = this.inputs;
+    const isFinal = Boolean(this.stored?.completedAt);
+    if (!preventAutoTagging) await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, createReport });
+    const figures = await PlayerBiometrics.getTeamSessionTagData({ teamId, teamSessionId });
+    runInAction(() => {
+      if (figures) this.figures = figures;
+    });
+    this.hasFinalFigures = isFinal;
+  }
+}
