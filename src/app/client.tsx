@@ -53,6 +53,8 @@ if (place) {
 if (outbox.parcels.length > 0) {
   void import('../screens/surveys/taking/sending');
   void import('../screens/sessions/run/drill-taps');
+  void import('../screens/weights/sending');
+  void import('../screens/reaction/sending');
 }
 
 /** The screens of whoever uses this device, the likely ones first. */

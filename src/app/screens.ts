@@ -35,6 +35,21 @@ export const screens = {
   ListPlayerCommentsContainer: async () => (await import('../screens/messages/comments')).ListPlayerCommentsContainer,
   ListPlayerReactionTimesContainer: async () =>
     (await import('../screens/reaction/player-reaction-times')).ListPlayerReactionTimesContainer,
+  AnnouncementHome: async () => (await import('../screens/messages/announcements')).AnnouncementHome,
+  AnnouncementStatus: async () => (await import('../screens/messages/announcements')).AnnouncementStatus,
+  NewAnnouncement: async () => (await import('../screens/messages/new-announcement')).NewAnnouncement,
+  AnnouncementsIntro: async () => (await import('../screens/messages/player-announcements')).AnnouncementsIntro,
+  PlayerAnnouncement: async () => (await import('../screens/messages/player-announcements')).PlayerAnnouncement,
+  PlayerAnnouncementList: async () => (await import('../screens/messages/player-announcements')).PlayerAnnouncementList,
+  PlayerHome: async () => (await import('../screens/messages/player-announcements')).PlayerHome,
+  PlayerReactionTimesListContainer: async () =>
+    (await import('../screens/reaction/reaction-time-list')).PlayerReactionTimesListContainer,
+  ReactionTimeGame: async () => (await import('../screens/reaction/game/reaction-time-game')).ReactionTimeGame,
+  PlayerWeightsContainer: async () => (await import('../screens/weights/weight-log')).PlayerWeightsContainer,
+  CoachPlayerWeightsContainer: async () => (await import('../screens/weights/weight-log')).CoachPlayerWeightsContainer,
+  PlayerAddWeightForm: async () => (await import('../screens/weights/add-weight-form')).PlayerAddWeightForm,
+  TeamAddMultiplePlayerWeightsContainer: async () =>
+    (await import('../screens/weights/todays-weights')).TeamAddMultiplePlayerWeightsContainer,
   TeamAverageScoresContainer: async () =>
     (await import('../screens/wellness/scores/average-scores')).TeamAverageScoresContainer,
   TeamRecentComments: async () => (await import('../screens/messages/comments')).TeamRecentComments,

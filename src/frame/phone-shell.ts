@@ -15,6 +15,15 @@ export interface PushMessage {
   foreground: boolean;
 }
 
+/** One reader of a bathroom scale that speaks Bluetooth. */
+export interface ScaleReader {
+  /** Set by whoever wants to hear how far the reader is, such as "Found scale". */
+  onNewStatus: (status: string) => void;
+  /** Looks for a scale, and hands over what it reads for as long as it is not stopped. */
+  findScale: (reading: (weight: { finalkilos: number; finallbs: number }) => void) => void;
+  stop: () => void;
+}
+
 /** What the device offers when the client runs inside the phone app. Its native wrapper hands one in before the start. */
 export interface PhoneShell {
   readonly isPhoneApp: boolean;
@@ -34,6 +43,8 @@ export interface PhoneShell {
   onDeepLink: (handler: (link: string) => void) => void;
   /** The notice that the system shows while the app goes on in the background. */
   setBackgroundNotice: (notice: { title: string; text: string }) => void;
+  /** Only where the phone can read a scale. */
+  newScale?: () => ScaleReader;
 }
 
 /** A browser has none of it. */

@@ -1,7 +1,5 @@
 import AnnouncementIcon from '@mui/icons-material/Announcement';
 import AssignmentIcon from '@mui/icons-material/Assignment';
-import ScaleIcon from '@mui/icons-material/MonitorWeight';
-import TimerIcon from '@mui/icons-material/Timer';
 import Badge from '@mui/material/Badge';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
@@ -10,6 +8,7 @@ import { ReactionTime } from '../model/reaction/reaction-time.client';
 import { Survey } from '../model/surveys/survey.client';
 import { subscribe } from '../platform/server.client';
 import { colors } from '../ui/colors';
+import { PlayerReactionTimeIcon, PlayerWeightsIcon } from '../ui/player-icons';
 import type { BarSettings } from './page';
 import { DevicePlayer } from './player-session';
 import { type Tab, TabBar } from './tab-bar';
@@ -50,11 +49,11 @@ const tabsWith = (counts: PlayerCounts): readonly Tab[] => [
     icon: counted(<AnnouncementIcon />, counts.unreadAnnouncementCount),
     path: () => '/player/announcements',
   },
-  { index: 2, label: 'Weight', icon: <ScaleIcon />, path: () => '/player/list-weights' },
+  { index: 2, label: 'Weight', icon: <PlayerWeightsIcon color="currentColor" />, path: () => '/player/list-weights' },
   {
     index: 3,
     label: 'Reaction Time',
-    icon: counted(<TimerIcon />, counts.incompleteReactionTimeTestsCount),
+    icon: counted(<PlayerReactionTimeIcon small color="currentColor" />, counts.incompleteReactionTimeTestsCount),
     path: () => '/player/reaction-times',
   },
 ];

@@ -5,6 +5,7 @@ import { surveys } from '../../model/surveys/records.server';
 import { Accounts } from '../../platform/accounts/accounts.server';
 import { newId } from '../../platform/ids';
 import { addAnswers } from './answers';
+import { addMeasures } from './measures';
 import { addRoster } from './roster';
 import { addOwnTraining, addTransmitters } from './sensors';
 import { addSessions } from './sessions';
@@ -39,6 +40,7 @@ export async function addDemo({ sensors = true }: { sensors?: boolean } = {}): P
   // The surveys go out from the next start on.
   await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
   await addAnswers(teamId, playerIds);
+  await addMeasures({ teamId, coachId, playerIds });
   await addSessions(team);
   if (sensors) {
     const wearers = await addTransmitters(playerIds);

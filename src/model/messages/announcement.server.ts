@@ -30,13 +30,14 @@ interface NewAnnouncement extends Pick<AnnouncementDoc, 'message' | 'schedule' |
 
 /** Messages from coaches to players, sent at once or at a later time. */
 export const Announcement = {
-  async addAnnouncement({ coachId, sendDate, ...announcement }: NewAnnouncement): Promise<void> {
+  /** Answers its id. */
+  async addAnnouncement({ coachId, sendDate, ...announcement }: NewAnnouncement): Promise<string> {
     const coach = coachId ?? callerId();
     if (!coach) throw new Failure('unknown-coach', 'An announcement comes from a coach');
     const now = new Date();
     const playerArray = await recipientsOf(announcement, coach);
     const later = announcement.schedule === 'send_later';
-    await transaction(async () => {
+    return transaction(async () => {
       const announcementId = await announcements.insert({
         ...announcement,
         created: now,
@@ -48,6 +49,7 @@ export const Announcement = {
         playersConfirmed: [],
       });
       await (later ? scheduleAnnouncement(announcementId) : sendAnnouncement(announcementId));
+      return announcementId;
     });
   },
 

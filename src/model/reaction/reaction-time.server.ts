@@ -3,6 +3,7 @@ import { date, flag, id, number, optional } from '../../platform/ddp/arguments.s
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { writeExport } from '../../platform/export-files.server';
 import { log } from '../../platform/log.server';
+import { atLatestNow } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { coachOfPlayer, isCaller, phoneOrCoach } from '../roster/access.server';
 import { reactionTimeLists, recentTests } from './reaction';
@@ -18,6 +19,8 @@ interface Result {
   id: string;
   averageMs: number;
   betterThanLastAverageMs?: boolean | undefined;
+  /** When the game ended, if that was earlier: a phone without a network sends it later. */
+  recordedDate?: Date | undefined;
 }
 
 /** The tests that players get, each with its due time and, once the game is over, its result. */
@@ -40,8 +43,13 @@ export const ReactionTime = {
     await reactionTimes.remove({ _id: testId });
   },
 
-  async complete({ id: testId, averageMs, betterThanLastAverageMs = false }: Result): Promise<void> {
-    const result = { averageMs, betterThanLastAverageMs, completed: true, recordedDate: new Date() };
+  async complete({ id: testId, averageMs, betterThanLastAverageMs = false, recordedDate }: Result): Promise<void> {
+    const result = {
+      averageMs,
+      betterThanLastAverageMs,
+      completed: true,
+      recordedDate: atLatestNow(recordedDate),
+    };
     await reactionTimes.updateOne({ _id: testId }, { $set: result });
   },
 
@@ -76,7 +84,12 @@ export const reactionTimeMethods = methods({
     again: true,
   },
   markPlayerReactionTimeAsComplete: {
-    args: { id, averageMs: number.nonnegative(), betterThanLastAverageMs: optional(flag) },
+    args: {
+      id,
+      averageMs: number.nonnegative(),
+      betterThanLastAverageMs: optional(flag),
+      recordedDate: optional(date),
+    },
     may: testedOrCoach,
     run: ReactionTime.complete,
     unblock: true,

@@ -14,10 +14,13 @@ export const PlayerWeights = {
   removePlayerWeight: server.removePlayerWeight,
   getWeeklyWeightAverage: server.getWeeklyWeightAverage,
 
-  updatePlayerDailyWeight: (of: Omit<Sent<'updatePlayerDailyWeight'>, 'start' | 'end'>) =>
-    server.updatePlayerDailyWeight({ ...of, ...today() }),
+  /** Of today, unless it is sent later than it was taken. */
+  updatePlayerDailyWeight: (of: Sent<'updatePlayerDailyWeight'>) =>
+    server.updatePlayerDailyWeight({ ...today(), ...of }),
   getPlayerWeightsSinceToday: (of: Sent<'getPlayerWeightsSinceToday'>) =>
     server.getPlayerWeightsSinceToday({ ...of, end: of.end ?? today().end }),
+  getDailyWeightsSinceToday: (of: Sent<'getDailyWeightsSinceToday'>) =>
+    server.getDailyWeightsSinceToday({ ...of, end: of.end ?? today().end }),
 
   getPlayerWeights: ({ playerId }: { playerId: string }): PlayerWeightDoc[] =>
     playerWeights().find(ofLastDays(playerId, 30), newestFirst),

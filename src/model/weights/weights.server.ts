@@ -1,33 +1,42 @@
 import { z } from 'zod';
 import { countWeightOf } from '../../platform/accounts/guesses.server';
-import { date, id, number, optional } from '../../platform/ddp/arguments.server';
+import { date, id, ids, number, optional } from '../../platform/ddp/arguments.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
-import { daysAgo } from '../../platform/time/spans';
-import { administrator, coachOfPlayer, signedIn } from '../roster/access.server';
+import { atLatestNow, daysAfter, daysAgo } from '../../platform/time/spans';
+import { administrator, coachOfPlayer, coachOfPlayers, signedIn } from '../roster/access.server';
 import { players } from '../roster/records.server';
-import { mean, rounded } from '../wellness/statistics';
+import { mean } from '../wellness/statistics';
 import { playerWeights } from './records.server';
 import {
   type DatesOfPlayer,
+  differenceOf,
   newestFirst,
+  notWeighed,
   ofLastDays,
   ofRange,
   type PlayerWeightDoc,
   today,
-  type WeightType,
+  type WeighIn,
+  type Weights,
+  weightsOf,
 } from './weights';
 
 interface OfPlayer {
   playerId: string;
 }
 
-interface WeighIn extends OfPlayer {
-  uuid: string;
-  weight: number;
-  weightType: WeightType;
+interface NewWeight extends WeighIn {
+  /** When it was taken, if that was earlier: a device without a network sends it later. */
+  date?: Date | undefined;
+}
+
+interface DayOfPlayers {
+  playerIds: string[];
+  startDate: Date;
+  end?: Date | undefined;
 }
 
 interface DailyWeight extends OfPlayer {
@@ -41,13 +50,13 @@ interface DailyWeight extends OfPlayer {
 /** What players weigh, by day and around practice. */
 export const PlayerWeights = {
   /** Answers the new record. A weight after practice makes none: it completes the one from before. */
-  addPlayerWeight: ({ uuid, playerId, weight, weightType }: WeighIn): Promise<PlayerWeightDoc | undefined> =>
-    weightType === 'postWeight'
-      ? completeLatest(playerId, weight)
-      : addRecord(uuid, playerId, weights(weightType, weight)),
+  addPlayerWeight({ date: taken, ...weighIn }: NewWeight): Promise<PlayerWeightDoc | undefined> {
+    const at = atLatestNow(taken);
+    return weighIn.weightType === 'postWeight' ? completeLatest(weighIn, at) : addRecord(weighIn, at);
+  },
 
-  editPlayerWeight: ({ uuid, playerId, weight, weightType }: WeighIn): Promise<void> =>
-    change({ uuid, playerId }, weights(weightType, weight)),
+  editPlayerWeight: ({ uuid, playerId, ...given }: WeighIn): Promise<void> =>
+    change({ uuid, playerId }, weightsOf(given)),
 
   async removePlayerWeight({ uuid }: { uuid: string }): Promise<void> {
     await playerWeights.remove({ uuid });
@@ -74,7 +83,7 @@ export const PlayerWeights = {
     const time = Math.min(Math.max(Date.now(), start.getTime()), end.getTime() - 1);
     await playerWeights.upsert(
       { playerId, date: { $gte: start, $lt: end } },
-      { $set: { dailyWeight }, $setOnInsert: { ...nothing, uuid, date: new Date(time) } },
+      { $set: { dailyWeight }, $setOnInsert: { ...notWeighed, uuid, date: new Date(time) } },
     );
   },
 
@@ -84,38 +93,31 @@ export const PlayerWeights = {
     end = today().end,
   }: OfPlayer & { startDate: Date; end?: Date | undefined }) =>
     playerWeights.findOne({ playerId, date: { $gte: startDate, $lt: end } }),
+
+  /** The same of many players: what each one that was weighed weighs. */
+  async getDailyWeightsSinceToday({ playerIds, startDate, end = today().end }: DayOfPlayers) {
+    const found = await playerWeights.find({ playerId: { $in: playerIds }, date: { $gte: startDate, $lt: end } });
+    // The first one of a player is the one that a new weight of the day changes.
+    return [
+      ...new Map(found.reverse().map(({ playerId, dailyWeight }) => [playerId, { playerId, dailyWeight }])).values(),
+    ];
+  },
 };
 
-type Weights = Pick<PlayerWeightDoc, 'preWeight' | 'dailyWeight' | 'postWeight'>;
-
-const nothing = { preWeight: null, dailyWeight: null, postWeight: null, difference: null };
-
-/** Every weigh-in also counts as the day's. */
-const weights = (weightType: WeightType, weight: number): Partial<Weights> => ({
-  dailyWeight: weight,
-  ...(weightType !== 'daily' && { [weightType]: weight }),
-});
-
-const differenceOf = ({ preWeight, postWeight }: Pick<Weights, 'preWeight' | 'postWeight'>): number | null =>
-  preWeight === null ? null : rounded(preWeight - (postWeight ?? 0), 2);
-
 /** A device that sends its record again gets the stored one. */
-async function addRecord(
-  uuid: string,
-  playerId: string,
-  given: Partial<Weights>,
-): Promise<PlayerWeightDoc | undefined> {
-  const weighed = { ...nothing, ...given };
+async function addRecord({ uuid, playerId, ...given }: WeighIn, date: Date): Promise<PlayerWeightDoc | undefined> {
+  const weighed = { ...notWeighed, ...weightsOf(given) };
   const { id: recordId } = await playerWeights.upsert(
     { uuid, playerId },
-    { $setOnInsert: { ...weighed, difference: differenceOf(weighed), date: new Date() } },
+    { $setOnInsert: { ...weighed, difference: differenceOf(weighed), date } },
   );
   return playerWeights.get(recordId);
 }
 
-async function completeLatest(playerId: string, weight: number): Promise<undefined> {
-  const latest = await playerWeights.findOne({ ...ofLastDays(playerId, 1), preWeight: { $ne: null } }, newestFirst);
-  if (latest) await change({ _id: latest._id }, weights('postWeight', weight));
+async function completeLatest({ playerId, ...given }: WeighIn, at: Date): Promise<undefined> {
+  const before = { playerId, date: { $gte: daysAfter(at, -1) }, preWeight: { $ne: null } };
+  const latest = await playerWeights.findOne(before, newestFirst);
+  if (latest) await change({ _id: latest._id }, weightsOf(given));
 }
 
 const change = (which: Selector<PlayerWeightDoc>, given: Partial<Weights>): Promise<void> =>
@@ -180,7 +182,12 @@ const instant = z.union([
 const range = { playerId: id, startDate: instant, endDate: instant };
 
 export const weightMethods = methods({
-  addPlayerWeight: { args: weighIn, may: playerOrCoach, run: adding(PlayerWeights.addPlayerWeight), again: true },
+  addPlayerWeight: {
+    args: { ...weighIn, date: optional(date) },
+    may: playerOrCoach,
+    run: adding(PlayerWeights.addPlayerWeight),
+    again: true,
+  },
   editPlayerWeight: { args: weighIn, may: playerOrCoach, run: PlayerWeights.editPlayerWeight, again: true },
   removePlayerWeight: { args: { uuid: id }, may: mayRemove, run: PlayerWeights.removePlayerWeight, again: true },
   findByDateRange: { args: range, may: playerOrCoach, run: PlayerWeights.findByDateRange, again: true },
@@ -206,6 +213,13 @@ export const weightMethods = methods({
     args: { playerId: id, startDate: instant, end: optional(instant) },
     may: playerOrCoach,
     run: PlayerWeights.getPlayerWeightsSinceToday,
+    again: true,
+  },
+  getDailyWeightsSinceToday: {
+    args: { playerIds: ids, startDate: instant, end: optional(instant) },
+    may: ({ playerIds }) => coachOfPlayers(playerIds),
+    run: PlayerWeights.getDailyWeightsSinceToday,
+    unblock: true,
     again: true,
   },
   dummyDatesNWeights: { args: [id], may: administrator, run: dummyDatesNWeights },

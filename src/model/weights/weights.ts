@@ -1,5 +1,6 @@
 import type { Doc, Selector } from '../../platform/store/documents';
 import { daysAgo } from '../../platform/time/spans';
+import { rounded } from '../wellness/statistics';
 
 /** One weigh-in record of a player, before and after practice or once a day. Pounds. */
 export interface PlayerWeightDoc extends Doc {
@@ -16,6 +17,27 @@ export interface PlayerWeightDoc extends Doc {
 }
 
 export type WeightType = 'preWeight' | 'postWeight' | 'daily';
+
+/** A weight as somebody takes it. */
+export interface WeighIn {
+  uuid: string;
+  playerId: string;
+  weight: number;
+  weightType: WeightType;
+}
+
+export type Weights = Pick<PlayerWeightDoc, 'preWeight' | 'dailyWeight' | 'postWeight'>;
+
+/** Every weigh-in also counts as the day's. */
+export const weightsOf = ({ weightType, weight }: Pick<WeighIn, 'weightType' | 'weight'>): Partial<Weights> => ({
+  dailyWeight: weight,
+  ...(weightType !== 'daily' && { [weightType]: weight }),
+});
+
+export const differenceOf = ({ preWeight, postWeight }: Pick<Weights, 'preWeight' | 'postWeight'>): number | null =>
+  preWeight === null ? null : rounded(preWeight - (postWeight ?? 0), 2);
+
+export const notWeighed = { preWeight: null, dailyWeight: null, postWeight: null, difference: null };
 
 export interface DatesOfPlayer {
   playerId: string;

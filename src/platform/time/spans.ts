@@ -8,5 +8,9 @@ export const daysAgo = (days: number): Date => daysAfter(Date.now(), -days);
 
 export const hoursAgo = (hours: number): Date => new Date(Date.now() - hours * 60 * 60 * 1000);
 
+/** When a device says that something happened, or now. Its clock may be ahead. */
+export const atLatestNow = (instant?: Date | undefined): Date =>
+  new Date(Math.min(instant?.getTime() ?? Number.POSITIVE_INFINITY, Date.now()));
+
 /** In milliseconds since 1970. */
 export const startOfUtcDay = (instant: Date | number): number => Math.floor(Number(instant) / dayLength) * dayLength;

@@ -9,22 +9,10 @@ import { getPlayerComments } from '../../model/wellness/player-details.client';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
+import { calendarForm } from './sent-time';
 import './comments.css';
 
 /** What players wrote to their coach in the last seven days. */
-
-/** The day of a comment as one says it, and the time of those of today. */
-export function calendarForm(date: Date, now: DateTime = DateTime.now()): string {
-  const local = DateTime.fromJSDate(date, { zone: now.zone }).setLocale('en-US');
-  const daysAgo = Math.round(now.startOf('day').diff(local.startOf('day'), 'days').days);
-  const time = `at ${local.toFormat('hh:mm a').toLowerCase()}`;
-  if (daysAgo === 0) return `Today ${time}`;
-  if (daysAgo === 1) return 'Yesterday';
-  if (daysAgo === -1) return 'Tomorrow';
-  if (daysAgo > 1 && daysAgo < 7) return `Last ${local.toFormat('cccc')}`;
-  if (daysAgo < -1 && daysAgo > -7) return local.toFormat('cccc');
-  return `${local.toFormat('MM/dd/yy')} ${time}`;
-}
 
 export const TeamRecentComments = observer(function TeamRecentComments() {
   const teamId = Team.getCurrentTeamId() ?? undefined;

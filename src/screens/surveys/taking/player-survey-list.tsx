@@ -1,22 +1,22 @@
 import AssignmentIcon from '@mui/icons-material/Assignment';
 import CancelIcon from '@mui/icons-material/Cancel';
 import CheckCircleIcon from '@mui/icons-material/CheckCircle';
-import Button from '@mui/material/Button';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { DevicePlayer } from '../../../frame/player-session';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { surveyInstances, surveys } from '../../../model/surveys/records.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
+import { useLate } from '../../../ui/kit/late';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { ordinalDay } from '../../../ui/ordinal-day';
+import { PlayerIntro } from '../../../ui/player-intro';
+import { PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
 import { unsentSurveys } from './sending';
-import './player-survey-list.css';
 
 /** Milliseconds in which the first survey usually arrives. */
 const patience = 2000;
@@ -45,20 +45,19 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
     );
   }
   return (
-    <div className="survey-list">
+    <PlayerTasks>
       {open.map((instance) => {
         const take = () => router.go(`/player/take-survey/${instance.surveyId}/${instance._id}`);
         return (
-          <section key={instance._id} className="card survey-list__open">
-            <AssignmentIcon color="primary" />
-            <p>
-              <strong>{dayOf(instance)}</strong>
-              <span>{titleOf(instance)}</span>
-            </p>
-            <Button variant="contained" onClick={take}>
-              TAKE SURVEY
-            </Button>
-          </section>
+          <PlayerTask
+            key={instance._id}
+            icon={<AssignmentIcon color="primary" />}
+            button="TAKE SURVEY"
+            onTouchTap={take}
+          >
+            <strong>{dayOf(instance)}</strong>
+            <span>{titleOf(instance)}</span>
+          </PlayerTask>
         );
       })}
       <section className="card card--flush">
@@ -80,7 +79,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
           </Row>
         ))}
       </section>
-    </div>
+    </PlayerTasks>
   );
 });
 
@@ -92,24 +91,8 @@ function dayOf({ created }: SurveyInstanceDoc): string {
   return `${local.toFormat('ccc, MMM')} ${ordinalDay(local.day)}, ${local.year}`;
 }
 
-/** Whether so many milliseconds have passed since the screen came. */
-function useLate(milliseconds: number): boolean {
-  const [late, setLate] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLate(true), milliseconds);
-    return () => clearTimeout(timer);
-  }, [milliseconds]);
-  return late;
-}
-
 export const SurveysIntro = () => (
-  <div className="surveys-intro">
-    <span>
-      <AssignmentIcon />
-    </span>
-    <h1>Surveys</h1>
-    <p>
-      Your coach will send out two short surveys per day. You are required to fill these out a certain times of day.
-    </p>
-  </div>
+  <PlayerIntro icon={<AssignmentIcon />} title="Surveys">
+    Your coach will send out two short surveys per day. You are required to fill these out a certain times of day.
+  </PlayerIntro>
 );

@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon';
 import { expect, test } from 'vitest';
-import { calendarForm } from './comments';
+import { calendarForm } from './sent-time';
 
 const now = DateTime.fromISO('2026-11-04T09:30', { zone: 'America/New_York' });
 

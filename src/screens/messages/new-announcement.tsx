@@ -1,0 +1,148 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import TextField from '@mui/material/TextField';
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useId, useState } from 'react';
+import { masterController } from '../../frame/master-controller';
+import { router } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
+import { Announcement } from '../../model/messages/announcement.client';
+import type { AnnouncementDoc } from '../../model/messages/messages';
+import { Group } from '../../model/roster/group.client';
+import { Player } from '../../model/roster/player.client';
+import { pathOf, ROUTES } from '../../model/routes';
+import { ChoiceList, toggled } from '../../ui/kit/choice-list';
+import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { TimeField } from '../../ui/kit/moment-fields';
+import { SectionBar } from '../../ui/kit/rows';
+import { notify } from '../../ui/notice';
+import { nameOf } from '../roster/group-form';
+import { save } from '../roster/saving';
+
+const audiences: Readonly<Record<AnnouncementDoc['audience'], string>> = {
+  all_players: 'All Players',
+  player_groups: 'Player Group',
+  some_players: 'Some players',
+};
+
+const schedules: Readonly<Record<AnnouncementDoc['schedule'], string>> = {
+  send_now: 'Send Now',
+  send_later: 'Send Later',
+};
+
+const required = 'An announcement message is required.';
+
+/** A coach writes to the players: to all or some of them, at once or later in the day. */
+export const NewAnnouncement = observer(function NewAnnouncement() {
+  const { userId, teamId } = masterController;
+  useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
+  const [message, setMessage] = useState('');
+  const [announcementMessageInvalid, setInvalid] = useState(false);
+  const [audience, setAudience] = useState<AnnouncementDoc['audience']>('all_players');
+  const [playerArray, setPlayers] = useState<string[]>([]);
+  const [groupArray, setGroups] = useState<string[]>([]);
+  const [schedule, setSchedule] = useState<AnnouncementDoc['schedule']>('send_now');
+  const [time, setTime] = useState<string>();
+  const playerDocs = Player.getMyPlayers(userId, teamId ?? undefined);
+  const myGroups = teamId ? Group.getMyGroups(userId, teamId) : [];
+  const sendDate = time && schedule === 'send_later' ? DateTime.fromISO(time).toJSDate() : undefined;
+
+  const handleFinish = async () => {
+    if (!message) {
+      setInvalid(true);
+      return notify(required, { duration: 4000 });
+    }
+    if (!teamId) return;
+    await save(
+      () => Announcement.addAnnouncement({ message, schedule, audience, playerArray, groupArray, sendDate, teamId }),
+      // Nobody comes back to the form of what is sent.
+      () => router.returnTo(pathOf(ROUTES.ANNOUNCEMENTS), 1),
+      'The announcement could not be sent. Please try again.',
+    );
+  };
+
+  return (
+    <FormPage button="Finish" onSubmit={handleFinish}>
+      <WholeRow>
+        <TextField
+          label="Your Announcement"
+          placeholder="Your Message Here"
+          multiline
+          minRows={3}
+          value={message}
+          error={announcementMessageInvalid}
+          helperText={announcementMessageInvalid && required}
+          onChange={({ target }) => {
+            setMessage(target.value);
+            setInvalid(false);
+          }}
+          slotProps={{ htmlInput: { maxLength: 10_000 } }}
+        />
+      </WholeRow>
+      <Choice label="Send messages to:" options={audiences} value={audience} change={setAudience}>
+        {audience === 'player_groups' && (
+          <>
+            <SectionBar>My Groups</SectionBar>
+            <ChoiceList
+              choices={myGroups.map(({ _id, groupName }) => ({ id: _id, label: groupName ?? '' }))}
+              chosen={groupArray}
+              toggle={(groupId) => setGroups(toggled(groupArray, groupId))}
+            />
+          </>
+        )}
+        {audience === 'some_players' && (
+          <>
+            <SectionBar>All Players</SectionBar>
+            <ChoiceList
+              choices={playerDocs.map((player) => ({ id: player._id, label: nameOf(player) }))}
+              chosen={playerArray}
+              toggle={(playerId) => setPlayers(toggled(playerArray, playerId))}
+            />
+          </>
+        )}
+      </Choice>
+      <Choice
+        label="Send now or later?"
+        options={schedules}
+        value={schedule}
+        change={(chosen) => {
+          setSchedule(chosen);
+          setTime(undefined);
+        }}
+      >
+        {schedule === 'send_later' && (
+          <TimeField label="Time?" hint="e.g. 4pm" value={time} change={setTime} {...atOnce(sendDate)} />
+        )}
+      </Choice>
+    </FormPage>
+  );
+});
+
+/** The time is one of today. What should have gone out already can't wait for it. */
+const atOnce = (sendDate: Date | undefined) =>
+  sendDate && sendDate <= new Date() && { helperText: 'This time has passed: the announcement goes out at once.' };
+
+interface ChoiceInputs<Option extends string> {
+  label: string;
+  options: Readonly<Record<Option, string>>;
+  value: Option;
+  change: (value: Option) => void;
+  children?: ReactNode;
+}
+
+function Choice<Option extends string>({ label, options, value, change, children }: ChoiceInputs<Option>) {
+  const id = useId();
+  return (
+    <div>
+      <span id={id}>{label}</span>
+      <RadioGroup aria-labelledby={id} value={value} onChange={({ target }) => change(target.value as Option)}>
+        {Object.entries<string>(options).map(([option, text]) => (
+          <FormControlLabel key={option} value={option} control={<Radio />} label={text} />
+        ))}
+      </RadioGroup>
+      {children}
+    </div>
+  );
+}

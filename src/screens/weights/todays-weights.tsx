@@ -1,0 +1,153 @@
+import DownIcon from '@mui/icons-material/KeyboardArrowDown';
+import UpIcon from '@mui/icons-material/KeyboardArrowUp';
+import PeopleIcon from '@mui/icons-material/People';
+import ButtonBase from '@mui/material/ButtonBase';
+import { observable, runInAction } from 'mobx';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { runLater } from '../../frame/later';
+import { masterController } from '../../frame/master-controller';
+import type { PlayerDoc } from '../../model/roster/roster';
+import { today } from '../../model/weights/weights';
+import { PlayerWeights } from '../../model/weights/weights.client';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { GetPlayerListData } from '../roster/player-list/player-list-data';
+import { getGroups } from '../wellness/groups/groups-list';
+import { UpdatePlayerDailyWeight, unsentWeightsOfToday } from './sending';
+import { asText, asTyped, weightOf } from './typed-weight';
+import './weights.css';
+
+/** Weighs in a whole team on one device. What is typed is saved by itself. */
+
+interface WeighInSection {
+  id: string;
+  name: string;
+  players: readonly PlayerDoc[];
+}
+
+/** Milliseconds after the last key until a weight is saved. */
+const pause = 300;
+
+/** The fields of all players, by their ids. A player in several sections has one. */
+class TeamWeights {
+  private readonly texts: Map<string, string>;
+  /** What is not saved yet, with its time. */
+  private readonly due = new Map<string, ReturnType<typeof setTimeout>>();
+
+  constructor(weights: Iterable<readonly [playerId: string, dailyWeight: number | null]>) {
+    this.texts = observable.map([...weights].map(([playerId, weight]) => [playerId, asText(weight)]));
+  }
+
+  /** Observable. */
+  textOf = (playerId: string): string => this.texts.get(playerId) ?? '';
+
+  change(playerId: string, typed: string): void {
+    runInAction(() => this.texts.set(playerId, asTyped(typed)));
+    clearTimeout(this.due.get(playerId));
+    this.due.set(
+      playerId,
+      setTimeout(() => this.save(playerId), pause),
+    );
+  }
+
+  /** What hasn't changed since the last time isn't sent again. */
+  save(playerId: string): void {
+    if (!this.due.has(playerId)) return;
+    clearTimeout(this.due.get(playerId));
+    this.due.delete(playerId);
+    UpdatePlayerDailyWeight({ playerId, dailyWeight: weightOf(this.textOf(playerId)) });
+  }
+
+  leave(playerId: string): void {
+    this.save(playerId);
+    runInAction(() => this.texts.set(playerId, asText(weightOf(this.textOf(playerId)))));
+  }
+}
+
+/** One question for the whole team: what each of the players weighs since then. */
+export async function GetPlayerWeightsSince({ playerIds }: { playerIds: string[] }, startDate: Date) {
+  const answer = await PlayerWeights.getDailyWeightsSinceToday({ playerIds, startDate });
+  if (!answer) throw new Error('Error');
+  return answer;
+}
+
+async function load(userId: string, teamId: string) {
+  await runLater('player-quick-add-player-weights');
+  const asked = { userId, teamId };
+  const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
+  const playerIds = allPlayerDocs.map(({ _id }) => _id);
+  const stored = await GetPlayerWeightsSince({ playerIds }, today().start);
+  const byId = new Map(allPlayerDocs.map((player) => [player._id, player]));
+  const shownGroups = myGroups.length > 0 ? teamGroups : [];
+  const sections: WeighInSection[] = [
+    { id: 'all', name: 'All Players', players: allPlayerDocs },
+    ...shownGroups.map(({ _id, groupName, players }) => ({
+      id: _id,
+      name: groupName ?? '',
+      players: players.flatMap((playerId) => byId.get(playerId) ?? []),
+    })),
+  ];
+  const known = [...stored, ...unsentWeightsOfToday()];
+  return { sections, weights: new TeamWeights(known.map(({ playerId, dailyWeight }) => [playerId, dailyWeight])) };
+}
+
+export const TeamAddMultiplePlayerWeightsContainer = observer(function TeamAddMultiplePlayerWeightsContainer() {
+  const { userId, teamId } = masterController;
+  const loaded = useLoaded(userId && teamId ? teamId : undefined, () => load(userId ?? '', teamId ?? ''));
+  return (
+    <LoadedView of={loaded} failure="The weights could not be loaded.">
+      {(found) => <TeamAddMultiplePlayerWeightsView {...found} />}
+    </LoadedView>
+  );
+});
+
+interface ViewInputs {
+  sections: readonly WeighInSection[];
+  weights: TeamWeights;
+}
+
+const TeamAddMultiplePlayerWeightsView = ({ sections, weights }: ViewInputs) => (
+  <div className="card card--flush team-weights">
+    {sections.map((section) => (
+      <Section key={section.id} section={section} weights={weights} />
+    ))}
+  </div>
+);
+
+function Section({ section: { name, players }, weights }: { section: WeighInSection; weights: TeamWeights }) {
+  const [isOpen, setOpen] = useState(false);
+  const toggle = () => {
+    if (isOpen) for (const { _id } of players) weights.save(_id);
+    setOpen(!isOpen);
+  };
+  return (
+    <section>
+      <ButtonBase className="team-weights__section" aria-expanded={isOpen} onClick={toggle}>
+        <PeopleIcon />
+        <strong>{name}</strong>
+        <span>({players.length})</span>
+        {isOpen ? <UpIcon /> : <DownIcon />}
+      </ButtonBase>
+      {isOpen && players.map((player) => <PlayerRow key={player._id} player={player} weights={weights} />)}
+    </section>
+  );
+}
+
+const PlayerRow = observer(function PlayerRow({ player, weights }: { player: PlayerDoc; weights: TeamWeights }) {
+  const { _id, firstName, lastName } = player;
+  return (
+    <label className="row team-weights__player">
+      <span className="row__text">
+        {firstName} {lastName}
+      </span>
+      <input
+        inputMode="decimal"
+        autoComplete="off"
+        value={weights.textOf(_id)}
+        onChange={({ target }) => weights.change(_id, target.value)}
+        onBlur={() => weights.leave(_id)}
+      />
+      <span>lbs</span>
+    </label>
+  );
+});

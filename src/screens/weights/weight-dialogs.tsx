@@ -1,0 +1,199 @@
+import DeleteIcon from '@mui/icons-material/Delete';
+import Button from '@mui/material/Button';
+import Dialog from '@mui/material/Dialog';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import IconButton from '@mui/material/IconButton';
+import InputAdornment from '@mui/material/InputAdornment';
+import MenuItem from '@mui/material/MenuItem';
+import TextField from '@mui/material/TextField';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { phoneShell, type ScaleReader } from '../../frame/phone-shell';
+import type { WeightType } from '../../model/weights/weights';
+import { addDays } from '../../platform/time/zones';
+import { onEscape } from '../../ui/confirm-delete';
+import { DateField } from '../../ui/kit/moment-fields';
+import { dayOf, daysRange, type WeightRange } from './ranges';
+import { asText, asTyped, weightOf } from './typed-weight';
+import './weights.css';
+
+interface WeightFieldInputs {
+  value: string;
+  change: (text: string) => void;
+  precision?: 'tenths' | 'wholePounds';
+  placeholder?: string;
+  autoFocus?: boolean;
+}
+
+export const WeightField = ({ value, change, precision, ...field }: WeightFieldInputs) => (
+  <TextField
+    {...field}
+    label="Player Weight"
+    value={value}
+    onChange={({ target }) => change(asTyped(target.value, precision))}
+    onBlur={() => change(asText(weightOf(value)))}
+    slotProps={{
+      htmlInput: { inputMode: 'decimal', autoComplete: 'off' },
+      input: { endAdornment: <InputAdornment position="end">lbs</InputAdornment> },
+    }}
+  />
+);
+
+export const weightTypes: Readonly<Record<WeightType, string>> = {
+  daily: 'Daily Recording',
+  preWeight: 'Pre Weight',
+  postWeight: 'Post Weight',
+};
+
+interface WeightTypeInputs {
+  labels?: Readonly<Record<WeightType, string>>;
+  value: WeightType;
+  change: (weightType: WeightType) => void;
+}
+
+export const WeightTypeField = ({ labels = weightTypes, value, change }: WeightTypeInputs) => (
+  <TextField select label="Weight Type" value={value} onChange={({ target }) => change(target.value as WeightType)}>
+    {Object.entries(labels).map(([weightType, label]) => (
+      <MenuItem key={weightType} value={weightType}>
+        {label}
+      </MenuItem>
+    ))}
+  </TextField>
+);
+
+interface ModalInputs {
+  title: ReactNode;
+  open: boolean;
+  close: () => void;
+  onOk: () => void;
+  disabled?: boolean;
+  children: ReactNode;
+}
+
+/** A dialog that only its buttons and the keyboard end. */
+function Modal({ title, open, close, onOk, disabled, children }: ModalInputs) {
+  const id = useId();
+  return (
+    <Dialog open={open} onClose={onEscape(close)} fullWidth maxWidth="xs" aria-labelledby={id}>
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          onOk();
+        }}
+      >
+        <DialogTitle id={id} className="weight-dialog__title">
+          {title}
+        </DialogTitle>
+        <DialogContent className="weight-dialog">{children}</DialogContent>
+        <DialogActions>
+          <Button onClick={close}>Cancel</Button>
+          <Button type="submit" variant="contained" disabled={disabled}>
+            Ok
+          </Button>
+        </DialogActions>
+      </form>
+    </Dialog>
+  );
+}
+
+/** What is being entered. The dialogs share it. */
+export interface Entry {
+  text: string;
+  weightType: WeightType;
+}
+
+interface WeightDialogInputs extends Pick<ModalInputs, 'open' | 'close' | 'onOk'> {
+  entry: Entry;
+  change: (news: Partial<Entry>) => void;
+}
+
+const EntryFields = ({ entry, change }: Pick<WeightDialogInputs, 'entry' | 'change'>) => (
+  <>
+    <WeightField autoFocus value={entry.text} change={(text) => change({ text })} />
+    <WeightTypeField value={entry.weightType} change={(weightType) => change({ weightType })} />
+  </>
+);
+
+export const PlayerAddWeightDialog = ({
+  hasScale,
+  entry,
+  change,
+  ...modal
+}: WeightDialogInputs & { hasScale: boolean }) => (
+  <Modal title="Record New Weight" {...modal}>
+    <EntryFields {...{ entry, change }} />
+    {hasScale && phoneShell.newScale && (
+      <ScaleImport newScale={phoneShell.newScale} read={(pounds) => change({ text: asTyped(String(pounds)) })} />
+    )}
+  </Modal>
+);
+
+const idle = 'Import from Scale';
+
+/** Takes the weight from a scale. The scale is let go with the dialog, or by the next tap. */
+function ScaleImport({ newScale, read }: { newScale: () => ScaleReader; read: (pounds: number) => void }) {
+  const [status, setStatus] = useState(idle);
+  const scale = useRef<ScaleReader>(undefined);
+  useEffect(() => () => scale.current?.stop(), []);
+  const getValueFromScale = () => {
+    scale.current?.stop();
+    setStatus('Looking for scale...');
+    const found = newScale();
+    scale.current = found;
+    found.onNewStatus = setStatus;
+    found.findScale(({ finallbs }) => {
+      read(finallbs);
+      setStatus(idle);
+    });
+  };
+  return <Button onClick={getValueFromScale}>{status}</Button>;
+}
+
+export const PlayerEditWeightDialog = ({
+  firstConfirmBeforeRemove,
+  entry,
+  change,
+  ...modal
+}: WeightDialogInputs & { firstConfirmBeforeRemove: () => void }) => (
+  <Modal
+    title={
+      <>
+        Edit Weight
+        <IconButton aria-label="Delete" onClick={firstConfirmBeforeRemove}>
+          <DeleteIcon />
+        </IconButton>
+      </>
+    }
+    {...modal}
+  >
+    <EntryFields {...{ entry, change }} />
+  </Modal>
+);
+
+interface DatesInputs extends Pick<ModalInputs, 'open' | 'close'> {
+  range: WeightRange | undefined;
+  onCustomDatesWeight: (range: WeightRange) => void;
+}
+
+export function PlayerCustomDatesWeightDialog({ range, onCustomDatesWeight, close, open }: DatesInputs) {
+  const [first, setFirst] = useState(dayOf(range?.startDate));
+  const [last, setLast] = useState(dayOf(range?.endDate));
+  const isHalf = !first !== !last;
+  const ok = () => {
+    close();
+    if (first && last) onCustomDatesWeight(daysRange(first, last));
+  };
+  return (
+    <Modal
+      title="Select Date Range"
+      open={open}
+      close={close}
+      onOk={ok}
+      disabled={isHalf || (first !== undefined && last !== undefined && first >= last)}
+    >
+      <DateField label="Start Date" value={first} change={setFirst} />
+      <DateField label="End Date" value={last} change={setLast} min={first && addDays(first, 1)} />
+    </Modal>
+  );
+}

@@ -1,0 +1,136 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { groups, players } from '../../model/roster/records.server';
+import { playerWeights } from '../../model/weights/records.server';
+import { daysAgo } from '../../platform/time/spans';
+
+const program = useBrowsers();
+beforeAll(async () => {
+  await storeClubs();
+  await players.updateOne({ _id: 'leo' }, { $set: { firstName: 'Leo' } });
+  await players.updateOne({ _id: 'lea' }, { $set: { firstName: 'Lea' } });
+  await groups.updateOne({ _id: 'cubs' }, { $set: { players: ['lea', 'leo', 'gone'] } });
+});
+beforeEach(async () => {
+  await playerWeights.remove({});
+});
+
+const phoneOf = (playerId: string, path: string) =>
+  program.open({
+    path,
+    size: phone,
+    onOpen: (page) => page.addInitScript((id) => localStorage.setItem('playerId', id), playerId),
+  });
+const daily = (playerId: string, dailyWeight: number, days: number) => ({
+  uuid: `${playerId}${days}`,
+  playerId,
+  dailyWeight,
+  preWeight: null,
+  postWeight: null,
+  difference: null,
+  date: daysAgo(days),
+});
+const rows = (page: Page) => page.locator('.weight-log .row').allInnerTexts();
+
+test('a coach weighs in the team, without a network too, and each player finds the weight in the log', async () => {
+  await playerWeights.insert(daily('lea', 140, 0));
+  const calls: string[] = [];
+  const coach = await program.open({
+    path: '/main/players/add-multiple-weights',
+    userId: 'ann',
+    size: phone,
+    onOpen: (page) =>
+      page.on('websocket', (socket) =>
+        socket.on('framesent', ({ payload }) => calls.push(...(String(payload).match(/(?<="method":")get\w+/g) ?? []))),
+      ),
+  });
+  await coach.getByRole('button', { name: 'All Players (2)' }).click();
+  await coach.getByRole('button', { name: 'Cubs (2)' }).click();
+  const fields = (name: string) => coach.getByRole('textbox', { name });
+  await expect.poll(() => fields('Lea Abbot').first().inputValue()).toBe('140');
+  // However many players there are.
+  expect(calls.sort()).toEqual(['getDailyWeightsSinceToday', 'getFilteredPlayers', 'getGroupsListData']);
+
+  await fields('Lea Abbot').first().fill('');
+  await fields('Lea Abbot').first().pressSequentially('141.26', { delay: 30 });
+  expect(await fields('Lea Abbot').last().inputValue()).toBe('141.3');
+  await coach.context().setOffline(true);
+  await fields('Leo Young').last().pressSequentially('185.', { delay: 400 });
+  await expect.poll(() => coach.evaluate(() => localStorage.getItem('outbox'))).toContain('185');
+  expect(await playerWeights.count({ playerId: 'leo' })).toBe(0);
+  await coach.context().setOffline(false);
+
+  await expect
+    .poll(async () => (await playerWeights.find()).map(({ playerId, dailyWeight }) => [playerId, dailyWeight]).sort(), {
+      timeout: 15_000,
+    })
+    .toEqual([
+      ['lea', 141.3],
+      ['leo', 185],
+    ]);
+  for (const [playerId, weight] of [
+    ['lea', '141.3 lbs'],
+    ['leo', '185 lbs'],
+  ] as const) {
+    const page = await phoneOf(playerId, '/player/list-weights');
+    await page.getByText(weight, { exact: true }).last().waitFor();
+  }
+}, 60_000);
+
+test('a player records, corrects and deletes weights; practice makes one record', async () => {
+  const page = await phoneOf('leo', '/player/list-weights');
+  const record = async (weight: string, type: string) => {
+    await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+    await page.getByLabel('Player Weight').fill(weight);
+    await page.getByRole('combobox', { name: 'Weight Type' }).click();
+    await page.getByRole('option', { name: type }).click();
+    await page.getByRole('button', { name: 'Ok' }).click();
+  };
+  await record('182', 'Post Weight');
+  await page.getByText('There is no weight from before practice yet.').waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await record('184', 'Pre Weight');
+  await expect.poll(() => rows(page)).toEqual([expect.stringContaining('184 lbs')]);
+  await record('182.5', 'Post Weight');
+  await expect.poll(() => rows(page)).toEqual([expect.stringContaining('182.5 lbs')]);
+  await expect.poll(() => playerWeights.find()).toMatchObject([{ preWeight: 184, postWeight: 182.5, difference: 1.5 }]);
+
+  await page.locator('.weight-log .row').click();
+  expect(await page.getByLabel('Player Weight').inputValue()).toBe('182.5');
+  await page.getByLabel('Player Weight').fill('183');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect.poll(() => playerWeights.find()).toMatchObject([{ dailyWeight: 183 }]);
+
+  await page.locator('.weight-log .row').click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByText('Are you sure you want to delete this player weight?').waitFor();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByText('No weights recorded.').waitFor();
+  await expect.poll(() => playerWeights.count()).toBe(0);
+}, 60_000);
+
+test('a weight that is recorded in a chosen range stays on show, and lies on the day on which it was taken', async () => {
+  await playerWeights.insertMany([daily('leo', 180, 1), daily('leo', 178, 60), daily('leo', 170, 100)]);
+  const page = await program.open({ path: '/main/coach/players/leo/list-weights', userId: 'ann' });
+  await page.getByRole('combobox').click();
+  await page.getByRole('option', { name: 'Last 3 Months' }).click();
+  await expect.poll(() => rows(page)).toHaveLength(2);
+  expect(page.url()).toContain('/main/coach/players/leo/list-weights/');
+  await page.context().setOffline(true);
+  const before = Date.now();
+  await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  await page.getByLabel('Player Weight').fill('181');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await page.waitForTimeout(2000);
+  expect(await playerWeights.count({ dailyWeight: 181 })).toBe(0);
+  const after = Date.now() - 1000;
+  await page.context().setOffline(false);
+  await expect.poll(() => playerWeights.count({ dailyWeight: 181 }), { timeout: 15_000 }).toBe(1);
+  const taken = Number((await playerWeights.findOne({ dailyWeight: 181 }))?.date);
+  expect(taken).toBeGreaterThanOrEqual(before);
+  expect(taken).toBeLessThan(after);
+  await expect.poll(() => rows(page)).toHaveLength(3);
+  expect(await page.getByRole('combobox').innerText()).toBe('Last 3 Months');
+}, 60_000);
