@@ -42,7 +42,7 @@ const served = useEndpoint({
     sentAtOnce: 500_000,
     sentPerSecond: 500_000,
     messagesPerSecond: 500,
-    heartbeat: 100,
+    heartbeat: 500,
   },
 });
 
@@ -153,7 +153,7 @@ test('small packets that unfold into much are not all taken', async () => {
 test('a client that no longer answers is given up, and one that does is kept', async () => {
   const client = await WireClient.connect(served.url(), { autoPong: false });
   await once(client.socket, 'close');
-  await setTimeout(300);
+  await setTimeout(1100);
   await isAnswered();
 });
 
