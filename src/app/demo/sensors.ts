@@ -4,6 +4,7 @@ import { type SimulatedDrill, SimulatedWearer } from '../../model/biometrics/sim
 import { players } from '../../model/roster/records.server';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
+import { hardness } from './answers';
 
 /** A player of the demonstration with a transmitter, which keeps its strengths from one training to the next. */
 export interface DemoWearer {
@@ -79,9 +80,11 @@ const storedFor = (playerId: string, packet: StoragePacket, { teamId, tag }: Sta
   ...(tag && { tag }),
 });
 
-/** Some players come for an hour of their own, three days ago: nobody has planned a session for it. */
+/** Some players come for an hour of their own on the last free day: nobody has planned a session for it. */
 export async function addOwnTraining(wearers: readonly DemoWearer[], timezone: string): Promise<void> {
-  const from = instantOf(addDays(dayOf(new Date(), timezone), -3), '19:00', timezone);
+  const days = [1, 2, 3, 4, 5, 6].map((ago) => addDays(dayOf(new Date(), timezone), -ago));
+  const free = days.find((day) => hardness[new Date(day).getUTCDay()] === 0) ?? days[0] ?? '';
+  const from = instantOf(free, '09:00', timezone);
   const to = new Date(from.getTime() + 3_600_000);
   await addPackets(wearers.slice(0, 5), [{ from, to, effort: 0.7, jumps: 2 }], 'few packets');
 }
