@@ -16,7 +16,10 @@ import { playerMethods, playerPublications } from '../model/roster/player.server
 import { playerVerificationMethods } from '../model/roster/player-verification.server';
 import { teamMethods, teamPublications } from '../model/roster/team.server';
 import { userPublications } from '../model/roster/user.server';
+import { deviceMethods, devicePublications } from '../model/sensors/devices.server';
+import { gatewayMethods, gatewayPublications } from '../model/sensors/gateway.server';
 import { liveFeedMethods, liveFeedPublications } from '../model/sensors/live-feeds.server';
+import { recordingMethods, recordingPublications } from '../model/sensors/recordings.server';
 import { sessionPacketMethods } from '../model/sessions/session-packets.server';
 import { teamSessionMethods } from '../model/sessions/team-session.server';
 import { teamSessionDataMethods } from '../model/sessions/team-session-data.server';
@@ -44,7 +47,9 @@ export const offer: EndpointOptions = {
     accountMethods,
     announcementMethods,
     coachMethods,
+    deviceMethods,
     filteredPlayersMethods,
+    gatewayMethods,
     groupMethods,
     groupScoresMethods,
     liveFeedMethods,
@@ -59,6 +64,7 @@ export const offer: EndpointOptions = {
     questionWrites,
     reactionTimeMethods,
     reactionTimeTestMethods,
+    recordingMethods,
     reportSendTimeMethods,
     sessionMethods,
     sessionPacketMethods,
@@ -80,6 +86,8 @@ export const offer: EndpointOptions = {
   ],
   publications: [
     announcementPublications,
+    devicePublications,
+    gatewayPublications,
     groupPublications,
     liveFeedPublications,
     orgPublications,
@@ -88,6 +96,7 @@ export const offer: EndpointOptions = {
     questionPublications,
     questionTypePublications,
     reactionTimePublications,
+    recordingPublications,
     surveyPublications,
     teamPublications,
     userPublications,

@@ -2,6 +2,7 @@ import '../platform/utc.server';
 import { stampArrivals } from '../model/biometrics/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
 import { moveTokens } from '../model/roster/phones.server';
+import { Gateway } from '../model/sensors/gateway.server';
 import { runningStamps } from '../model/sessions/arrivals.server';
 import { TeamSession } from '../model/sessions/team-session.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
@@ -56,6 +57,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     await startJobs();
     opened.push(stopJobs);
     TeamSession.scheduleTeamSessionDataRefresh();
+    Gateway.scheduleGatewayDeviceCleanup();
     await Promise.all([initializeScheduledSends(), initializeScheduledTests(), startPassingDays()]);
     return { url: rootUrl, stop };
   } catch (error) {

@@ -1,0 +1,184 @@
+import { id, optional } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods, publications } from '../../platform/ddp/contract.server';
+import { groupBy } from '../../platform/group-by';
+import { MergedRuns } from '../../platform/jobs/merged-runs.server';
+import { log } from '../../platform/log.server';
+import { transaction } from '../../platform/store/database.server';
+import type { FindOptions, Selector } from '../../platform/store/documents';
+import { hearPackets } from '../biometrics/upload.server';
+import { seesChoice } from '../roster/access';
+import { callingUser, coachOfPlayer, signedIn, userIfAny } from '../roster/access.server';
+import { players, teams, users } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
+import { Team } from '../roster/team.server';
+import { calyxaDevices } from './records.server';
+import type { CalyxaDeviceDoc } from './sensors';
+
+/** The motion sensors of all clubs: whose they are, whether they send, and how far behind they are with it. */
+
+type DeviceFields = Partial<Omit<CalyxaDeviceDoc, '_id' | 'transmitterId'>>;
+
+/** Milliseconds that a sensor may lag while it counts as up to date. */
+const usualLag = 300_000;
+
+const byTeam = { sort: { teamId: 1, isConnected: -1 } } as const;
+
+export const CalyxaDevices = {
+  getDb: () => calyxaDevices,
+
+  /** One that is known already stays as it is. */
+  async addDevice({ orgId, transmitterId }: { orgId?: string | undefined; transmitterId: string }): Promise<void> {
+    const now = new Date();
+    const $setOnInsert = { lastSeenAt: now, lastGatewayName: null, isConnected: false, created: now };
+    await calyxaDevices.upsert({ transmitterId }, { $setOnInsert: { ...$setOnInsert, ...(orgId && { orgId }) } });
+  },
+
+  /** Moves the transmitter to the player, or only takes it from whoever wears it. */
+  reassignTransmitter: ({ orgId, transmitterId, newPlayerId }: Reassignment): Promise<void> =>
+    transaction(async () => {
+      const wearers = (await reachableWearers({ orgId, transmitterId })).map(({ _id }) => _id);
+      if (newPlayerId && wearers.includes(newPlayerId) && wearers.length === 1) return;
+      await players.updateMany({ _id: { $in: wearers, $ne: newPlayerId ?? null } }, { $set: { transmitterId: null } });
+      if (newPlayerId) await players.updateOne({ _id: newPlayerId }, { $set: { transmitterId } });
+      await CalyxaDevices.addDevice({ orgId, transmitterId });
+      await CalyxaDevices.updateMotionDevice(transmitterId, { orgId, lastUpdatedAt: new Date() });
+    }),
+
+  getTeamCalyxaDeviceData: async (coachId: string | null | undefined): Promise<CalyxaDeviceDoc[] | null> =>
+    coachId ? calyxaDevices.find(...(await devicesOf(coachId))) : null,
+
+  async getTeamCalyxaDeviceDataForTeam(coachId: string | null | undefined, teamId: string) {
+    return coachId ? calyxaDevices.find({ transmitterId: { $in: await wornIn([teamId]) } }, byTeam) : null;
+  },
+
+  getCalyxaDevices: (selector: Selector<CalyxaDeviceDoc> = {}, options: FindOptions<CalyxaDeviceDoc> = {}) =>
+    calyxaDevices.find(selector, options),
+
+  async getCalyxaDevicesByOrgs(): Promise<{ _id: string | null; deviceIds: CalyxaDeviceDoc[] }[]> {
+    const byOrg = groupBy(await calyxaDevices.find(), ({ orgId }) => orgId ?? null);
+    return [...byOrg].map(([_id, deviceIds]) => ({ _id, deviceIds }));
+  },
+
+  async updateConnectedState(transmitterId: string, isConnected = true, orgId?: string): Promise<void> {
+    const { inserted } = await calyxaDevices.upsert(
+      { transmitterId },
+      { $set: { lastSeenAt: new Date(), isConnected }, $setOnInsert: orgId ? { orgId } : {} },
+    );
+    if (inserted) log.info('updateConnectedState: add new device');
+  },
+
+  /** Of a transmitter that nobody knows there is nothing to update. */
+  updateMotionDevice: (transmitterId: string, fields: DeviceFields): Promise<number> =>
+    calyxaDevices.updateOne({ transmitterId }, { $set: { ...fields, ...lagOf(fields) } }),
+
+  updateCalyxaDevcesConnectionStatus: ({ transmitterIds, isConnected = false }: ConnectionStatus): Promise<number> =>
+    calyxaDevices.updateMany({ transmitterId: { $in: transmitterIds } }, { $set: { isConnected } }),
+
+  updateDeviceBatteryLevel: ({ transmitterId, batteryLevel }: { transmitterId: string; batteryLevel: number }) =>
+    calyxaDevices.updateOne({ transmitterId }, { $set: { batteryLevel } }),
+};
+
+interface ConnectionStatus {
+  transmitterIds: readonly string[];
+  isConnected?: boolean;
+}
+
+function lagOf({ lastSeenAt, lastDateStamp }: DeviceFields): DeviceFields {
+  if (!lastSeenAt || !lastDateStamp) return {};
+  const millisecondsBehind = Math.abs(lastSeenAt.getTime() - lastDateStamp.getTime());
+  return { millisecondsBehind, hasDataToDownload: millisecondsBehind > usualLag };
+}
+
+/** The coach's organisation's devices, and those that its players wear. */
+async function devicesOf(coachId: string): Promise<[Selector<CalyxaDeviceDoc>, typeof byTeam]> {
+  const [user, coached] = await Promise.all([userIfAny(coachId), Team.getTeamsForCoach({ coachId })]);
+  const teamIds = coached.map(({ _id }) => _id);
+  const orgId = user?.profile?.orgId;
+  const whose: Selector<CalyxaDeviceDoc>[] = [
+    { teamId: { $in: teamIds } },
+    { transmitterId: { $in: await wornIn(teamIds) } },
+  ];
+  return [{ $or: orgId ? [{ orgId }, ...whose] : whose }, byTeam];
+}
+
+const wornIn = async (teamIds: string[]): Promise<string[]> =>
+  (await Team.getPlayersInTeamWithDevices({ teamIds })).flatMap(({ transmitterId }) => transmitterId || []);
+
+interface Reassignment {
+  orgId: string;
+  transmitterId: string;
+  newPlayerId?: string | undefined;
+}
+
+/**
+ * Two clubs may claim one transmitter. Only those count whom the caller may change; for the server itself all do.
+ */
+async function reachableWearers({ orgId, transmitterId }: Reassignment): Promise<PlayerDoc[]> {
+  const wearers = await players.find({ transmitterId });
+  if (!callerId()) return wearers;
+  const reachable = await Promise.all(wearers.map((player) => isReachable(player, orgId)));
+  return wearers.filter((_, index) => reachable[index]);
+}
+
+/** Whom the caller coaches, or who is of its organisation. An assistant who sees only some players gets at no others. */
+async function isReachable(player: PlayerDoc, orgId: string): Promise<boolean> {
+  if (await coachOfPlayer({ playerId: player._id })) return true;
+  const user = await callingUser();
+  if (!user || seesChoice(user)) return false;
+  return (await teams.count({ _id: { $in: player.teams }, orgId })) > 0;
+}
+
+async function mayReassign({ newPlayerId, ...asked }: Reassignment): Promise<boolean> {
+  if ((await callingUser())?.profile?.orgId !== asked.orgId) return false;
+  const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
+  if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) return false;
+  const isWorn = (await players.count({ transmitterId: asked.transmitterId })) > 0;
+  return !isWorn || (await reachableWearers(asked)).length > 0;
+}
+
+/** Transmitters that have a record. They are never removed. */
+const known = new Set<string>();
+
+/** The first packet of a worn transmitter makes its device known, for the organisation of its wearer. */
+const arrivals = new MergedRuns<ReadonlyMap<string, string>>(
+  async (worn) => {
+    const wearers = await players.find({ _id: { $in: [...worn.values()] } }, { fields: { coach: 1 } });
+    const coaches = await users.find({ _id: { $in: wearers.map(({ coach }) => coach) } });
+    for (const [transmitterId, playerId] of worn) {
+      const coachId = wearers.find(({ _id }) => _id === playerId)?.coach;
+      const orgId = coaches.find(({ _id }) => _id === coachId)?.profile?.orgId;
+      await CalyxaDevices.addDevice({ orgId, transmitterId });
+      known.add(transmitterId);
+    }
+  },
+  (one, another) => new Map([...one, ...another]),
+);
+
+hearPackets((packets) => {
+  const worn = packets.flatMap(({ transmitterId, playerId }): [string, string][] =>
+    transmitterId && playerId && !known.has(transmitterId) ? [[transmitterId, playerId]] : [],
+  );
+  if (worn.length === 0) return;
+  arrivals.ask('devices', new Map(worn)).catch((error) => log.error('A device could not be added', error));
+});
+
+export const deviceMethods = methods({
+  reassignTransmitter: {
+    args: { orgId: id, transmitterId: id, newPlayerId: optional(id) },
+    may: mayReassign,
+    run: CalyxaDevices.reassignTransmitter,
+    again: true,
+  },
+});
+
+export const devicePublications = publications({
+  getTeamCalyxaDeviceData: {
+    args: [],
+    may: signedIn,
+    run: async () => {
+      const coachId = callerId();
+      return coachId ? calyxaDevices.live(...(await devicesOf(coachId))) : undefined;
+    },
+  },
+});

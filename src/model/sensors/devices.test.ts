@@ -1,0 +1,131 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useSettingsOf } from '../../../test/settings';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
+import { players, teams, users } from '../roster/records.server';
+import { CalyxaDevices, deviceMethods, devicePublications } from './devices.server';
+import { recordingMethods, recordingPublications } from './recordings.server';
+import { calyxaDevices } from './records.server';
+
+const served = useEndpoint({
+  methods: [deviceMethods, recordingMethods, playerBiometricsMethods, becoming],
+  publications: [devicePublications, recordingPublications],
+});
+useSettingsOf({});
+useStore();
+useClubs();
+
+const playerIds = ['leo', 'lea', 'kit', 'rex'];
+beforeAll(async () => {
+  await users.updateMany({ _id: { $in: ['some', 'all'] } }, { $set: { 'profile.orgId': 'zoo' } });
+  await users.insert({ _id: 'eve', created: new Date(), profile: { orgId: 'zoo' } });
+  await teams.updateMany({ coachId: 'ann' }, { $set: { orgId: 'zoo' } });
+});
+beforeEach(async () => {
+  for (const _id of playerIds) await players.updateOne({ _id }, { $set: { transmitterId: `tap-${_id}` } });
+});
+
+const worn = async () => (await players.find()).map(({ _id, transmitterId }) => `${_id}: ${transmitterId}`);
+
+test.each([
+  ['her own coach', 'ann', 'tap-lea', 'leo', ['leo: tap-lea', 'lea: null']],
+  ['a coach of the organisation', 'eve', 'tap-lea', 'kit', ['kit: tap-lea', 'lea: null']],
+  ['nobody else to wear it', 'ann', 'tap-lea', undefined, ['lea: null']],
+  ['a new transmitter', 'ann', 'new', 'lea', ['lea: new']],
+  ['the same player', 'ann', 'tap-lea', 'lea', []],
+  ['a player whom the assistant sees, from one it does not', 'some', 'tap-lea', 'leo', []],
+  ['a player whom the assistant does not see', 'some', 'tap-leo', 'lea', []],
+  ['a player of another club', 'ann', 'tap-lea', 'rex', []],
+  ['a transmitter of another club', 'ann', 'tap-rex', 'lea', []],
+  ['another club', 'bob', 'tap-lea', 'rex', []],
+])('a transmitter moves: %s', async (_, coach, transmitterId, newPlayerId, changes) => {
+  const before = await worn();
+  const client = await clientOf(served.url(), coach);
+  await client.call('reassignTransmitter', { orgId: 'zoo', transmitterId, newPlayerId });
+  expect((await worn()).filter((line) => !before.includes(line)).sort()).toEqual([...changes].sort());
+  const device = await calyxaDevices.findOne({ transmitterId });
+  if (changes.length > 0) expect(device).toMatchObject({ orgId: 'zoo', lastUpdatedAt: expect.any(Date) });
+});
+
+test('two clubs can claim one transmitter: it is taken from one’s own player only', async () => {
+  await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-lea' } });
+  const ann = await clientOf(served.url(), 'ann');
+  await ann.call('reassignTransmitter', { orgId: 'zoo', transmitterId: 'tap-lea', newPlayerId: 'leo' });
+  expect(await worn()).toEqual(['leo: tap-lea', 'lea: null', 'kit: tap-kit', 'rex: tap-lea']);
+});
+
+test('the first packet of a worn transmitter makes its device known', async () => {
+  const ann = await clientOf(served.url(), 'ann');
+  const packet = (transmitterId: string) => ({
+    clientId: `of ${transmitterId}`,
+    transmitterId,
+    reportTime: new Date(),
+  });
+  const newPackets = [packet('tap-kit'), packet('nobody’s')];
+  await ann.call('storePacketsArrayFromApp', { newPackets });
+  await vi.waitFor(async () => expect(await calyxaDevices.count({ transmitterId: 'tap-kit' })).toBe(1));
+  expect(await calyxaDevices.findOne({ transmitterId: 'tap-kit' })).toMatchObject({ orgId: 'zoo', isConnected: false });
+  expect(await calyxaDevices.count({ transmitterId: 'nobody’s' })).toBe(0);
+
+  await calyxaDevices.insert({ transmitterId: 'tap-rex', orgId: 'kennel' });
+  for (const [coach, isShown] of [
+    ['ann', true],
+    ['bob', false],
+  ] as const) {
+    const client = await clientOf(served.url(), coach);
+    await client.subscribe('1', 'getTeamCalyxaDeviceData');
+    expect(JSON.stringify(client.documents()).includes('tap-kit')).toBe(isShown);
+  }
+  expect((await CalyxaDevices.getTeamCalyxaDeviceDataForTeam('ann', 'kites'))?.length).toBe(1);
+  expect(await CalyxaDevices.getTeamCalyxaDeviceData(null)).toBeNull();
+});
+
+test.each([
+  [300_000, false],
+  [360_000, true],
+])('a sensor that lags by %i ms has data to download: %s', async (millisecondsBehind, hasDataToDownload) => {
+  const lastSeenAt = new Date();
+  const lastDateStamp = new Date(lastSeenAt.getTime() - millisecondsBehind);
+  await CalyxaDevices.updateConnectedState('lags', true, 'zoo');
+  await CalyxaDevices.updateMotionDevice('lags', { lastSeenAt, lastDateStamp });
+  expect(await calyxaDevices.findOne({ transmitterId: 'lags' })).toMatchObject({
+    millisecondsBehind,
+    hasDataToDownload,
+  });
+  expect(await CalyxaDevices.updateMotionDevice('unknown', { lastSeenAt })).toBe(0);
+});
+
+test('everybody has recordings and readings of their own', async () => {
+  const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
+  const reading = (word: number) => ({ data: { sensorData: [word, 65_535], gpId: '=1' }, ts: new Date(0) });
+  const csv = async (client: typeof ann, ...of: [method: string, id?: unknown]) =>
+    (((await client.call(...of)).result ?? {}) as { csv?: string }).csv?.split('\n');
+
+  await ann.call('storeRawData', reading(1));
+  const { result: id } = await ann.call('startNewRecording', 'warmup', '90');
+  await ann.call('storeRawData', reading(2));
+  await bob.call('storeRawData', reading(3));
+  await bob.call('stopRecording', id);
+  await ann.subscribe('1', 'userRecordings');
+  expect(JSON.stringify(ann.documents())).not.toContain('endTime');
+  await ann.call('stopRecording', id);
+  expect(JSON.stringify(ann.documents())).toContain('endTime');
+  await ann.call('storeRawData', reading(4));
+
+  const row = (word: number) => `"1970-01-01T00:00:00.000Z",,,,"'=1",${word},65535`;
+  const header = '"time","service","characteristic","device","pair","word0","word1"';
+  expect(await csv(ann, 'exportData')).toEqual([header, row(1), row(2), row(4)]);
+  expect(await csv(ann, 'exportRecordingData', id)).toEqual([header, row(2)]);
+  expect(await csv(bob, 'exportRecordingData', id)).toBeUndefined();
+
+  await bob.call('deleteAll');
+  await bob.call('deleteAllPreviousRecordings');
+  expect(await csv(bob, 'exportData')).toHaveLength(1);
+  expect(await csv(ann, 'exportRecordingData', id)).toHaveLength(2);
+  await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
+  await (await clientOf(served.url(), 'root')).call('deleteAll');
+  expect(await csv(ann, 'exportData')).toHaveLength(1);
+});
