@@ -170,6 +170,9 @@ test('feedback that the server refuses can be sent again', async () => {
   await message.fill('More!');
   await page.getByRole('button', { name: 'Send Feedback' }).click();
   await page.getByText('Thank you for sending your feedback.').waitFor();
+  // The page was opened from a link: nothing of the app lies before it.
+  await page.getByRole('button', { name: 'Return Home' }).click();
+  await page.waitForURL('**/setup');
 });
 
 test('a coach who deletes a player and leaves at once has deleted the player', async () => {

@@ -66,7 +66,12 @@ export class Router {
   replace = (url: string): void => this.enter(url, 'same');
 
   /** One step back, or home where a link has led here from outside. */
-  back = (): void => (this.depth() > 0 ? window.history.back() : this.replace('/'));
+  back = (): void => (this.hasPrevious() ? window.history.back() : this.replace('/'));
+
+  /** Whether one step back is a page of this app. Not every browser tells; then the steps that were taken here count. */
+  private hasPrevious(): boolean {
+    return globalThis.navigation?.canGoBack ?? this.depth() > 0;
+  }
 
   /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
   returnTo(url: string, steps: number): void {
