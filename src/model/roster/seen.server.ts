@@ -40,3 +40,9 @@ export const shownTo = (seen: SeenPlayers, group: GroupDoc): GroupDoc => ({
   ...group,
   players: group.players.filter(seen.has),
 });
+
+/**
+ * As many ids as there are, since screens divide by their number. Those of players whom the caller isn't to see are empty.
+ */
+export const idsShownTo = (seen: SeenPlayers, playerIds: readonly string[]): string[] =>
+  playerIds.map((playerId) => (seen.has(playerId) ? playerId : ''));

@@ -6,6 +6,7 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { idsOfPlayersIn } from '../biometrics/selections.server';
 import { countUnseen } from '../biometrics/stamping.server';
+import { dayLoads } from './day-loads.server';
 import { storePlayerRows } from './player-rows.server';
 import { teamSessions } from './records.server';
 import { figuresOfSession, type SessionFigures } from './session-summaries.server';
@@ -14,7 +15,6 @@ import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.s
 import { spanOf } from './stretches';
 import type { SessionNormRecord } from './summaries';
 import { tagTeamSession } from './tagging.server';
-import { TeamSessionData } from './team-session-data.server';
 
 /** The figures of a session are kept once it is over, and made again when its packets or its times have changed. */
 
@@ -61,8 +61,7 @@ export const hasFigures = ({ completedAt, dataCachedOn, sessionData, tags = [] }
 
 /** The team's norm before the session. */
 export const normOf = async ({ teamId, date }: TeamSessionDoc): Promise<SessionNormRecord | null> =>
-  (await TeamSessionData.getNormalValuesForTimePeriod({ teamId, startDate: daysAfter(date, -30), endDate: date })) ??
-  null;
+  (await dayLoads.getNormalValuesForTimePeriod({ teamId, startDate: daysAfter(date, -30), endDate: date })) ?? null;
 
 interface Refresh {
   teamId?: string | undefined;

@@ -4,7 +4,7 @@ import { movementClasses } from '../biometrics/readings.server';
 import { idsOfPlayersIn, rangeOf } from '../biometrics/selections.server';
 import { teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
-import { seenPlayers } from '../roster/seen.server';
+import { idsShownTo, seenPlayers } from '../roster/seen.server';
 import { Team } from '../roster/team.server';
 import { mean, rounded } from '../wellness/statistics';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
@@ -105,7 +105,7 @@ export async function shownTags<T extends { tags: { playerIds?: string[] }[] }>(
       ...answer,
       tags: answer.tags.map(({ playerIds, ...tag }) => ({
         ...tag,
-        ...(playerIds && { playerIds: playerIds.filter(seen.has) }),
+        ...(playerIds && { playerIds: idsShownTo(seen, playerIds) }),
       })),
     }
   );

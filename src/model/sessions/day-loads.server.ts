@@ -1,0 +1,189 @@
+import { groupBy } from '../../platform/group-by';
+import { daysAgo } from '../../platform/time/spans';
+import { addDays, type Day, startOfDay } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
+import { colors } from '../colors';
+import { TimeUtils } from '../roster/time-utils.server';
+import { dateOf, type PlainDate, textOfDay } from '../wellness/calendar';
+import {
+  type CachedSession,
+  cachedSessions,
+  meanOf,
+  type PlayerSession,
+  playerSessions,
+  sumOf,
+} from './cached-sessions.server';
+import { type AcuteChronicLoadPointRecord, TeamSessionType } from './sessions';
+import type { SessionNormRecord } from './summaries';
+
+/** A team's load by days and weeks, of the sessions that are over. */
+
+const acuteDays = 7;
+const chronicDays = 21;
+
+/** A day with sessions: for each player what its sessions come to, and the mean of that. */
+export interface TeamDayLoadRecord {
+  _id: PlainDate;
+  date: Date;
+  /** Spelled as it is read. */
+  traditonalPlayerLoad: number | null;
+  activeTime: number | null;
+  /** Seconds. */
+  totalTime: number | null;
+  distance: number | null;
+  highSpeedDistance: number | null;
+  internalLoad: number | null;
+  loadPerMinute: number | null;
+  normalLoad: number | null;
+  normalDistance: number | null;
+  normalHighSpeedDistance: number | null;
+  normalInternalLoad: number | null;
+  normalData: SessionNormRecord[];
+  sessionTypes: string[];
+  notes: string[];
+}
+
+interface AskedDays {
+  teamId: string;
+  fromDate?: Date | undefined;
+  toDate?: Date | undefined;
+  sessionTypes?: string[] | undefined;
+  /** Only so many days, the oldest ones. */
+  numSessions?: number | undefined;
+}
+
+interface AskedPoints {
+  teamId: string;
+  /** So many days, the latest ones. */
+  numSessions: number;
+  startingFrom?: Date | undefined;
+  timezone?: string | null | undefined;
+}
+
+export const dayLoads = {
+  acuteDays,
+  chronicDays,
+
+  async getTeamSessionDataByDays({
+    fromDate = daysAgo(7),
+    toDate = new Date(),
+    numSessions,
+    ...asked
+  }: AskedDays): Promise<TeamDayLoadRecord[]> {
+    const sessions = await cachedSessions({ ...asked, by: 'completedAt', from: fromDate, to: toDate });
+    const rows = await playerSessions(sessions, [
+      ...(['traditionalPlayerLoad', 'totalActiveTime', 'totalDistance', 'highSpeedDistance'] as const),
+      ...(['internalLoad', 'loadPerMinute'] as const),
+    ]);
+    const days = [...groupBy(rows, ({ session }) => session.day)].sort(([a], [b]) => a.localeCompare(b));
+    return days.slice(0, numSessions).map(([day, ofDay]) => {
+      const players = [...groupBy(ofDay, ({ playerId }) => playerId).values()];
+      const [first = []] = players;
+      const summed = (
+        name: 'traditionalPlayerLoad' | 'totalActiveTime' | 'totalDistance' | 'highSpeedDistance' | 'internalLoad',
+      ) => meanOf(players.map((own) => sumOf(own.map((row) => row[name]))));
+      const usual = (name: Exclude<keyof SessionNormRecord, '_id'>) =>
+        meanOf(players.map((own) => meanOf(own.map(({ session }) => session.normalData?.[name]))));
+      return {
+        _id: dateOf(day),
+        date: first[0]?.session.date ?? new Date(day),
+        traditonalPlayerLoad: summed('traditionalPlayerLoad'),
+        activeTime: summed('totalActiveTime'),
+        totalTime: meanOf(players.map((own) => sumOf(own.map(({ session }) => session.actualTotalDurationSecs)))),
+        distance: summed('totalDistance'),
+        highSpeedDistance: summed('highSpeedDistance'),
+        internalLoad: summed('internalLoad'),
+        loadPerMinute: meanOf(players.map((own) => meanOf(own.map(({ loadPerMinute }) => loadPerMinute)))),
+        normalLoad: usual('avgLoad'),
+        normalDistance: usual('avgDistance'),
+        normalHighSpeedDistance: usual('avgHighSpeedDistance'),
+        normalInternalLoad: usual('avgInternalLoad'),
+        normalData: first.flatMap(({ session }) => session.normalData ?? []),
+        sessionTypes: [...new Set(first.flatMap(({ session }) => session.type ?? []))],
+        notes: notesOf(players),
+      };
+    });
+  },
+
+  /** The load of the team's latest days with sessions, beside what led up to each; `null` without any. */
+  async getTeamSessionDataForDays({
+    teamId,
+    numSessions,
+    startingFrom = new Date(),
+    timezone,
+  }: AskedPoints): Promise<AcuteChronicLoadPointRecord[] | null> {
+    const zone = timezone || (await TimeUtils.getTimezone({ teamId })) || 'UTC';
+    const sessions = await cachedSessions({ teamId, by: 'completedAt' });
+    const over = sessions.filter(({ completedAt }) => completedAt && completedAt <= startingFrom);
+    const listed = [...new Set(over.map(({ day }) => day))].sort().slice(-numSessions);
+    const [oldest] = listed;
+    if (!oldest) return null;
+
+    const before = addDays(oldest, 1 - chronicDays);
+    const loads = await loadsByDay(sessions.filter(({ day }) => day >= before));
+    const ownLoads = await loadsByDay(over.filter(({ day }) => listed.includes(day)));
+    const usualLoad = (day: Day, days: number) =>
+      meanOf([...loads].flatMap(([of, load]) => (of > addDays(day, -days) && of <= day && load > 0 ? load : []))) ?? 0;
+    return listed.map((day) => {
+      const [acuteAvgLoad, chronicAvgLoad] = [usualLoad(day, acuteDays), usualLoad(day, chronicDays)];
+      const isGame = over.some((session) => session.day === day && session.type === TeamSessionType.GAME);
+      return {
+        label: textOfDay(day).slice(0, 5),
+        value: ownLoads.get(day) ?? 0,
+        teamSessionId: null,
+        date: startOfDay(day, zone),
+        acuteAvgLoad,
+        chronicAvgLoad,
+        ratio: chronicAvgLoad > 0 ? acuteAvgLoad / chronicAvgLoad : 0,
+        ...(isGame && { color: colors.green }),
+      };
+    });
+  },
+
+  /** What a player of the team does on a day with sessions; nothing without any. */
+  async getNormalValuesForTimePeriod({
+    teamId,
+    startDate,
+    endDate,
+  }: {
+    teamId: string;
+    startDate: Date;
+    endDate: Date;
+  }): Promise<SessionNormRecord | undefined> {
+    const sessions = await cachedSessions({ teamId, by: 'date', from: startDate, to: endDate });
+    const rows = await playerSessions(sessions, [
+      ...(['traditionalPlayerLoad', 'totalDistance', 'internalLoad'] as const),
+      ...(['highSpeedDistance', 'explosiveMovements'] as const),
+    ]);
+    const days = [...groupBy(rows, ({ session, playerId }) => `${session.day} ${playerId}`).values()];
+    if (days.length === 0) return undefined;
+    const usual = (name: Exclude<keyof (typeof rows)[number], 'session' | `player${string}`>) =>
+      meanOf(days.map((own) => sumOf(own.map((row) => row[name]))));
+    return {
+      _id: null,
+      avgLoad: usual('traditionalPlayerLoad'),
+      avgDistance: usual('totalDistance'),
+      avgInternalLoad: usual('internalLoad'),
+      avgHighSpeedDistance: usual('highSpeedDistance'),
+      avgExplosiveMovements: usual('explosiveMovements'),
+    };
+  },
+};
+
+/** The mean of what each player's sessions of the day come to. */
+async function loadsByDay(sessions: readonly CachedSession[]): Promise<Map<Day, number>> {
+  const rows = await playerSessions(sessions, ['traditionalPlayerLoad']);
+  return new Map(
+    [...groupBy(rows, ({ session }) => session.day)].map(([day, ofDay]) => {
+      const players = [...groupBy(ofDay, ({ playerId }) => playerId).values()];
+      return [day, meanOf(players.map((own) => sumOf(own.map((row) => row.traditionalPlayerLoad)))) ?? 0];
+    }),
+  );
+}
+
+/** Most players have the same sessions, and so the same notes. */
+function notesOf(players: readonly (readonly PlayerSession[])[]): string[] {
+  const lists = players.map((own) => own.flatMap(({ session }) => session.notes || []));
+  const different = new Map(lists.map((notes) => [toText(notes), notes]));
+  return [...different.values()].flat().reverse();
+}
