@@ -91,14 +91,14 @@ export class ReactionGame {
 
   /** The target turns blue in one frame, and is on the display with the next one: then the stopwatch starts. */
   private enableInput = (): void => {
-    const draw = (drawn: () => void) => {
+    const draw = (drawn: (frameAt: number) => void) => {
       const frame = requestAnimationFrame(drawn);
       this.cancel = () => cancelAnimationFrame(frame);
     };
     draw(() => {
       this.change({ waiting: false });
-      draw(() => {
-        this.stopwatch.start();
+      draw((shownAt) => {
+        this.stopwatch.start(shownAt);
         const timer = setTimeout(this.tooSlow, slowest + 1);
         this.cancel = () => clearTimeout(timer);
         this.saveStateToLocal();

@@ -1,0 +1,67 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { announcements } from '../../model/messages/records.server';
+import { groups } from '../../model/roster/records.server';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+test("an announcement reaches the player, and GOT IT! moves the coach's count at once", async () => {
+  const player = await program.open({
+    path: '/player/announcements',
+    size: phone,
+    onOpen: (page) => page.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+  });
+  await player.getByText('RECENT ANNOUNCEMENTS').waitFor();
+  expect(await player.getByText('NEW ANNOUNCEMENTS').count()).toBe(0);
+
+  const coach = await program.open({ path: '/main/coach/announcements', userId: 'ann' });
+  await coach.getByRole('button', { name: 'NEW ANNOUNCEMENT' }).click();
+  await coach.getByRole('button', { name: 'Finish' }).click();
+  await coach.locator('form').getByText('An announcement message is required.').waitFor();
+  await coach.getByLabel('Your Announcement').fill('Bus leaves at 8.\nBring both kits.');
+  await coach.getByRole('button', { name: 'Finish' }).click();
+  await coach.getByText('0 / 2').waitFor();
+
+  await player.getByText('Bring both kits.').waitFor();
+  await player.getByRole('button', { name: 'GOT IT!' }).click();
+  await coach.getByText('1 / 2').waitFor({ timeout: 1000 });
+  await expect.poll(() => player.getByRole('button', { name: 'GOT IT!' }).count()).toBe(0);
+  await player.getByText('Bring both kits.').waitFor();
+
+  await coach.getByText('1 / 2').click();
+  await expect
+    .poll(() => coach.locator('.row').allInnerTexts())
+    .toEqual([expect.stringMatching(/Abbot\s+Unread/), expect.stringMatching(/Young\s+Read/)]);
+  await coach.goBack();
+  await coach.getByText('1 / 2').waitFor();
+  // The way back leads past the form of what is sent.
+  await coach.goBack();
+  await expect.poll(() => coach.url()).not.toContain('/add');
+}, 60_000);
+
+test('what could not be sent stays in the form; a time of today is the one on the clock', async () => {
+  const coach = await program.open({ path: '/main/coach/announcements/add', userId: 'ann' });
+  await coach.getByLabel('Your Announcement').fill('Weights for the Cubs');
+  await coach.getByRole('radio', { name: 'Player Group' }).check();
+  await coach.getByRole('checkbox', { name: 'Cubs' }).check();
+  await coach.getByRole('radio', { name: 'Send Later' }).check();
+  await coach.getByLabel('Time?').fill('23:59');
+  const cubs = await groups.get('cubs');
+  await groups.remove({ _id: 'cubs' });
+  await coach.getByRole('button', { name: 'Finish' }).click();
+  await coach.getByText('There is no such group').waitFor();
+  expect(await coach.getByLabel('Your Announcement').inputValue()).toBe('Weights for the Cubs');
+
+  if (cubs) await groups.insert(cubs);
+  await coach.getByRole('button', { name: 'Finish' }).click();
+  await coach.getByText('Scheduled').waitFor();
+  await coach.getByText('Today at 11:59 pm').waitFor();
+  const sendDate = new Date(new Date().setHours(23, 59, 0, 0));
+  expect(await announcements.findOne({ schedule: 'send_later' })).toMatchObject({
+    status: 'new',
+    playerArray: ['lea'],
+    sendDate,
+  });
+}, 60_000);

@@ -1,0 +1,64 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import type { ReactionTimeDoc } from '../../model/reaction/reaction';
+import { ReactionTime } from '../../model/reaction/reaction-time.server';
+import { reactionTimes } from '../../model/reaction/records.server';
+import { hoursAgo } from '../../platform/time/spans';
+import { split } from './reaction-time-list';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+test('a player plays a test without a network, and its average stands on the list and on the page that the coach sees', async () => {
+  const completeByDate = hoursAgo(-3);
+  const testId = await ReactionTime.add({ playerId: 'leo', coachId: 'ann', completeByDate });
+  const page = await program.open({
+    path: '/player/reaction-times',
+    size: phone,
+    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+  });
+  await page.getByRole('button', { name: 'START NOW' }).click();
+  await page.getByRole('button', { name: 'START' }).click();
+  await page.context().setOffline(true);
+  for (let target = 0; target < 5; target++) {
+    await page.getByText(`${target}/5`).waitFor();
+    await page.getByRole('button', { name: 'Tap', exact: true }).waitFor();
+    await page.waitForTimeout(200);
+    await page.getByRole('button', { name: 'Tap', exact: true }).click();
+  }
+  const average = await page.locator('.reaction-game__average').innerText();
+  const averageMs = Number.parseInt(average, 10);
+  expect(averageMs).toBeGreaterThanOrEqual(200);
+  await page.getByRole('button', { name: 'DONE' }).click();
+  await page.getByText(`${averageMs} ms`).waitFor();
+  expect(await page.getByRole('button', { name: 'START NOW' }).count()).toBe(0);
+  expect(await reactionTimes.get(testId)).toMatchObject({ completed: false });
+
+  await page.context().setOffline(false);
+  await expect.poll(() => reactionTimes.get(testId), { timeout: 15_000 }).toMatchObject({ completed: true, averageMs });
+  const coach = await program.open({ path: '/main/player/leo/wellness-only', userId: 'ann' });
+  await expect.poll(() => coach.locator('main').innerText()).toMatch(new RegExp(`Reaction Time\\s+${averageMs}\\s*ms`));
+}, 60_000);
+
+test('the oldest open test is offered, also in the very second of its deadline', () => {
+  const now = new Date('2026-03-05T12:00:00.900Z');
+  const one = (_id: string, completeByDate: string, completed = false): ReactionTimeDoc => ({
+    _id,
+    playerId: 'leo',
+    coachId: 'ann',
+    created: now,
+    completeByDate: new Date(completeByDate),
+    completed,
+    recordedDate: completed ? now : null,
+    averageMs: 0,
+  });
+  const all = [
+    one('newer', '2026-03-05T14:00:00Z'),
+    one('done', '2026-03-05T13:00:00Z', true),
+    one('older', '2026-03-05T12:00:00.100Z'),
+    one('missed', '2026-03-05T11:59:59.900Z'),
+  ];
+  const { test: offered, times } = split(all, now);
+  expect([offered?._id, ...times.map(({ _id }) => _id)]).toEqual(['older', 'done', 'missed']);
+});

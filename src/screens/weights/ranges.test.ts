@@ -1,0 +1,51 @@
+import { DateTime, Settings } from 'luxon';
+import { afterEach, expect, test, vi } from 'vitest';
+import { daysRange, labelOf, presetRange, rangeLabels, upToNow } from './ranges';
+import { asTyped, weightOf } from './typed-weight';
+
+afterEach(() => {
+  Settings.defaultZone = 'system';
+  vi.useRealTimers();
+});
+
+test('a range is known by its days, also where the clocks change in it, and chosen anew it holds what is new', () => {
+  // On 8 March the clocks went forward.
+  Settings.defaultZone = 'America/New_York';
+  vi.useFakeTimers({ now: new Date('2026-03-20T13:30:00.700Z') });
+  for (const label of rangeLabels.slice(0, 3)) expect(labelOf(presetRange(label))).toBe(label);
+  expect(labelOf(undefined)).toBe('Last 30 Days');
+  expect(labelOf(daysRange('2026-03-01', '2026-03-20'))).toBe('Select Date Range...');
+
+  const range = presetRange('Last 3 Months');
+  expect(range.endDate).toBe('Fri Mar 20 2026 09:30:00 GMT-0400');
+  vi.setSystemTime(new Date('2026-03-20T15:00:00.900Z'));
+  const anew = upToNow(range);
+  expect(new Date(anew.endDate).getTime()).toBeGreaterThanOrEqual(Date.now());
+  expect(labelOf(anew)).toBe('Last 3 Months');
+  // Its last day is not over.
+  const untilToday = daysRange('2026-03-01', DateTime.now().toISODate());
+  expect(upToNow(untilToday)).toBe(untilToday);
+});
+
+/** What a field shows in the end, typed key by key. */
+const typed = (text: string, precision?: 'wholePounds') =>
+  [...text].reduce((shown, key) => asTyped(shown + key, precision), '');
+
+test.each([
+  ['185.2', '185.2', 185.2],
+  ['185.26', '185.3', 185.3],
+  ['185,5', '185.5', 185.5],
+  ['185.35', '185.4', 185.4],
+  ['185.04', '185.0', 185],
+  ['0', '', null],
+  ['-5', '5', 5],
+])('%s becomes %s', (text, shown, weight) => {
+  expect(typed(text)).toBe(shown);
+  expect(weightOf(typed(text))).toBe(weight);
+});
+
+test('pasted texts that are no weight empty the field; whole pounds never grow by what follows the point', () => {
+  expect(['0.04', '-5', 'heavy', '1e3'].map((text) => asTyped(text))).toEqual(['', '', '', '']);
+  expect(weightOf(typed('185.73', 'wholePounds'))).toBe(185);
+  expect(asTyped('0.6', 'wholePounds')).toBe('');
+});
