@@ -78,6 +78,7 @@ export const mainScreens: readonly MainScreen[] = [
     screen: 'LivePlayerDataContainer',
     title: 'LIVE DATA',
     theme: 'live',
+    wide: true,
     right: liveDataMenu,
     exit: restoreTheme,
   },

@@ -1,24 +1,55 @@
-import { documents } from '../../platform/server.client';
-import type { Doc } from '../../platform/store/documents';
-import { players } from '../roster/records.client';
-import type { CalyxaDeviceDoc } from './sensors';
+import { documents, remote } from '../../platform/server.client';
+import type { FindOptions, Selector } from '../../platform/store/documents';
+import { players, teams, users } from '../roster/records.client';
+import type { deviceMethods } from './devices.server';
+import type { gatewayMethods } from './gateway.server';
+import type { CalyxaDeviceDoc, GatewayDoc } from './sensors';
 
 /** Sensors and gateways, read from what the server has sent of them. */
 
+const { reassignTransmitter } = remote<typeof deviceMethods>();
+const { getGatewaysForOrg, disableDeviceConnection, reenableDeviceConnection } = remote<typeof gatewayMethods>();
+
 const devices = () => documents<CalyxaDeviceDoc>('calyxaDevices');
-const gateways = () => documents<Doc & { orgId?: string; isConnected?: boolean }>('gateways');
+const gateways = () => documents<GatewayDoc>('gateways');
+
+const byTeam = { sort: { teamId: 1, isConnected: -1 } } as const;
+
+/** "n/a" on a player stands for none. */
+const wornIn = (teamIds: readonly string[]): string[] =>
+  players()
+    .find({ teams: { $in: teamIds } })
+    .flatMap(({ transmitterId }) => (transmitterId && transmitterId !== 'n/a' ? transmitterId : []));
 
 export const CalyxaDevices = {
-  /** Those that the team's players wear; "n/a" on a player stands for none. */
-  getTeamCalyxaDeviceDataForTeam(coachId: string | null, teamId: string): CalyxaDeviceDoc[] | null {
+  reassignTransmitter,
+  getDb: devices,
+
+  /** Those of the coach's organisation and teams, and those that its players wear. */
+  getTeamCalyxaDeviceData(coachId: string | null): CalyxaDeviceDoc[] | null {
     if (!coachId) return null;
-    const worn = players()
-      .find({ teams: teamId })
-      .flatMap(({ transmitterId }) => (transmitterId && transmitterId !== 'n/a' ? transmitterId : []));
-    return devices().find({ transmitterId: { $in: worn } }, { sort: { teamId: 1, isConnected: -1 } });
+    const orgId = users().get(coachId)?.profile?.orgId;
+    const teamIds = teams()
+      .find()
+      .map(({ _id }) => _id);
+    const whose = [{ teamId: { $in: teamIds } }, { transmitterId: { $in: wornIn(teamIds) } }];
+    return devices().find({ $or: orgId ? [{ orgId }, ...whose] : whose }, byTeam);
   },
+
+  /** Those that the team's players wear. */
+  getTeamCalyxaDeviceDataForTeam(coachId: string | null, teamId: string): CalyxaDeviceDoc[] | null {
+    return coachId ? devices().find({ transmitterId: { $in: wornIn([teamId]) } }, byTeam) : null;
+  },
+
+  getCalyxaDevices: (selector: Selector<CalyxaDeviceDoc> = {}, options: FindOptions<CalyxaDeviceDoc> = {}) =>
+    devices().find(selector, options),
 };
 
 export const Gateway = {
+  getGatewaysForOrg,
+  disableDeviceConnection,
+  reenableDeviceConnection,
+  getGateways: () => gateways().find(),
+  getGatewayConfigByName: ({ name }: { name: string }) => gateways().find({ name })[0]?.config ?? null,
   getGatewaysForOrgCursor: ({ orgId }: { orgId: string }) => gateways().find({ orgId }),
 };

@@ -1,3 +1,5 @@
+import { gatewayStream } from '../../../model/sensors/gateway-stream.client';
+
 /** What a worn sensor says right now. Nothing, or something that isn't a number, while it doesn't know. */
 export interface LiveReadings {
   getAcceleration(): number | undefined;
@@ -7,7 +9,7 @@ export interface LiveReadings {
 }
 
 /** Where the live charts read. */
-export const liveSource: { readings: LiveReadings | undefined } = { readings: undefined };
+export const liveSource: { readings: LiveReadings } = { readings: gatewayStream };
 
 /** By these a screen steers all charts of muscles at once. */
 export const liveFlags: {

@@ -22,7 +22,7 @@ function ReadingGraph({ id, name, read, limit, width, height = 200 }: ReadingGra
   const window = useRef(new SampleWindow(limit)).current;
   const count = useRef(0);
   useBeat(beat, () => {
-    window.add(count.current++, (liveSource.readings && read(liveSource.readings)) || 0);
+    window.add(count.current++, read(liveSource.readings) || 0);
     return true;
   });
   return (
