@@ -15,6 +15,7 @@ const pages = {
   'player-charts': async () => (await import('./player-charts')).examples,
   'live-charts': async () => (await import('./live-charts')).examples,
   tiles: async () => (await import('./tiles')).examples,
+  'player-rows': async () => (await import('./player-rows')).examples,
   'busy-charts': async () => (await import('./busy-charts')).examples,
 };
 

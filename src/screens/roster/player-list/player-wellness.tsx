@@ -63,13 +63,13 @@ export const PlayerSurveyScoresView = memo(function PlayerSurveyScoresView(input
   );
 });
 
-const trends = {
+export const trends = {
   same: { text: 'Same as 7-Day Avg', Icon: TrendingFlatIcon, color: 'var(--ink)' },
   up: { text: 'Up from 7-Day Avg', Icon: TrendingUpIcon, color: 'var(--green-deep)' },
   down: { text: 'Down from 7-Day Avg', Icon: TrendingDownIcon, color: 'var(--red-deep)' },
 };
 
-function trendOf(threeDays: number, sevenDays: number): keyof typeof trends {
+export function trendOf(threeDays: number, sevenDays: number): keyof typeof trends {
   if (threeDays === sevenDays) return 'same';
   return threeDays > sevenDays ? 'up' : 'down';
 }

@@ -7,6 +7,7 @@ import { Question } from '../../../model/surveys/question.client';
 import { QuestionTypes } from '../../../model/surveys/question-types.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { QuestionDoc } from '../../../model/surveys/surveys';
+import { rounded } from '../../../model/wellness/statistics';
 import { BusyButton } from '../../../ui/busy-button';
 import { save } from '../../roster/saving';
 import './survey-editing.css';
@@ -27,8 +28,7 @@ const editable = (question?: QuestionDoc): QuestionEditRecord => ({
   reportLabel: question?.reportLabel ?? '',
   questionGroup: question?.questionGroup ?? '',
   type: question?.type ?? 'likert',
-  // 100 times 0.29 is a little less than 29.
-  weight: Number((100 * (question?.weight || 0)).toPrecision(12)),
+  weight: rounded(100 * (question?.weight || 0), 6),
 });
 
 /** As a question is stored: whole per cents, as a fraction. An emptied weight is none. */
