@@ -34,15 +34,15 @@ async function GetKioskData(team: { userId: string; teamId: string }) {
 }
 
 /** Milliseconds. The device lies there all day, and surveys keep coming. */
-const pause = 60_000;
+const pause = 120_000;
 
 export const KioskModeContainer = observer(function KioskModeContainer() {
   const { userId, teamId } = masterController;
-  const kiosk = useLoaded(userId && teamId ? teamId : undefined, () => {
-    Kiosk.start();
-    return GetKioskData({ userId: userId ?? '', teamId: teamId ?? '' });
-  });
+  const kiosk = useLoaded(userId && teamId ? teamId : undefined, () =>
+    GetKioskData({ userId: userId ?? '', teamId: teamId ?? '' }),
+  );
   const { reload } = kiosk;
+  useEffect(Kiosk.start, []);
   useEffect(() => {
     const timer = setInterval(reload, pause);
     return () => clearInterval(timer);

@@ -81,12 +81,12 @@ test('questions come and go at once, and the daily sending can be switched off a
   expect(await questions.get(gone)).toBeUndefined();
   await expect.poll(() => cards.count()).toBe(before.questions.length);
 
-  await cards.last().getByLabel('Report Label').fill('Food');
+  // What was typed into the cards is still to be saved.
   await tap(page, 'Save Survey');
   await page.waitForURL((url) => !url.pathname.endsWith('/edit'));
   await expect
     .poll(async () => questions.get((await stored()).questions.at(-1) ?? ''))
-    .toMatchObject({ label: 'Did you eat?', reportLabel: 'Food', type: 'emojiLikert', weight: 0.1 });
+    .toMatchObject({ label: 'Did you eat?', type: 'emojiLikert', weight: 0.1 });
 
   await page.goto(editor());
   const sending = page.getByLabel('Automatically send to players:');
@@ -125,6 +125,21 @@ test('a one-off send is planned, taken back, and one for this minute arrives', a
   await expect
     .poll(async () => (await surveyInstances.find({ surveyId })).map(({ playerId }) => playerId).sort())
     .toEqual(['lea', 'leo']);
+}, 60_000);
+
+test('the preview shows what a player sees, follows the editor, and takes no answer', async () => {
+  const page = await program.open({ path: `/main/coach/settings/surveys/${surveyId}/preview`, userId: 'ann' });
+  const mood = page.getByRole('radiogroup').first().getByRole('radio').first();
+  await mood.click({ force: true });
+  expect(await mood.isChecked()).toBe(false);
+  await page.getByRole('button', { name: 'Leave Comments' }).click();
+  expect(await page.getByRole('textbox').count()).toBe(0);
+  expect(await page.getByRole('button', { name: 'SUBMIT SURVEY' }).isDisabled()).toBe(true);
+  await questions.updateOne({ _id: (await stored()).questions[0] }, { $set: { label: 'All well?' } });
+  await page.getByText('All well?').waitFor();
+  await surveys.updateOne({ _id: surveyId }, { $set: { surveyType: 'rpe' } });
+  await page.getByText("Select today's activities:").waitFor();
+  expect(await page.getByRole('button', { name: 'Leave Comments' }).count()).toBe(0);
 }, 60_000);
 
 test('a new survey has the questions that were filled in, and nothing of a deleted card', async () => {

@@ -91,7 +91,9 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
       fields: { ...before.fields, ...changed },
       dirty: before.dirty || isEdit,
     }));
-  const changedQuestions = useRef(new Map<string, QuestionEditRecord>());
+  const [changedQuestions, setChangedQuestions] = useState<ReadonlyMap<string, QuestionEditRecord>>(new Map());
+  const questionIds = surveyQuestions.map(({ _id }) => _id);
+  const edited = [...changedQuestions].filter(([_id]) => questionIds.includes(_id));
   const [showQuestions] = useState(() => Boolean(router.place.query.get('showQuestions')));
   const undo = useRef(() => {});
   const form = useId();
@@ -114,8 +116,6 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
   };
 
   const send = async () => {
-    const questionIds = surveyQuestions.map(({ _id }) => _id);
-    const edited = [...changedQuestions.current].filter(([_id]) => questionIds.includes(_id));
     const answers = await Promise.all(
       edited.map(([_id, record]) => Question.insertOrUpdate({ _id, ...storable(record) })),
     );
@@ -188,10 +188,9 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
                 key={_id}
                 qId={_id}
                 surveyId={surveyId}
-                onChange={(questionId, record) => {
-                  changedQuestions.current.set(questionId, { ...record });
-                  change({});
-                }}
+                onChange={(questionId, record) =>
+                  setChangedQuestions((before) => new Map(before).set(questionId, record))
+                }
               />
             ))}
             <div className="form-buttons">
@@ -206,7 +205,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
       </BusyForm>
       <OneOffSends surveyId={surveyId} teamId={teamId} tell={tell} />
       <ActionBar>
-        <Button type="submit" form={form} variant="contained" disabled={!dirty || !isComplete}>
+        <Button type="submit" form={form} variant="contained" disabled={!isComplete || (!dirty && edited.length === 0)}>
           Save Survey
         </Button>
       </ActionBar>
