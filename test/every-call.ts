@@ -21,6 +21,10 @@ export function argumentsFor({ args }: Row, own: string, ids: Ids): unknown[][] 
 const product = (choices: readonly unknown[][]): unknown[][] =>
   choices.reduce<unknown[][]>((all, some) => all.flatMap((row) => some.map((value) => [...row, value])), [[]]);
 
+/** No list may be endless, so of very many values it holds a few from all over. */
+const someOf = (values: readonly unknown[]): unknown[] =>
+  values.filter((_, index) => index % Math.ceil(values.length / 100) === 0);
+
 const valuesFrom = (own: string, ids: Ids) =>
   function valuesOf(schema: z.ZodType, name: string): unknown[] {
     if (schema instanceof z.ZodObject) {
@@ -29,7 +33,7 @@ const valuesFrom = (own: string, ids: Ids) =>
         Object.fromEntries(fields.map(([field], index) => [field, values[index]])),
       );
     }
-    if (schema instanceof z.ZodArray) return [valuesOf(schema.element as z.ZodType, name)];
+    if (schema instanceof z.ZodArray) return [someOf(valuesOf(schema.element as z.ZodType, name))];
     if (schema instanceof z.ZodOptional || schema instanceof z.ZodNullable) {
       return valuesOf(schema.unwrap() as z.ZodType, name);
     }
