@@ -1,6 +1,10 @@
 /** Where each screen's code is, by the name that the routes know it by. A new screen is one line here. */
 export const screens = {
   AddSurveyForm: async () => (await import('../screens/surveys/editing/add-survey-form')).AddSurveyForm,
+  CreateSessionFromDay: async () =>
+    (await import('../screens/sessions/recorded-day/create-session-from-day')).CreateSessionFromDay,
+  EditSessionFromDay: async () =>
+    (await import('../screens/sessions/recorded-day/edit-session-from-day')).EditSessionFromDay,
   TeamSessionCalendar: async () =>
     (await import('../screens/sessions/calendar/team-session-calendar')).TeamSessionCalendar,
   TeamSessionCalendarHeaderMenu: async () =>

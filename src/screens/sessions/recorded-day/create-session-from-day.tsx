@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite';
+import { type ReactNode, useState } from 'react';
+import { router } from '../../../frame/navigation';
+import { Player } from '../../../model/roster/player.client';
+import { Team } from '../../../model/roster/team.client';
+import { account } from '../../../platform/server.client';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { coachZone } from '../coach-clock';
+import { emptyForm, type PlayerOptionRecord } from './day-form';
+import { NewSession } from './saving';
+import { SessionOfDay } from './session-of-day';
+import { getDayFromQuery } from './session-times';
+
+/** Makes a session out of what the sensors recorded on a day. */
+export const CreateSessionFromDay = observer(function CreateSessionFromDay() {
+  const teamId = Team.getCurrentTeamId() ?? '';
+  const zone = coachZone();
+  const [{ day, ...preset }] = useState(() => getDayFromQuery(router.place.query, zone));
+  const [session] = useState(() => new NewSession());
+  return (
+    <WithPlayers teamId={teamId}>
+      {(playerData) => (
+        <SessionOfDay
+          teamId={teamId}
+          playerData={playerData}
+          initial={emptyForm({ day, ...preset })}
+          timesOfNewDay={preset}
+          button="Create Session"
+          progress="Creating session..."
+          failure="The session could not be created. Please try again."
+          save={(form) => session.save(form, teamId, zone)}
+        />
+      )}
+    </WithPlayers>
+  );
+});
+
+interface PlayersInputs {
+  teamId: string;
+  children: (players: readonly PlayerOptionRecord[]) => ReactNode;
+}
+
+/** Loads the players that can be chosen. */
+export function WithPlayers({ teamId, children }: PlayersInputs) {
+  const players = useLoaded(teamId || undefined, async () =>
+    (await Player.getMyPlayersCS(account.userId, teamId))?.map(({ _id, firstName, lastName }) => ({
+      _id,
+      fullName: `${firstName} ${lastName}`,
+    })),
+  );
+  return (
+    <LoadedView of={players} failure="The players could not be loaded.">
+      {children}
+    </LoadedView>
+  );
+}

@@ -1,0 +1,102 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { router } from '../../../frame/navigation';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { Team } from '../../../model/roster/team.client';
+import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/sessions';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { dayOf } from '../../../platform/time/zones';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
+import { coachZone } from '../coach-clock';
+import { WithPlayers } from './create-session-from-day';
+import { type DayForm, emptyForm, type PlayerOptionRecord } from './day-form';
+import { updateTeamSession } from './saving';
+import { SessionDevicesContainer } from './session-devices';
+import { SessionOfDay } from './session-of-day';
+import { clockAt } from './session-times';
+
+/** Corrects a session that is over, on what the sensors recorded that day. */
+export const EditSessionFromDay = observer(function EditSessionFromDay() {
+  const teamId = Team.getCurrentTeamId() ?? '';
+  const { teamSessionId } = router.place.parameters;
+  useEffect(() => {
+    if (!teamSessionId) router.replace('/');
+  }, [teamSessionId]);
+  const session = useLoaded(teamSessionId && `${teamId} ${teamSessionId}`, () =>
+    TeamSession.getTeamSessionById({ teamId, teamSessionId: teamSessionId ?? '' }),
+  );
+  return (
+    <LoadedView of={session} failure="The session could not be loaded.">
+      {(found) =>
+        found ? (
+          <WithPlayers teamId={teamId}>
+            {(playerData) => <EditedSession key={found._id} session={found} playerData={playerData} />}
+          </WithPlayers>
+        ) : (
+          <Empty>This session doesn't exist any more.</Empty>
+        )
+      }
+    </LoadedView>
+  );
+});
+
+interface EditedInputs {
+  session: TeamSessionDoc;
+  playerData: readonly PlayerOptionRecord[];
+}
+
+function EditedSession({ session, playerData }: EditedInputs) {
+  const { _id: teamSessionId, teamId, excludedTransmitters = [] } = session;
+  const zone = coachZone();
+  const devices = useLoaded(teamSessionId, () =>
+    PlayerBiometrics.getPlayersAndTransmittersForSession({ teamId, teamSessionId }),
+  );
+  return (
+    <SessionOfDay
+      teamId={teamId}
+      playerData={playerData}
+      initial={formOf(session, playerData.length, zone)}
+      edited={{
+        teamSessionId,
+        devices: (
+          <LoadedView of={devices} failure="The devices of this session could not be loaded.">
+            {(sessionTransmittersAndPlayers) => (
+              <SessionDevicesContainer
+                teamId={teamId}
+                teamSessionId={teamSessionId}
+                sessionTransmittersAndPlayers={sessionTransmittersAndPlayers}
+                playerData={playerData}
+                excludedTransmittersForSession={excludedTransmitters}
+                fetchDevicesForSession={devices.reload}
+              />
+            )}
+          </LoadedView>
+        ),
+      }}
+      button="Update Session"
+      progress="Updating session..."
+      failure="The session could not be updated. Please try again."
+      save={(form) => updateTeamSession(form, session, zone)}
+    />
+  );
+}
+
+function formOf(session: TeamSessionDoc, teamSize: number, zone: string): DayForm {
+  const { date, startedAt, completedAt, type, notes, tags, sessionData, playerData = [] } = session;
+  return {
+    ...emptyForm({
+      day: dayOf(startedAt ?? date, zone),
+      startTime: clockAt(zone, startedAt ?? date),
+      endTime: completedAt ? clockAt(zone, completedAt) : undefined,
+    }),
+    sessionType: type ?? TeamSessionType.PRACTICE,
+    notes: notes ?? '',
+    tags: tags ?? [],
+    playerOpt: sessionData?.numPlayers === teamSize ? 'all' : 'custom',
+    selectedPlayers: playerData.map(({ playerId, _id, playerFirstName, playerLastName }) => ({
+      _id: playerId ?? _id.playerId,
+      fullName: `${playerFirstName} ${playerLastName}`,
+    })),
+  };
+}

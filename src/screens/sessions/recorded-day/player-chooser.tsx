@@ -1,0 +1,25 @@
+import Autocomplete from '@mui/material/Autocomplete';
+import TextField from '@mui/material/TextField';
+import type { PlayerOptionRecord } from './day-form';
+
+interface ChooserInputs {
+  players: readonly PlayerOptionRecord[];
+  chosen: PlayerOptionRecord | null;
+  onPlayerChosen: (player: PlayerOptionRecord | null) => void;
+}
+
+/** Finds a player by any part of the name. Only one of the list can be chosen. */
+export const PlayerChooser = ({ players, chosen, onPlayerChosen }: ChooserInputs) => (
+  <Autocomplete
+    className="player-chooser"
+    options={[...players]}
+    value={chosen}
+    onChange={(_, player) => onPlayerChosen(player)}
+    getOptionLabel={({ fullName }) => fullName}
+    getOptionKey={({ _id }) => _id}
+    isOptionEqualToValue={(one, other) => one._id === other._id}
+    openOnFocus
+    autoHighlight={false}
+    renderInput={(params) => <TextField {...params} label="Choose a Player" />}
+  />
+);

@@ -1,0 +1,101 @@
+import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { Failure } from '../../../platform/failure';
+import { instantOf } from '../../../platform/time/zones';
+import { toText } from '../../../platform/values';
+import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
+
+interface OfSession {
+  teamId: string;
+  teamSessionId: string;
+}
+
+/** The times that the form says, as instants. */
+export function spanOfForm({ day, startTime, endTime }: DayForm, zone: string): { from: Date; to: Date } | undefined {
+  return startTime && endTime
+    ? { from: instantOf(day, startTime, zone), to: instantOf(day, endTime, zone) }
+    : undefined;
+}
+
+function timesOf(form: DayForm, zone: string) {
+  const span = spanOfForm(form, zone);
+  if (!span || span.to < span.from) throw new Failure('invalid-times', 'The session ends before it starts.');
+  const { from: startedAt, to: completedAt } = span;
+  return {
+    date: startedAt,
+    startedAt,
+    completedAt,
+    actualTotalDurationSecs: (completedAt.getTime() - startedAt.getTime()) / 1000,
+  };
+}
+
+/** A refused call answers nothing. */
+function given<T>(answer: T | undefined): T {
+  if (answer === undefined) throw new Failure('refused');
+  return answer;
+}
+
+/** Has the session's packets found and summed. Fulfilled when every list shows the new figures. */
+export async function rebuildSession(of: OfSession): Promise<void> {
+  await TeamSession.tagPlayerBiometrics({ ...of, sendReport: false, createReport: true });
+  await TeamSession.getTeamSessionsForTeam({
+    ...of,
+    filterOutIncomplete: true,
+    includeSessionData: true,
+    forceUpdate: true,
+    fields: { date: 1 },
+  });
+}
+
+/** Stores new sessions, and remembers the one that is stored already when a later step has failed. */
+export class NewSession {
+  private stored: { text: string; teamSessionId: string } | undefined;
+
+  async save(form: DayForm, teamId: string, zone: string): Promise<void> {
+    const { date, startedAt, completedAt, actualTotalDurationSecs } = timesOf(form, zone);
+    const session = {
+      type: form.sessionType,
+      notes: form.notes,
+      date,
+      startedAt,
+      taggingStartedAt: startedAt,
+      completedAt,
+      taggingCompletedAt: completedAt,
+      actualTotalDurationSecs,
+      plannedDuration: null,
+      plannedLoad: null,
+      tags: form.tags.filter(({ flaggedForDeletion }) => !flaggedForDeletion),
+      teamId,
+      selectedPlayerIds: getSelectedPlayerIds(form),
+    };
+    const text = toText(session);
+    if (this.stored && this.stored.text !== text) {
+      // Meanwhile the coach has changed the form.
+      await TeamSession.deleteTeamSession({ teamId, teamSessionId: this.stored.teamSessionId });
+      this.stored = undefined;
+    }
+    this.stored ??= { text, teamSessionId: given(await TeamSession.addTeamSession(session)) };
+    await rebuildSession({ teamId, teamSessionId: this.stored.teamSessionId });
+  }
+}
+
+/** Stores what the form says of a session that is there. */
+export async function updateTeamSession(
+  form: DayForm,
+  { _id: teamSessionId, teamId, notes, type }: TeamSessionDoc,
+  zone: string,
+): Promise<void> {
+  const of = { teamId, teamSessionId };
+  const found = await TeamSession.updateTeamSessionById(of, {
+    partialUpdate: true,
+    ...timesOf(form, zone),
+    ...(form.notes !== (notes ?? '') && { notes: form.notes }),
+    ...(form.sessionType !== type && { type: form.sessionType }),
+  });
+  if (given(found) === 0) throw new Failure('no-session', "This session doesn't exist any more.");
+  await TeamSession.updateTeamSessionTagsWithDuration({
+    teamSessionDoc: { _id: teamSessionId, teamId },
+    newOrUpdatedTags: changedTags(form.tags),
+  });
+  await rebuildSession(of);
+}

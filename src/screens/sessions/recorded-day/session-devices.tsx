@@ -1,0 +1,138 @@
+import Button from '@mui/material/Button';
+import Checkbox from '@mui/material/Checkbox';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import { useState } from 'react';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import type { SessionDeviceRecord } from '../../../model/sessions/session-devices.server';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { reasonOf } from '../../../platform/failure';
+import { Card } from '../../../ui/kit/card';
+import { notify } from '../../../ui/notice';
+import type { PlayerOptionRecord } from './day-form';
+import { PlayerChooser } from './player-chooser';
+import { rebuildSession } from './saving';
+
+interface OfSession {
+  teamId: string;
+  teamSessionId: string;
+}
+
+interface DevicesInputs extends OfSession {
+  sessionTransmittersAndPlayers: readonly SessionDeviceRecord[];
+  playerData: readonly PlayerOptionRecord[];
+  excludedTransmittersForSession: readonly string[];
+  fetchDevicesForSession: () => void;
+}
+
+/** Which transmitters were worn in the session, and by whom. What is changed here counts at once. */
+export function SessionDevicesContainer({
+  sessionTransmittersAndPlayers,
+  excludedTransmittersForSession,
+  fetchDevicesForSession,
+  ...session
+}: DevicesInputs) {
+  if (sessionTransmittersAndPlayers.length === 0) return null;
+  return (
+    <Card title="Devices Used in Session:">
+      {sessionTransmittersAndPlayers.map(({ transmitterId, firstName = '', lastName = '' }) => (
+        <EditSessionDeviceCard
+          key={transmitterId}
+          {...session}
+          transmitterId={transmitterId}
+          playerName={`${firstName} ${lastName}`.trim()}
+          excludedTransmitters={excludedTransmittersForSession}
+          onReassign={fetchDevicesForSession}
+        />
+      ))}
+    </Card>
+  );
+}
+
+interface DeviceInputs extends OfSession {
+  transmitterId: string;
+  playerName: string;
+  playerData: readonly PlayerOptionRecord[];
+  excludedTransmitters: readonly string[];
+  onReassign: () => void;
+}
+
+/** One transmitter: whose it was, and whether it counts. */
+export function EditSessionDeviceCard({
+  playerName,
+  playerData,
+  excludedTransmitters,
+  onReassign,
+  ...of
+}: DeviceInputs) {
+  return (
+    <section className="session-device" aria-label={of.transmitterId}>
+      <div className="session-device__who">
+        <strong>{of.transmitterId}</strong>
+        <span>{playerName}</span>
+      </div>
+      <ReassignOrEditContainer {...of} playerData={playerData} onReassign={onReassign} />
+      <ToggleExcludeTransmitterFromSessionContainer {...of} excludedTransmitters={excludedTransmitters} />
+    </section>
+  );
+}
+
+interface OfTransmitter extends OfSession {
+  transmitterId: string;
+}
+
+interface ReassignInputs extends OfTransmitter {
+  playerData: readonly PlayerOptionRecord[];
+  onReassign: () => void;
+}
+
+/** Gives what the transmitter measured in the session to another player. */
+function ReassignOrEditContainer({ playerData, onReassign, ...of }: ReassignInputs) {
+  const [player, setPlayer] = useState<PlayerOptionRecord | null>(null);
+  const [busy, setBusy] = useState(false);
+  const reassign = async () => {
+    if (!player || busy) return;
+    setBusy(true);
+    try {
+      await PlayerBiometrics.reassignTransmitterForSession({ ...of, newPlayerId: player._id });
+      onReassign();
+    } catch (error) {
+      console.error(error);
+      notify(reasonOf(error, 'The device could not be reassigned. Please try again.'));
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <div className="session-device__reassign" aria-busy={busy}>
+      <PlayerChooser players={playerData} chosen={player} onPlayerChosen={setPlayer} />
+      <Button disabled={!player || busy} onClick={reassign}>
+        Reassign
+      </Button>
+    </div>
+  );
+}
+
+interface ExcludeInputs extends OfTransmitter {
+  excludedTransmitters: readonly string[];
+}
+
+/** Shows at once what was asked for, and takes it back when the server doesn't have it. */
+function ToggleExcludeTransmitterFromSessionContainer({ excludedTransmitters, transmitterId, ...of }: ExcludeInputs) {
+  const [excluded, setExcluded] = useState(excludedTransmitters.includes(transmitterId));
+  const toggle = async () => {
+    const shouldExcludeTransmitter = !excluded;
+    setExcluded(shouldExcludeTransmitter);
+    try {
+      await TeamSession.excludeTransmitterFromSession({ ...of, transmitterId, shouldExcludeTransmitter });
+    } catch (error) {
+      console.error(error);
+      setExcluded(!shouldExcludeTransmitter);
+      return notify(reasonOf(error, 'The device could not be changed. Please try again.'));
+    }
+    await rebuildSession(of).catch((error) => {
+      console.error(error);
+      notify("The session's figures could not be worked out again. Save the session to try it once more.");
+    });
+  };
+  return <FormControlLabel control={<Checkbox checked={excluded} onChange={toggle} />} label="Exclude from session" />;
+}

@@ -1,0 +1,259 @@
+import Button from '@mui/material/Button';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import TextField from '@mui/material/TextField';
+import useMediaQuery from '@mui/material/useMediaQuery';
+import { lazy, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { router } from '../../../frame/navigation';
+import { Region } from '../../../frame/region';
+import type { MeanLoadPointRecord } from '../../../model/biometrics/interval-series.server';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { TeamSessionType } from '../../../model/sessions/sessions';
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { reasonOf } from '../../../platform/failure';
+import { endOfDay, startOfDay } from '../../../platform/time/zones';
+import { BusyForm } from '../../../ui/busy-form';
+import { colors } from '../../../ui/colors';
+import { Card } from '../../../ui/kit/card';
+import { ActionBar } from '../../../ui/kit/form-page';
+import { useLoaded } from '../../../ui/kit/loaded';
+import { Failed } from '../../../ui/kit/states';
+import { closeNotice, notify } from '../../../ui/notice';
+import { coachZone } from '../coach-clock';
+import { DateTimeHelpGraphContainer } from './day-and-times';
+import { type DayForm, getSelectedPlayerIds, type PlayerOptionRecord, withBars, withDay, withTimes } from './day-form';
+import type { LoadSeries } from './player-load-graph';
+import { PlayersInSession } from './players-in-session';
+import { spanOfForm } from './saving';
+import { SessionTaggingContainer } from './session-tagging';
+import type { TimeSpan } from './session-times';
+import './recorded-day.css';
+
+// Phones do without the calendar's code.
+const SessionSchedule = lazy(async () => ({
+  default: (await import('../calendar/session-schedule')).SessionSchedule,
+}));
+
+interface SessionInputs {
+  teamId: string;
+  playerData: readonly PlayerOptionRecord[];
+  initial: DayForm;
+  /** What a newly picked day begins with. Without it the times stay. */
+  timesOfNewDay?: TimeSpan;
+  /** The session that is edited, and which devices were worn in it. */
+  edited?: { teamSessionId: string; devices: ReactNode };
+  /** What the filled button says, and what is said meanwhile and after a failure. */
+  button: string;
+  progress: string;
+  failure: string;
+  save: (form: DayForm) => Promise<void>;
+}
+
+const types = Object.entries({
+  Practice: TeamSessionType.PRACTICE,
+  Game: TeamSessionType.GAME,
+  Lift: TeamSessionType.LIFT,
+  Conditioning: TeamSessionType.CONDITIONING,
+  Scrimmage: TeamSessionType.SCRIMMAGE,
+});
+
+/** The form of a session on a day that is over: when it was, who took part, and its drills. */
+export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edited, save, ...texts }: SessionInputs) {
+  const zone = coachZone();
+  const [form, setForm] = useState(initial);
+  const [isTaggedSession, setTaggedSession] = useState(Boolean(edited));
+  const { day, hasSelection } = form;
+  const hasSchedule = useMediaQuery('(min-width: 724px)', { noSsr: true });
+  // Beside the schedule there is less room.
+  const hasGraph = useMediaQuery('(min-width: 984px), (min-width: 664px) and (max-width: 723.9px)', { noSsr: true });
+
+  const load = useDayLoad(teamId, form, zone);
+  const hasData = load.answer?.hasData ?? false;
+  const session = useMemo(() => spanOfForm(form, zone), [form, zone]);
+  const minutes = useMinuteLoad(teamId, form, isTaggedSession && hasSelection ? session : undefined);
+  const previousSessions = useLoaded(hasSchedule ? `${teamId} ${day}` : undefined, () =>
+    TeamSession.getTeamSessionsForTeam({
+      teamId,
+      fromDate: startOfDay(day, zone),
+      toDate: endOfDay(day, zone),
+      filterOutIncomplete: true,
+      fields: { tags: 0, playerData: 0 },
+    }),
+  );
+
+  // They come at the end of the form, perhaps out of sight.
+  const tags = useRef<HTMLDivElement>(null);
+  const goesToTags = useRef(false);
+  useEffect(() => {
+    if (!goesToTags.current || !tags.current) return;
+    goesToTags.current = false;
+    tags.current.scrollIntoView();
+  });
+
+  const submit = async () => {
+    const { place } = router;
+    // It stays until the figures are there.
+    notify(texts.progress, { duration: 3_600_000 });
+    try {
+      await save(form);
+    } catch (error) {
+      console.error(error);
+      return notify(reasonOf(error, texts.failure));
+    }
+    closeNotice();
+    if (router.place === place) router.back();
+  };
+  const isBackward = session !== undefined && session.to < session.from;
+  return (
+    <BusyForm className="recorded-day" onSubmit={submit}>
+      <div className="recorded-day__columns">
+        <div className="recorded-day__form">
+          <DateTimeHelpGraphContainer
+            form={form}
+            zone={zone}
+            load={load}
+            hasGraph={hasGraph}
+            pickDay={(picked) => setForm(withDay(form, picked, zone, timesOfNewDay))}
+            pickTimes={(times) => setForm(withTimes(form, times))}
+            saveBrush={(bars) => setForm(withBars(form, bars, zone))}
+          />
+          <Card title="Type of Session:">
+            <RadioGroup
+              row
+              name="sessionType"
+              value={form.sessionType}
+              onChange={(_, sessionType) => setForm({ ...form, sessionType })}
+            >
+              {types.map(([label, value]) => (
+                <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
+              ))}
+            </RadioGroup>
+          </Card>
+          {edited ? (
+            edited.devices
+          ) : (
+            <PlayersInSession
+              {...form}
+              playerData={playerData}
+              change={(changes) => setForm({ ...form, ...changes })}
+            />
+          )}
+          <Card title="Session Description:">
+            <TextField
+              id="notes"
+              fullWidth
+              placeholder="Game or practice details"
+              value={form.notes}
+              onChange={({ target }) => setForm({ ...form, notes: target.value })}
+              slotProps={{ htmlInput: { 'aria-label': 'Session Description' } }}
+            />
+          </Card>
+          {hasData && hasSelection && minutes.failed && (
+            <Failed retry={minutes.reload}>The session's minutes could not be loaded.</Failed>
+          )}
+          {hasData && hasSelection && session && minutes.series && (
+            <div ref={tags}>
+              <SessionTaggingContainer
+                form={form}
+                setForm={setForm}
+                graphData={minutes.series}
+                session={session}
+                zone={zone}
+              />
+            </div>
+          )}
+        </div>
+        {hasSchedule && (
+          <aside className="recorded-day__schedule">
+            <h2>Today</h2>
+            <Region>
+              <SessionSchedule
+                key={day}
+                day={day}
+                zone={zone}
+                previousSessions={previousSessions.answer ?? none}
+                teamSessionId={edited?.teamSessionId}
+                {...(session && !isBackward && { selection: session })}
+                sessionType={form.sessionType}
+                notes={form.notes}
+              />
+            </Region>
+          </aside>
+        )}
+      </div>
+      <ActionBar>
+        <Button variant="outlined" onClick={router.back}>
+          Cancel
+        </Button>
+        {hasData && hasSchedule && (
+          <Button
+            variant="outlined"
+            disabled={edited ? form.tags.length > 0 : !hasSelection}
+            onClick={() => {
+              setTaggedSession(true);
+              goesToTags.current = true;
+            }}
+          >
+            Tag Session
+          </Button>
+        )}
+        <Button type="submit" variant="contained" disabled={!hasSelection || isBackward}>
+          {texts.button}
+        </Button>
+      </ActionBar>
+    </BusyForm>
+  );
+}
+
+const none: readonly never[] = [];
+
+const seriesOf = (points: readonly MeanLoadPointRecord[]): LoadSeries => ({
+  key: 'Load',
+  color: colors.blue,
+  values: points.map(({ label, value, color, startIntervalTime, endIntervalTime }) => ({
+    label,
+    value: value ?? 0,
+    color,
+    startIntervalTime,
+    endIntervalTime,
+  })),
+});
+
+/** The day in intervals of five minutes. */
+function useDayLoad(teamId: string, form: DayForm, zone: string) {
+  const { day } = form;
+  return useLoaded(`${teamId} ${day}`, async () => {
+    const { query } = router.place;
+    const points = await PlayerBiometrics.getRpeLoadForTeamByInterval({
+      teamId,
+      startDate: startOfDay(day, zone),
+      endDate: endOfDay(day, zone),
+      selectedPlayerIds: getSelectedPlayerIds(form),
+      includeAllTeams: Boolean(query.get('includeAllTeams')),
+      queryMode: query.get('queryMode') === 'transmitterId' ? 'transmitterId' : 'playerId',
+    });
+    return points && { hasData: points.length > 0, series: seriesOf(points.filter(({ value }) => (value ?? 0) >= 1)) };
+  });
+}
+
+/** The session minute by minute. Its drills keep their graphs until those of other times are here. */
+function useMinuteLoad(teamId: string, form: DayForm, span: { from: Date; to: Date } | undefined) {
+  const selectedPlayerIds = getSelectedPlayerIds(form);
+  const subject = span && `${span.from.getTime()} ${span.to.getTime()} ${selectedPlayerIds}`;
+  const { answer, failed, reload } = useLoaded(subject, async () => {
+    const points =
+      span &&
+      (await PlayerBiometrics.getRpeLoadForTeamByInterval({
+        teamId,
+        startDate: span.from,
+        endDate: span.to,
+        selectedPlayerIds,
+        minuteInterval: 1,
+      }));
+    return points && seriesOf(points);
+  });
+  const latest = useRef<LoadSeries>(undefined);
+  if (answer) latest.current = answer;
+  return { series: latest.current, failed, reload };
+}
