@@ -3,6 +3,7 @@ import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
 import { groups, players, teams } from '../src/model/roster/records.server';
+import { teamSessions } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { startGallery } from '../test/gallery';
@@ -79,13 +80,21 @@ async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<vo
 async function openProgram() {
   const program = await startProgram();
   const { coachId, teamId } = await addDemo();
-  const [[player], [group], [survey], [instance]] = await Promise.all([
+  const [[player], [group], [survey], [instance], [session]] = await Promise.all([
     players.find({ teams: teamId }, { sort: { lastName: 1 } }),
     groups.find({ teams: teamId }),
     surveys.find({ teamId }),
     surveyInstances.find({ complete: false }, { sort: { created: -1 } }),
+    teamSessions.find({ teamId, completedAt: { $ne: null } }, { sort: { date: -1 }, limit: 1 }),
   ]);
-  const ids = { teamId, playerId: player?._id, groupId: group?._id, surveyId: survey?._id, instanceId: instance?._id };
+  const ids = {
+    teamId,
+    playerId: player?._id,
+    groupId: group?._id,
+    surveyId: survey?._id,
+    instanceId: instance?._id,
+    teamSessionId: session?._id,
+  };
   if (values.crowd) await crowd(teamId, coachId);
   if (values.empty) await players.remove({ teams: teamId });
   const open = (path: string, size: typeof phone) =>

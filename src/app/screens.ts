@@ -65,6 +65,7 @@ export const screens = {
   SurveyInput: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInput,
   SurveyInputDone: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInputDone,
   SurveysIntro: async () => (await import('../screens/surveys/taking/player-survey-list')).SurveysIntro,
+  TeamSessionList: async () => (await import('../screens/sessions/results/team-session-list')).TeamSessionList,
   TeamSummaryContainer: async () =>
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>
@@ -76,6 +77,7 @@ export const screens = {
   OtherCoachesList: async () => (await import('../screens/settings/lists')).OtherCoachesList,
   NewTag: async () => (await import('../screens/sessions/catalogue')).NewTag,
   NewTeamSession: async () => (await import('../screens/sessions/plan/new-team-session')).NewTeamSession,
+  PlayerSessionData: async () => (await import('../screens/sessions/results/player-session-data')).PlayerSessionData,
   PlayerForm: async () => (await import('../screens/roster/player-form')).PlayerForm,
   TagList: async () => (await import('../screens/sessions/catalogue')).TagList,
   SessionList: async () => (await import('../screens/settings/session-durations')).SessionList,

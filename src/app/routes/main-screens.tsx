@@ -289,6 +289,7 @@ export const mainScreens: readonly MainScreen[] = [
     tab: 2,
     title: 'Team Sessions',
     right: add('ADD_NEW_SESSION_PAST'),
+    wide: true,
   },
   {
     key: 'TEAM_SESSION_ADD',

@@ -21,6 +21,8 @@ interface AskedFatigue {
   numPoints?: number | undefined;
   /** Keeps only every so many points. */
   samplePointEvery?: number | undefined;
+  /** About as many as a screen can show. Those where drills begin and end are always there. */
+  maxPoints?: number | undefined;
 }
 
 /** A packet on which the player moved at all. */
@@ -35,6 +37,7 @@ export async function getFatigueResults({
   teamSessionId,
   numPoints = 20,
   samplePointEvery = 0,
+  maxPoints,
 }: AskedFatigue) {
   const packets = await activePackets(playerId, teamSessionId);
   const timezone = await TimeUtils.getTimezone({ coachId: (await players.get(playerId))?.coach });
@@ -45,12 +48,18 @@ export async function getFatigueResults({
   const sums = measured.map((packet) => muscles.reduce((sum, muscle) => sum + (packet[muscle] ?? 0), 0));
   const outputs = average(sums.filter((sum) => sum !== 0).map((sum) => sum / muscles.length));
   const loads = average(packets.map(({ load }) => load));
+  const isLeftOut = (x: number): boolean => {
+    if (samplePointEvery > 0 && x % samplePointEvery !== 0) return true;
+    const step = maxPoints ? Math.ceil(outputs.length / maxPoints) : 1;
+    const drillAt = (place: number) => packets[place + 10]?.tagName;
+    return x % step !== 0 && drillAt(x) === drillAt(x - 1) && drillAt(x) === drillAt(x + 1);
+  };
   const drills = new DrillColors(packets.some(({ tagName }) => tagName));
 
   const points = outputs.flatMap((avgMuscleOutput, x) => {
     const packet = packets[x + 10];
     const [muscle, load] = [Number(avgMuscleOutput), loads[x] ?? ''];
-    if (!packet || muscle === 0 || (samplePointEvery > 0 && x % samplePointEvery !== 0)) return [];
+    if (!packet || muscle === 0 || isLeftOut(x)) return [];
     const { reportTime, tagName } = packet;
     const shown = {
       ...drills.next(tagName),

@@ -154,6 +154,7 @@ export const playerBiometricsMethods = methods({
       teamSessionId: id,
       numPoints: optional(z.number().int().min(1).max(10_000)),
       samplePointEvery: optional(number),
+      maxPoints: optional(z.number().int().min(1)),
     },
     may: coachOfPlayer,
     run: getFatigueResults,

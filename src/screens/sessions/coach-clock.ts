@@ -16,3 +16,11 @@ export function longDate(date: Date, zone: string): string {
   const local = DateTime.fromJSDate(date, { zone }).setLocale('en-US');
   return `${local.toFormat('cccc, LLLL')} ${ordinalDay(local.day)}, ${local.year}`;
 }
+
+/** Such as "Mar 5 @ 4:30 pm". */
+export const startText = (date: Date, zone: string): string =>
+  DateTime.fromJSDate(date, { zone })
+    .setLocale('en-US')
+    .toFormat("MMM d '@' h:mm a")
+    .toLowerCase()
+    .replace(/^./, (first) => first.toUpperCase());

@@ -2,22 +2,18 @@ import CloseIcon from '@mui/icons-material/Close';
 import EditIcon from '@mui/icons-material/Edit';
 import ExpandLessIcon from '@mui/icons-material/ExpandLess';
 import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
-import Dialog from '@mui/material/Dialog';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useState } from 'react';
 import { goTo } from '../../../frame/navigation';
-import { Region } from '../../../frame/region';
-import { Screen } from '../../../frame/screens';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import type { SessionSummaryByPlayerRecord } from '../../../model/sessions/summaries';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { clockText, coachZone, longDate } from '../coach-clock';
+import { PlayerResultsDialog } from '../results/player-results-dialog';
+import { TeamSessionMetricsListItem } from '../session-metrics';
 import { createScheduleEventFromTeamSession } from './schedule-events';
-import { TeamSessionMetricsListItem } from './team-session-metrics';
 
 interface DrawerInputs {
   session: TeamSessionDoc;
@@ -108,7 +104,6 @@ interface PlayersInputs {
 
 function Players({ teamSessionId, players }: PlayersInputs) {
   const [shown, setShown] = useState<SessionSummaryByPlayerRecord>();
-  const close = () => setShown(undefined);
   return (
     <Fold names={['Player', 'Players']} count={players.length} startsOpen>
       {players.map((player) => (
@@ -117,16 +112,12 @@ function Players({ teamSessionId, players }: PlayersInputs) {
         </Row>
       ))}
       {shown && (
-        <Dialog open onClose={close} fullWidth maxWidth={false} className="session-drawer__results">
-          <DialogTitle>
-            {shown.playerLastName}, {shown.playerFirstName}
-          </DialogTitle>
-          <DialogContent>
-            <Region>
-              <Screen name="PlayerSessionData" inputs={{ teamSessionId, playerId: idOf(shown) }} />
-            </Region>
-          </DialogContent>
-        </Dialog>
+        <PlayerResultsDialog
+          teamSessionId={teamSessionId}
+          playerId={idOf(shown)}
+          title={`${shown.playerLastName}, ${shown.playerFirstName}`}
+          close={() => setShown(undefined)}
+        />
       )}
     </Fold>
   );

@@ -6,62 +6,9 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import { useState } from 'react';
-import { router } from '../../../frame/navigation';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
-import { reasonOf } from '../../../platform/failure';
 import { ConfirmDeleteDialog } from '../../../ui/confirm-delete';
-import { closeNotice, notify } from '../../../ui/notice';
-import { TeamSessionActions } from '../team-session-actions';
-
-interface Action {
-  text: string;
-  /** What is said while it runs. It stays until the action has ended. */
-  progress: string;
-  run: (teamSessionDoc: TeamSessionDoc) => Promise<unknown>;
-}
-
-/** Longer than any export. */
-const untilDone = { duration: 3_600_000 };
-
-const actions: readonly Action[] = [
-  {
-    text: 'View Report',
-    progress: 'Generating Report...',
-    run: async (teamSessionDoc) => {
-      const { reportUrl } = await TeamSessionActions.viewReport({ teamSessionDoc });
-      closeNotice();
-      router.go(reportUrl);
-    },
-  },
-  {
-    text: 'Email Report',
-    progress: 'Preparing Report...',
-    run: async (teamSessionDoc) => {
-      const { message } = await TeamSessionActions.emailReport({ teamSessionDoc });
-      notify(message, { duration: 2000 });
-    },
-  },
-  {
-    text: 'Export Summary',
-    progress: 'Preparing Export...',
-    run: (teamSessionDoc) => TeamSessionActions.exportSummaryCSV({ teamSessionDoc }).then(closeNotice),
-  },
-  {
-    text: 'Export Summary w/ Tags',
-    progress: 'Preparing Export...',
-    run: (teamSessionDoc) => TeamSessionActions.exportSummaryCSV({ teamSessionDoc, withTags: true }).then(closeNotice),
-  },
-  {
-    text: 'Export',
-    progress: 'Preparing Export...',
-    run: (teamSessionDoc) =>
-      TeamSessionActions.exportCSV({
-        teamSessionDoc,
-        onProgress: ({ currentPacketIndex, totalPackets }) =>
-          notify(`Exporting - ${currentPacketIndex} / ${totalPackets}`, untilDone),
-      }).then(closeNotice),
-  },
-];
+import { deletion, exportActions, perform, reportActions, type SessionAction } from '../session-actions';
 
 interface MenuInputs {
   session: TeamSessionDoc;
@@ -75,29 +22,20 @@ export function SessionMenu({ session, setBusy, onDeleted }: MenuInputs) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [asksToDelete, setAsksToDelete] = useState(false);
 
-  const perform = async (work: () => Promise<unknown>, failure: string): Promise<boolean> => {
+  const busily = async (work: Promise<boolean>): Promise<boolean> => {
     setBusy(true);
     try {
-      await work();
-      return true;
-    } catch (error) {
-      console.error(error);
-      notify(reasonOf(error, failure));
-      return false;
+      return await work;
     } finally {
       setBusy(false);
     }
   };
-  const choose = ({ text, progress, run }: Action) => {
+  const choose = (action: SessionAction) => {
     setAnchor(null);
-    notify(progress, untilDone);
-    return perform(() => run(session), `"${text}" didn't work. Please try again.`);
+    return busily(perform(action, session));
   };
   const remove = async () => {
-    const isGone = await perform(
-      () => TeamSessionActions.deleteTeamSession({ teamSessionDoc: session }),
-      'The session could not be deleted. Please try again.',
-    );
+    const isGone = await busily(perform(deletion, session));
     if (isGone) onDeleted();
     else setAsksToDelete(true);
   };
@@ -107,7 +45,7 @@ export function SessionMenu({ session, setBusy, onDeleted }: MenuInputs) {
         <MoreVertIcon />
       </IconButton>
       <Menu anchorEl={anchor} open={anchor !== null} onClose={() => setAnchor(null)}>
-        {actions.map((action) => (
+        {[...reportActions, ...exportActions].map((action) => (
           <MenuItem key={action.text} onClick={() => choose(action)}>
             {action.text}
           </MenuItem>

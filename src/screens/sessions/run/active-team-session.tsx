@@ -49,7 +49,7 @@ const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }:
         isChosen={({ _id }) => _id === player?._id}
         choose={(tapped) => setPlayer(tapped._id === player?._id ? undefined : tapped)}
       />
-      {player && <PlayerChart key={player._id} player={player} teamSessionId={teamSessionId} run={run} />}
+      {player && <PlayerChart key={player._id} player={player} teamSessionId={teamSessionId} />}
       <TeamSessionTags run={run} teamId={teamId} />
     </div>
   );
@@ -103,19 +103,9 @@ const Facts = observer(function Facts({ run, session }: { run: SessionRun; sessi
   );
 });
 
-/** About so many points, however long the session is: each is an average of the 100 readings before it. */
-const points = 300;
-
-function PlayerChart({ player, teamSessionId, run }: { player: ActivePlayer; teamSessionId: string; run: SessionRun }) {
-  const { startedAt, completedAt } = run;
-  const seconds = startedAt ? ((completedAt?.getTime() ?? Date.now()) - startedAt.getTime()) / 1000 : 0;
+function PlayerChart({ player, teamSessionId }: { player: ActivePlayer; teamSessionId: string }) {
   const results = useLoaded(player._id, () =>
-    PlayerBiometrics.getFatigueResults({
-      playerId: player._id,
-      teamSessionId,
-      numPoints: 100,
-      samplePointEvery: Math.floor(seconds / points),
-    }),
+    PlayerBiometrics.getFatigueResults({ playerId: player._id, teamSessionId, numPoints: 100, maxPoints: 300 }),
   );
   return (
     <section className="card session__chart">

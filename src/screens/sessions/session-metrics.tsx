@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
-import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
-import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { BiometricsConversion } from '../../model/biometrics/conversion.client';
+import type { TeamSessionDoc } from '../../model/sessions/sessions';
+import './session-metrics.css';
 
 interface MetricsInputs {
   teamSessionDoc: Pick<TeamSessionDoc, 'teamId' | 'sessionData' | 'normalData'>;

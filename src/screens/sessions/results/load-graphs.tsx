@@ -1,0 +1,100 @@
+import { TeamSession } from '../../../model/sessions/team-session.client';
+import { account, server } from '../../../platform/server.client';
+import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
+import { colors } from '../../../ui/colors';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { coachZone } from '../coach-clock';
+
+/** What a player did on average in each of the last seven sessions. */
+export function RecentLoadGraph({ teamId }: { teamId: string }) {
+  const loads = useLoaded(teamId, () =>
+    TeamSession.getTeamSessionLoadForDays({
+      teamId,
+      timezone: coachZone(),
+      numSessions: 7,
+      coachId: account.userId ?? undefined,
+    }),
+  );
+  return (
+    <section className="card sessions__chart">
+      <h2 className="card__title">Load of the last sessions</h2>
+      <LoadedView of={loads} failure="The loads could not be loaded.">
+        {(points) => (
+          <ReportBarGraph
+            chartId="playerForRecentSessions"
+            graphData={{ color: colors.blue, key: 'recent-session-player-load', values: bars(points) }}
+            height={150}
+            isTime
+            showLabelsInBars
+            xAxisLabel="Time"
+            yAxisLabel="Load"
+            rotateLabels={-30}
+            showTooltip={false}
+          />
+        )}
+      </LoadedView>
+    </section>
+  );
+}
+
+const bars = (points: readonly { label: string; value: number }[]) =>
+  points.map(({ label, value }, x) => ({ x, y: value, label, value }));
+
+interface Week {
+  firstDayOfWeekLabel: string;
+  avgDistance: number;
+  avgLoad: number;
+  avgJumps: number;
+  avgExplosiveMovements: number;
+}
+
+interface WeeklySummaryInfoRecord {
+  summaryData?: Week[];
+}
+
+const weeklyCharts: readonly (readonly [name: string, axis: string, figure: (week: Week) => number])[] = [
+  ['Distance', 'Distance', ({ avgDistance }) => avgDistance],
+  ['Load', 'Load', ({ avgLoad }) => avgLoad],
+  ['Jumps', 'Jumps', ({ avgJumps }) => avgJumps],
+  ['Explosive Movements', 'EMs', ({ avgExplosiveMovements }) => avgExplosiveMovements],
+];
+
+/** What a player did on average in the sessions of each week. */
+export function WeeklyCharts({ teamId }: { teamId: string }) {
+  const weeks = useLoaded(
+    teamId,
+    (): Promise<WeeklySummaryInfoRecord> =>
+      server().call('getWeeklySummaryInfo', { teamId, coachId: account.userId }) as Promise<WeeklySummaryInfoRecord>,
+  );
+  return (
+    <LoadedView of={weeks} failure="The weeks could not be loaded.">
+      {({ summaryData = [] }) =>
+        weeklyCharts.map(([name, axis, figure]) => (
+          <section key={name} className="card sessions__chart">
+            {summaryData.length > 0 ? (
+              <>
+                <h2 className="card__title">Weekly {name}</h2>
+                <ReportBarGraph
+                  chartId={`weekly_${axis.toLowerCase()}`}
+                  graphData={{
+                    key: `weekly_${axis.toLowerCase()}`,
+                    values: bars(summaryData.map((week) => ({ label: week.firstDayOfWeekLabel, value: figure(week) }))),
+                  }}
+                  height={150}
+                  isTime
+                  showLabelsInBars
+                  xAxisLabel="Time"
+                  yAxisLabel={axis}
+                  numTicks={15}
+                  rotateLabels={-50}
+                />
+              </>
+            ) : (
+              <p className="sessions__none">No Weekly {name} Data</p>
+            )}
+          </section>
+        ))
+      }
+    </LoadedView>
+  );
+}
