@@ -51,7 +51,7 @@ export function turned(labels: readonly PlacedLabel[], degrees: number, em: numb
   });
 }
 
-const longestName = 110;
+const longestName = 190;
 
 /** Cuts a name that is longer than there is room for. */
 export function shortened(text: string, room: number, em: number): string {
