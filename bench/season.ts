@@ -1,5 +1,5 @@
-import { insertPackets, makeIndexes, type NewPacket, packetTable } from '../src/model/biometrics/packet-table.server';
-import { SimulatedWearer } from '../src/model/biometrics/simulated-wearer';
+import { insertPackets, makeIndexes, type NewPacket, packetTable } from '../src/model/packets/packet-table.server';
+import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
 import { players, teams, users } from '../src/model/roster/records.server';
 import { query } from '../src/platform/store/database.server';
 

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { SimulatedWearer } from '../src/model/biometrics/simulated-wearer';
+import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
 import type { PlayerDoc } from '../src/model/roster/roster';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { WireClient } from '../test/wire';

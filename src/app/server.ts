@@ -1,5 +1,5 @@
 import '../platform/utc.server';
-import { stampArrivals } from '../model/biometrics/upload.server';
+import { stampArrivals } from '../model/packets/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
 import { moveTokens } from '../model/roster/phones.server';
 import { Gateway } from '../model/sensors/gateway.server';

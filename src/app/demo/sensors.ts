@@ -1,6 +1,6 @@
-import type { StoragePacket } from '../../model/biometrics/packet';
-import { insertPackets, type NewPacket } from '../../model/biometrics/packet-table.server';
-import { type SimulatedDrill, SimulatedWearer } from '../../model/biometrics/simulated-wearer';
+import type { StoragePacket } from '../../model/packets/packet';
+import { insertPackets, type NewPacket } from '../../model/packets/packet-table.server';
+import { type SimulatedDrill, SimulatedWearer } from '../../model/packets/simulated-wearer';
 import { players } from '../../model/roster/records.server';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';

@@ -1,7 +1,7 @@
+import type { Muscle } from '../packets/packet';
+import { type Figure, packetFigures } from '../packets/packet-figures.server';
 import { seenPlayers } from '../roster/seen.server';
 import type { MetricsRow } from './main-metrics.server';
-import type { Muscle } from './packet';
-import { type Figure, packetFigures } from './packet-figures.server';
 import { isOfStrength, type Strength } from './readings.server';
 import { type AskedPackets, type GroupBy, groupingOf, selectionOf } from './selections.server';
 

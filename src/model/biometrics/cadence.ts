@@ -2,8 +2,6 @@
  * Speeds from steps a minute, by each runner's own curve: a + b·x + c·x², in centimetres per second. Beyond its top the
  * curve stays level.
  */
-export const milesPerMetre = 0.00062137;
-
 export const MOTION_MIN_CADENCE = 70;
 export const MOTION_MAX_CADENCE = 270;
 export const MOTION_MAX_SPEED = 1242;

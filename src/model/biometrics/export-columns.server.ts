@@ -1,11 +1,11 @@
 import { toCsv } from '../../platform/csv';
+import { type Muscle, milesPerMetre, type PlayerBiometricsDoc, positionFields, type Zones } from '../packets/packet';
 import type { PlayerDoc, TeamDoc } from '../roster/roster';
 import { activeThresholdOf } from '../roster/team';
 import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
-import { cadenceToSpeed, milesPerMetre } from './cadence';
+import { cadenceToSpeed } from './cadence';
 import { BiometricsConversion } from './conversion.server';
-import { type Muscle, type PlayerBiometricsDoc, positionFields, type Zones } from './packet';
 
 /** The columns of exported packets. */
 export interface PacketTable {

@@ -2,12 +2,12 @@ import { newId } from '../../platform/ids';
 import { query } from '../../platform/store/database.server';
 import { colors } from '../colors';
 import { column } from '../expressions.server';
+import { type Muscle, muscles, type StoragePacket } from '../packets/packet';
+import { conditionOf } from '../packets/packet-selection.server';
+import { packetTable } from '../packets/packet-table.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { rounded } from '../wellness/statistics';
-import { type Muscle, muscles, type StoragePacket } from './packet';
-import { conditionOf } from './packet-selection.server';
-import { packetTable } from './packet-table.server';
 
 /**
  * How much load a player brings onto the field for what the muscles give (efficiency), the same the other way round

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { useStore } from '../../../test/store';
+import { insertPackets, type NewPacket } from '../packets/packet-table.server';
 import { getFatigueResults } from './fatigue.server';
-import { insertPackets, type NewPacket } from './packet-table.server';
 
 useStore();
 useClubs();

@@ -3,15 +3,15 @@ import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import type { Expression } from '../expressions.server';
+import { muscles } from '../packets/packet';
+import { packetFigures } from '../packets/packet-figures.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { callingUser, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { Team } from '../roster/team.server';
 import type { RangeBoundsRecord, Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
-import { muscles } from './packet';
-import { packetFigures } from './packet-figures.server';
-import type { PacketSelection } from './packet-selection.server';
 import { present, reportMillis } from './readings.server';
 import { idsOfPlayersIn, rangeOf } from './selections.server';
 

@@ -3,6 +3,9 @@ import { groupBy } from '../../platform/group-by';
 import { query } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
+import { packetFigures } from '../packets/packet-figures.server';
+import { allTransmitters } from '../packets/packet-reader.server';
+import { packetTable } from '../packets/packet-table.server';
 import { administrator } from '../roster/access.server';
 import { players, teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
@@ -10,9 +13,6 @@ import { TimeUtils } from '../roster/time-utils.server';
 import { dateOf, type PlainDate, weekdayOf } from '../wellness/calendar';
 import { rounded } from '../wellness/statistics';
 import { localDays } from './local-days.server';
-import { packetFigures } from './packet-figures.server';
-import { allTransmitters } from './packet-reader.server';
-import { packetTable } from './packet-table.server';
 
 /** Packets by the days on which they were measured. */
 

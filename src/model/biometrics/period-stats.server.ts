@@ -1,4 +1,6 @@
 import { groupBy } from '../../platform/group-by';
+import { packetFigures } from '../packets/packet-figures.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import {
@@ -8,8 +10,6 @@ import {
   type MainMetricsRecord,
 } from './main-metrics.server';
 import { MathUtils } from './math-utils';
-import { packetFigures } from './packet-figures.server';
-import type { PacketSelection } from './packet-selection.server';
 import { muscleLoadOf } from './session-loads.server';
 
 /**

@@ -3,6 +3,18 @@ import { date, flag, id, ids, number, optional, text } from '../../platform/ddp/
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
+import {
+  getPlayerBiometricData,
+  getRecentTransmittersIdsWithBiometrics,
+  getRecentTransmittersWithBiometrics,
+} from '../packets/recent-packets.server';
+import { transmitterSchema } from '../packets/transmitter-schema';
+import {
+  cleanUpJunkPackets,
+  clearDuplicatePacketsForTransmitterId,
+  fixBadReportTimesWithProcessedAt,
+} from '../packets/upkeep.server';
+import { storeNewBiometricPacket, storePacketsArrayFromApp } from '../packets/upload.server';
 import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
 import { hasGatewayKey } from '../sensors/gateway-key.server';
@@ -13,20 +25,8 @@ import { getExpressMainMetricsAggregation, getMainMetricsAggregation } from './m
 import { getCounterPerDayByTransmitter, getCountPerDay, getDaysWithMissingSessions } from './packet-days.server';
 import { getStatsForCurrentDay, getStatsForTimePeriod } from './period-stats.server';
 import { exportBiometricsToCSV, exportTeamBiometricsToCSV } from './raw-export.server';
-import {
-  getPlayerBiometricData,
-  getRecentTransmittersIdsWithBiometrics,
-  getRecentTransmittersWithBiometrics,
-} from './recent-packets.server';
 import { groupBy } from './selections.server';
 import { calculateCadenceBasedSpeedAndDistance } from './session-loads.server';
-import { transmitterSchema } from './transmitter-schema';
-import {
-  cleanUpJunkPackets,
-  clearDuplicatePacketsForTransmitterId,
-  fixBadReportTimesWithProcessedAt,
-} from './upkeep.server';
-import { storeNewBiometricPacket, storePacketsArrayFromApp } from './upload.server';
 
 /** The packets of the players' sensors, and what they say when they are summed. */
 export const PlayerBiometrics = {

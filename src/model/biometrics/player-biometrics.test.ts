@@ -4,8 +4,8 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { runAs } from '../../platform/ddp/caller.server';
+import { insertPackets, type NewPacket } from '../packets/packet-table.server';
 import { players, teams, users } from '../roster/records.server';
-import { insertPackets, type NewPacket } from './packet-table.server';
 import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
 
 const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });

@@ -1,14 +1,14 @@
 import { toCsv } from '../../platform/csv';
 import { writeLongExport } from '../../platform/export-files.server';
+import type { PlayerBiometricsDoc } from '../packets/packet';
+import { allTransmitters, countPackets, packetsInOrder, packetsOfAllTime } from '../packets/packet-reader.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { players, teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
 import { fullTable, headerOf, type PacketTable, shortTable } from './export-columns.server';
 import type { CsvExportBatchRecord } from './export-pages';
-import type { PlayerBiometricsDoc } from './packet';
-import { allTransmitters, countPackets, packetsInOrder, packetsOfAllTime } from './packet-reader.server';
-import type { PacketSelection } from './packet-selection.server';
 
 /** Packets as tables, one row each, for whoever wants to look into them with tools of their own. */
 

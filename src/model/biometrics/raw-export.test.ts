@@ -7,9 +7,9 @@ import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { recordsOfCsv } from '../../platform/csv';
+import { insertPackets, type NewPacket } from '../packets/packet-table.server';
 import { players, teams, users } from '../roster/records.server';
 import { type CsvExportBatchRecord, joinPages } from './export-pages';
-import { insertPackets, type NewPacket } from './packet-table.server';
 import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
 
 const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });

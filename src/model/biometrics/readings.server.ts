@@ -1,5 +1,5 @@
 import { column, type Expression } from '../expressions.server';
-import { type Reading, type ZoneName, zoneNames } from './packet-columns';
+import { type Reading, type ZoneName, zoneNames } from '../packets/packet-columns';
 
 /** What the figures of packets are made of, as SQL over one packet. */
 

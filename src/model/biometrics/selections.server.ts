@@ -3,9 +3,9 @@ import { optional } from '../../platform/ddp/arguments.server';
 import { Failure } from '../../platform/failure';
 import { dayLength } from '../../platform/time/spans';
 import { column, type Expression } from '../expressions.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import type { PacketSelection } from './packet-selection.server';
 
 /** Whose packets of which time are meant. */
 export interface AskedPackets {

@@ -1,8 +1,9 @@
 import { groupBy } from '../../platform/group-by';
+import { milesPerMetre } from '../packets/packet';
+import { packetFigures } from '../packets/packet-figures.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
-import { cadenceToSpeed, milesPerMetre } from './cadence';
-import { packetFigures } from './packet-figures.server';
-import type { PacketSelection } from './packet-selection.server';
+import { cadenceToSpeed } from './cadence';
 import { internalLoad, wornInternalLoad } from './readings.server';
 
 /** What a session's packets say of its players' muscles and steps. */

@@ -6,6 +6,8 @@ import { dayLength } from '../../platform/time/spans';
 import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { MongoUtils } from '../expressions.server';
+import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { coachOfTeam } from '../roster/access.server';
 import { Group } from '../roster/group.server';
 import { players, teams } from '../roster/records.server';
@@ -13,8 +15,6 @@ import type { GroupDoc } from '../roster/roster';
 import { TimeUtils } from '../roster/time-utils.server';
 import { dateOf, daysOf, textOfDay } from '../wellness/calendar';
 import { localDays } from './local-days.server';
-import { type Figure, type Figures, packetFigures } from './packet-figures.server';
-import type { PacketSelection } from './packet-selection.server';
 import { asDays, idsOfPlayersIn } from './selections.server';
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */

@@ -6,7 +6,7 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { FindOptions, Selector } from '../../platform/store/documents';
-import { hearPackets } from '../biometrics/upload.server';
+import { hearPackets } from '../packets/upload.server';
 import { seesChoice } from '../roster/access';
 import { callingUser, coachOfPlayer, signedIn, userIfAny } from '../roster/access.server';
 import { players, teams, users } from '../roster/records.server';

@@ -1,6 +1,6 @@
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
-import { getRecentTransmittersIdsWithBiometrics } from '../biometrics/recent-packets.server';
+import { getRecentTransmittersIdsWithBiometrics } from '../packets/recent-packets.server';
 import { CalyxaDevices } from './devices.server';
 import { calyxaDevices, gateways } from './records.server';
 

@@ -6,7 +6,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { query } from '../../platform/store/database.server';
-import { insertPackets } from '../biometrics/packet-table.server';
+import { insertPackets } from '../packets/packet-table.server';
 import { users } from '../roster/records.server';
 import { CalyxaDevices } from './devices.server';
 import { Gateway, gatewayMethods, gatewayPublications } from './gateway.server';

@@ -1,5 +1,5 @@
 import type { Doc } from '../../platform/store/documents';
-import type { PlayerBiometricsDoc } from '../biometrics/packet';
+import type { PlayerBiometricsDoc } from '../packets/packet';
 
 /** A motion sensor that a player wears. What it never reported is absent. */
 export interface CalyxaDeviceDoc extends Doc {

@@ -1,5 +1,5 @@
 import { whileCurrent } from '../../platform/store/reads.server';
-import type { StampOf } from '../biometrics/upload.server';
+import type { StampOf } from '../packets/upload.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
 import { stretchesOf } from './stretches';

@@ -1,4 +1,3 @@
-import { packetFigures } from '../biometrics/packet-figures.server';
 import { internalLoad } from '../biometrics/readings.server';
 import {
   averageMuscleLoad,
@@ -6,6 +5,7 @@ import {
   muscleLoadsOf,
   type SessionMuscleLoadRecord,
 } from '../biometrics/session-loads.server';
+import { packetFigures } from '../packets/packet-figures.server';
 import { playerSessions } from './cached-sessions.server';
 import { hasFigures } from './session-cache.server';
 import type { TeamSessionDoc } from './sessions';

@@ -1,6 +1,6 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
-import { clearStamps } from '../biometrics/stamping.server';
+import { clearStamps } from '../packets/stamping.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import {
   type EditedDrill,

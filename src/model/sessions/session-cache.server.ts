@@ -5,7 +5,7 @@ import { log } from '../../platform/log.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { idsOfPlayersIn } from '../biometrics/selections.server';
-import { countUnseen } from '../biometrics/stamping.server';
+import { countUnseen } from '../packets/stamping.server';
 import { dayLoads } from './day-loads.server';
 import { storePlayerRows } from './player-rows.server';
 import { teamSessions } from './records.server';

@@ -1,8 +1,8 @@
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
-import { packetTable } from '../biometrics/packet-table.server';
 import { idsOfPlayersIn } from '../biometrics/selections.server';
-import { moveToPlayer } from '../biometrics/stamping.server';
+import { packetTable } from '../packets/packet-table.server';
+import { moveToPlayer } from '../packets/stamping.server';
 import { coachOfPlayer } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';

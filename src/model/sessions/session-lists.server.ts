@@ -2,7 +2,7 @@ import { groupBy } from '../../platform/group-by';
 import { query } from '../../platform/store/database.server';
 import { arrange, type Fields, type Sort } from '../../platform/store/documents';
 import { dayOf } from '../../platform/time/zones';
-import { packetTable } from '../biometrics/packet-table.server';
+import { packetTable } from '../packets/packet-table.server';
 import { teams } from '../roster/records.server';
 import type { TeamDoc } from '../roster/roster';
 import { seenPlayers } from '../roster/seen.server';

@@ -1,5 +1,5 @@
-import { summedPackets } from '../biometrics/packet-figures.server';
 import { averageMuscleLoad } from '../biometrics/session-loads.server';
+import { summedPackets } from '../packets/packet-figures.server';
 import { players, teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { rounded } from '../wellness/statistics';

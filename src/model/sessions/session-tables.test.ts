@@ -6,7 +6,7 @@ import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { recordsOfCsv } from '../../platform/csv';
 import { settings } from '../../platform/settings.server';
-import { insertPackets, type NewPacket } from '../biometrics/packet-table.server';
+import { insertPackets, type NewPacket } from '../packets/packet-table.server';
 import { teams } from '../roster/records.server';
 import { teamSessions } from './records.server';
 import {

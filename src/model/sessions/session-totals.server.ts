@@ -1,7 +1,7 @@
 import { groupBy } from '../../platform/group-by';
-import { packetFigures } from '../biometrics/packet-figures.server';
 import { movementClasses } from '../biometrics/readings.server';
 import { idsOfPlayersIn, rangeOf } from '../biometrics/selections.server';
+import { packetFigures } from '../packets/packet-figures.server';
 import { teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { idsShownTo, seenPlayers } from '../roster/seen.server';

@@ -1,5 +1,5 @@
 import { dayLength } from '../../platform/time/spans';
-import type { Stretch } from '../biometrics/stamping.server';
+import type { Stretch } from '../packets/stamping.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 
 /** When a session's packets were measured. A session that nobody stops doesn't take what follows for ever. */

@@ -1,4 +1,4 @@
-import type { Muscle } from '../biometrics/packet';
+import type { Muscle } from '../packets/packet';
 
 /**
  * What the packets of a session add up to: for the team, a drill, a player, or a player in a drill. Distances are in miles,

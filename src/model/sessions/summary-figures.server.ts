@@ -1,7 +1,7 @@
-import { type Muscle, muscles } from '../biometrics/packet';
-import type { Figure, Figures } from '../biometrics/packet-figures.server';
 import { internalLoad, movementClasses } from '../biometrics/readings.server';
 import { type Expression, MongoUtils, numeral } from '../expressions.server';
+import { type Muscle, muscles } from '../packets/packet';
+import type { Figure, Figures } from '../packets/packet-figures.server';
 import type { TeamDoc } from '../roster/roster';
 import { activeThresholdOf, highSpeedThreshold } from '../roster/team';
 

@@ -2,7 +2,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
-import { clearStamps, stampPackets } from '../biometrics/stamping.server';
+import { clearStamps, stampPackets } from '../packets/stamping.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { createTeamBiometricReportData, sendSpecificDateBiometricReport } from './report-requests.server';

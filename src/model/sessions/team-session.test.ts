@@ -4,7 +4,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
-import { insertPackets, type NewPacket, packetsWhere } from '../biometrics/packet-table.server';
+import { insertPackets, type NewPacket, packetsWhere } from '../packets/packet-table.server';
 import { players } from '../roster/records.server';
 import { teamSessions } from './records.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';

@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
-import { insertPackets } from '../../model/biometrics/packet-table.server';
-import { SimulatedWearer } from '../../model/biometrics/simulated-wearer';
+import { insertPackets } from '../../model/packets/packet-table.server';
+import { SimulatedWearer } from '../../model/packets/simulated-wearer';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
 import type { SessionTagRecord } from '../../model/sessions/sessions';
 

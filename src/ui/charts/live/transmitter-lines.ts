@@ -1,5 +1,5 @@
-import type { StoragePacket } from '../../../model/biometrics/packet';
 import type { TeamUnits } from '../../../model/biometrics/team-units';
+import type { StoragePacket } from '../../../model/packets/packet';
 import { own } from '../../../platform/own';
 import { colorAt, type Named } from '../core/legend';
 import { SampleWindow } from './sample-window';

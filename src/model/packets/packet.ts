@@ -52,6 +52,8 @@ export interface StoragePacket {
   transmitterId: string;
 }
 
+export const milesPerMetre = 0.00062137;
+
 export interface Zones {
   one: number;
   two: number;

@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useStore } from '../../../test/store';
+import { calculateCadenceBasedSpeedAndDistance, muscleLoadOf, muscleLoadsOf } from '../biometrics/session-loads.server';
 import { players } from '../roster/records.server';
 import { packetFigures } from './packet-figures.server';
 import { pieceSizes } from './packet-selection.server';
 import type { NewPacket } from './packet-table.server';
 import { insertPackets } from './packet-table.server';
-import { calculateCadenceBasedSpeedAndDistance, muscleLoadOf, muscleLoadsOf } from './session-loads.server';
 
 useStore();
 

@@ -3,9 +3,9 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
+import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players } from '../roster/records.server';
 import { insertPackets, packetsWhere } from './packet-table.server';
-import { playerBiometricsMethods } from './player-biometrics.server';
 import { cleanUpJunkPackets, fixBadReportTimesWithProcessedAt } from './upkeep.server';
 import { hearPackets } from './upload.server';
 

@@ -1,6 +1,6 @@
-import { milesPerMetre } from './cadence';
 import {
   type Muscle,
+  milesPerMetre,
   muscles,
   type PositionField,
   positionFields,
