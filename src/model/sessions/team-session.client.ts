@@ -28,6 +28,9 @@ export const TeamSession = {
   excludeTransmitterFromSession: server.excludeTransmitterFromSession,
   tagPlayerBiometrics: server.tagPlayerBiometrics,
 
+  changeTeamSessionDate: server.changeTeamSessionDate,
+  addSessionsFromCSV: server.addSessionsFromCSV,
+
   getTeamSessionsForTeam: server.getTeamSessionsForTeam,
   getTeamSessionWithTeamDoc: server.getTeamSessionWithTeamDoc,
   getTeamSessionLoadForDays: server.getTeamSessionLoadForDays,

@@ -1,15 +1,23 @@
 import { z } from 'zod';
-import { date, fieldList, flag, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
+import { date, fieldList, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
 import { lifeCycle } from './life-cycle.server';
+import {
+  addSessionsFromCSV,
+  changeTeamSessionDate,
+  changeTeamSessionDateCopy,
+  changeTeamSessionDateMove,
+} from './moved-sessions.server';
+import { teamSessions } from './records.server';
 import {
   refreshAllSessions,
   refreshRecentSessions,
   scheduleTeamSessionDataRefresh,
   updateCacheOnNewData,
 } from './session-cache.server';
+import * as sessionExports from './session-exports.server';
 import {
   getTeamSessionById,
   getTeamSessionForPlayer,
@@ -37,6 +45,11 @@ export const TeamSession = {
   refreshAllSessions,
   scheduleTeamSessionDataRefresh,
   updateCacheOnNewData,
+  changeTeamSessionDate,
+  changeTeamSessionDateCopy,
+  changeTeamSessionDateMove,
+  addSessionsFromCSV,
+  ...sessionExports,
 
   /** Answers before the packets have their stamps. */
   async tagPlayerBiometrics(asked: Parameters<typeof tagPlayerBiometrics>[0]): Promise<void> {
@@ -215,5 +228,18 @@ export const teamSessionMethods = methods({
     run: getTeamSessionLoadForDays,
     unblock: true,
     again: true,
+  },
+  changeTeamSessionDate: {
+    args: { teamSessionId: id, deltaTime: number, move: optional(flag), includeTags: optional(flag) },
+    may: async ({ teamSessionId }) => {
+      const known = await teamSessions.get(teamSessionId);
+      return known ? coachOfTeam(known) : signedIn();
+    },
+    run: changeTeamSessionDate,
+  },
+  addSessionsFromCSV: {
+    args: { contents: longText, teamId: id },
+    may: coachOfTeam,
+    run: addSessionsFromCSV,
   },
 });

@@ -1,0 +1,115 @@
+import { recordsOfCsv } from '../../platform/csv';
+import { callerId } from '../../platform/ddp/caller.server';
+import { Failure } from '../../platform/failure';
+import { newId } from '../../platform/ids';
+import { transaction } from '../../platform/store/database.server';
+import { ZoneTimes } from '../roster/time-utils';
+import { lifeCycle } from './life-cycle.server';
+import { copyPlayerRows } from './player-rows.server';
+import { teamSessions } from './records.server';
+import { refreshRecentSessions } from './session-cache.server';
+import { type SessionTagRecord, type TeamSessionDoc, TeamSessionType } from './sessions';
+import { changeSession } from './stored-session.server';
+
+/** Sessions that come from elsewhere: from another time, or from a file. */
+
+interface Shift {
+  teamSessionId: string;
+  /** Milliseconds; below 0 the session moves back. */
+  deltaTime: number;
+  /** Whether the session itself goes there, or a copy. */
+  move?: boolean | undefined;
+  /** Whether a copy has the drills. */
+  includeTags?: boolean | undefined;
+}
+
+const timesOfSession = ['date', 'createdAt', 'startedAt', 'completedAt', 'taggingStartedAt', 'taggingCompletedAt'];
+const timesOfDrill = ['startedAt', 'completedAt'];
+
+const shifted = (session: TeamSessionDoc, deltaTime: number): TeamSessionDoc => ({
+  ...ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfSession, obj: session }),
+  ...(session.tags && {
+    tags: session.tags.map((obj) => ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfDrill, obj })),
+  }),
+});
+
+/** Answers the new session, or how many were moved; `null` for one that doesn't exist. */
+export async function changeTeamSessionDate({
+  teamSessionId,
+  move = false,
+  ...shift
+}: Shift): Promise<TeamSessionDoc | number | null> {
+  const teamSessionDoc = await teamSessions.get(teamSessionId);
+  if (!teamSessionDoc) return null;
+  const changed = move
+    ? await changeTeamSessionDateMove({ teamSessionDoc, ...shift })
+    : await changeTeamSessionDateCopy({ teamSessionDoc, ...shift });
+  await refreshRecentSessions({ teamId: teamSessionDoc.teamId, teamSessionId, retag: true });
+  return changed;
+}
+
+type ShiftOf = Omit<Shift, 'teamSessionId' | 'move'> & { teamSessionDoc: TeamSessionDoc };
+
+/** The copy has the figures of the session until its own are made. */
+export const changeTeamSessionDateCopy = ({
+  teamSessionDoc,
+  deltaTime,
+  includeTags = false,
+}: ShiftOf): Promise<TeamSessionDoc> =>
+  transaction(async () => {
+    const { taggingStartedAt, taggingCompletedAt, tags = [], ...moved } = shifted(teamSessionDoc, deltaTime);
+    const window = { ...(taggingStartedAt && { taggingStartedAt }), ...(taggingCompletedAt && { taggingCompletedAt }) };
+    const copy = { ...moved, _id: newId(), tags: [], ...(includeTags && tags.length > 0 && { tags, ...window }) };
+    await teamSessions.insert(copy);
+    await copyPlayerRows(teamSessionDoc._id, copy._id);
+    return copy;
+  });
+
+export async function changeTeamSessionDateMove({ teamSessionDoc, deltaTime }: ShiftOf): Promise<number> {
+  const { teamId, _id: teamSessionId } = teamSessionDoc;
+  const moved = await changeSession({ teamId, teamSessionId }, (session) => {
+    const { _id, ...fields } = shifted(session, deltaTime);
+    return fields;
+  });
+  return moved ? 1 : 0;
+}
+
+/** Makes a session of a table of periods, each of which becomes a drill. Other systems write one row for each player. */
+export async function addSessionsFromCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<string> {
+  const periods = recordsOfCsv(contents).map((row, index) => ({
+    name: row['Period Name'] ?? '',
+    startedAt: timeIn(row['Unix Start Time'], index),
+    completedAt: timeIn(row['Unix End Time'], index),
+  }));
+  const times = periods.flatMap(({ startedAt, completedAt }) => [startedAt.getTime(), completedAt.getTime()]);
+  if (periods.length === 0) throw new Failure('no-periods', 'The file has no periods');
+  const [startedAt, completedAt] = [new Date(Math.min(...times)), new Date(Math.max(...times))];
+
+  const first = new Map<string, SessionTagRecord>();
+  for (const period of periods) {
+    const key = `${period.startedAt.getTime()} ${period.name}`;
+    const seconds = Math.round((period.completedAt.getTime() - period.startedAt.getTime()) / 1000);
+    const planned = { duration: 10, defaultLoadPerMinute: 3 };
+    if (!first.has(key)) first.set(key, { _id: newId(), ...period, ...planned, actualDurationSecs: seconds });
+  }
+  return lifeCycle.addTeamSession({
+    teamId,
+    type: TeamSessionType.PRACTICE,
+    date: startedAt,
+    startedAt,
+    completedAt,
+    taggingStartedAt: startedAt,
+    taggingCompletedAt: completedAt,
+    actualTotalDurationSecs: (completedAt.getTime() - startedAt.getTime()) / 1000,
+    plannedDuration: null,
+    plannedLoad: null,
+    tags: [...first.values()],
+    createdBy: callerId() ?? undefined,
+  });
+}
+
+function timeIn(seconds: string | undefined, index: number): Date {
+  const time = new Date(seconds?.trim() ? Number(seconds) * 1000 : Number.NaN);
+  if (!Number.isNaN(time.getTime())) return time;
+  throw new Failure('unreadable-table', 'A period has no start or no end', `Row ${index + 2}`);
+}

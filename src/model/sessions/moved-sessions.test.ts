@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
+import { playerRowsOf, storePlayerRows } from './player-rows.server';
+import { teamSessions } from './records.server';
+import type { TeamSessionDoc } from './sessions';
+import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from './summaries';
+import { teamSessionMethods } from './team-session.server';
+
+const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });
+useStore();
+useClubs();
+
+const at = (hour: number, day = 10) => new Date(Date.UTC(2026, 2, day, hour));
+const day = 24 * 3_600_000;
+
+test('a session moves or is copied with its drills and figures, and only by its own coaches', async () => {
+  const drill = { _id: 'drill', name: 'Sprints', startedAt: at(10), completedAt: at(11), actualDurationSecs: 3600 };
+  await teamSessions.insert({
+    _id: 'past',
+    teamId: 'lions',
+    date: at(10),
+    startedAt: at(10),
+    completedAt: at(12),
+    taggingStartedAt: at(9),
+    taggingCompletedAt: at(13),
+    dataCachedOn: at(13),
+    sessionData: { avgLoad: 7 } as SessionSummaryRecord,
+    tags: [drill],
+  });
+  const row = { _id: { playerId: 'leo' }, traditionalPlayerLoad: 7 } as SessionSummaryByPlayerRecord;
+  await storePlayerRows('past', { byPlayer: [row], byTagByPlayer: [] });
+  const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
+  const shift = { teamSessionId: 'past', deltaTime: -day };
+
+  expect((await bob.call('changeTeamSessionDate', { ...shift, move: true })).result).toBeUndefined();
+  expect((await ann.call('changeTeamSessionDate', { ...shift, teamSessionId: 'none' })).result).toBeNull();
+  const { result } = await ann.call('changeTeamSessionDate', { ...shift, includeTags: true });
+  const copy = result as TeamSessionDoc;
+  expect(copy).toMatchObject({ startedAt: at(10, 9), completedAt: at(12, 9), taggingCompletedAt: at(13, 9) });
+  expect(copy.tags).toEqual([{ ...drill, startedAt: at(10, 9), completedAt: at(11, 9) }]);
+  expect(copy.sessionData).toEqual({ avgLoad: 7 });
+  expect((await playerRowsOf([copy._id])).get(copy._id)?.playerData).toMatchObject([{ traditionalPlayerLoad: 7 }]);
+  const bare = (await ann.call('changeTeamSessionDate', shift)).result;
+  expect(bare).toMatchObject({ tags: [], completedAt: at(12, 9) });
+  expect(bare).not.toHaveProperty('taggingStartedAt');
+
+  expect((await ann.call('changeTeamSessionDate', { ...shift, move: true })).result).toBe(1);
+  expect(await teamSessions.get('past')).toMatchObject({ date: at(10, 9), tags: [{ startedAt: at(10, 9) }] });
+});
+
+test('a table of periods becomes a session, or nothing', async () => {
+  const start = at(10).getTime() / 1000;
+  const ann = await clientOf(served.url(), 'ann');
+  const importing = (...rows: string[]) => {
+    const contents = ['Player,Period Name,Unix Start Time,Unix End Time', ...rows].join('\r\n');
+    return ann.call('addSessionsFromCSV', { teamId: 'lions', contents });
+  };
+  const { result } = await importing(
+    `Leo,Warm-up,${start},${start + 600}`,
+    `Leo,Drill,${start + 600},${start + 1800}`,
+    `Lea,Warm-up,${start},${start + 500}`,
+    '',
+  );
+  const session = await teamSessions.get(String(result));
+  expect(session).toMatchObject({
+    type: 'practice',
+    startedAt: at(10),
+    actualTotalDurationSecs: 1800,
+    createdBy: 'ann',
+  });
+  expect(session?.tags?.map(({ name, actualDurationSecs }) => [name, actualDurationSecs])).toEqual([
+    ['Warm-up', 600],
+    ['Drill', 1200],
+  ]);
+  const count = await teamSessions.count();
+  expect((await importing()).error).toMatchObject({ error: 'no-periods' });
+  expect((await importing(`Leo,Drill,${start},soon`)).error).toMatchObject({ details: 'Row 2' });
+  expect(await teamSessions.count()).toBe(count);
+});
