@@ -78,7 +78,7 @@ const drillFields = {
   teamSessionTagId: optional(id),
   notes: optional(text),
 };
-const drills = z.array(z.object({ ...drillFields, storedId: optional(id) })).max(500);
+const drills = z.array(z.object({ ...drillFields, storedId: optional(id) })).max(1000);
 const editedDrills = z
   .array(
     z.object({
