@@ -6,7 +6,7 @@ import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { coachZone } from '../coach-clock';
-import { emptyForm, type PlayerOptionRecord } from './day-form';
+import { emptyForm, fullNameOf, type PlayerOptionRecord } from './day-form';
 import { NewSession } from './saving';
 import { SessionOfDay } from './session-of-day';
 import { getDayFromQuery } from './session-times';
@@ -45,7 +45,7 @@ export function WithPlayers({ teamId, children }: PlayersInputs) {
   const players = useLoaded(teamId || undefined, async () =>
     (await Player.getMyPlayersCS(account.userId, teamId))?.map(({ _id, firstName, lastName }) => ({
       _id,
-      fullName: `${firstName} ${lastName}`,
+      fullName: fullNameOf(firstName, lastName),
     })),
   );
   return (

@@ -31,15 +31,27 @@ interface WhenInputs {
   saveBrush: (bars: readonly IntervalPoint[]) => void;
 }
 
+/** A year that is still being typed is some year of the Romans. */
+const firstDay = '2000';
+
 /** The day and the times, which are picked or marked on the day's load. */
 export function DateTimeHelpGraphContainer(inputs: WhenInputs) {
   const { form, load, hasGraph, zone, pickDay, pickTimes, saveBrush } = inputs;
   const { day, startTime, endTime, hasSelection } = form;
+  const [typedDay, setTypedDay] = useState<Day>();
   const isBackward = startTime !== undefined && endTime !== undefined && endTime < startTime;
   return (
     <Card title="When was the session?">
       <div className="recorded-day__when">
-        <DateField label="Date:" value={day} change={(picked) => picked && pickDay(picked)} />
+        <DateField
+          label="Date:"
+          value={typedDay ?? day}
+          change={(typed = '') => {
+            setTypedDay(typed);
+            if (typed > firstDay) pickDay(typed);
+          }}
+          onBlur={() => setTypedDay(undefined)}
+        />
         <TimeField label="Start Time" value={startTime} change={(picked) => pickTimes({ startTime: picked })} />
         <TimeField
           label="End Time"

@@ -9,6 +9,8 @@ export interface PlayerOptionRecord {
   fullName: string;
 }
 
+export const fullNameOf = (firstName = '', lastName = ''): string => `${firstName} ${lastName}`.trim();
+
 /** A drill, with what the form has done to it. */
 export interface FormTag extends SessionTagRecord {
   isNewTag?: boolean;

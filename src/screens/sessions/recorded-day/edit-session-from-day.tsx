@@ -10,7 +10,7 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { coachZone } from '../coach-clock';
 import { WithPlayers } from './create-session-from-day';
-import { type DayForm, emptyForm, type PlayerOptionRecord } from './day-form';
+import { type DayForm, emptyForm, fullNameOf, type PlayerOptionRecord } from './day-form';
 import { updateTeamSession } from './saving';
 import { SessionDevicesContainer } from './session-devices';
 import { SessionOfDay } from './session-of-day';
@@ -96,7 +96,7 @@ function formOf(session: TeamSessionDoc, teamSize: number, zone: string): DayFor
     playerOpt: sessionData?.numPlayers === teamSize ? 'all' : 'custom',
     selectedPlayers: playerData.map(({ playerId, _id, playerFirstName, playerLastName }) => ({
       _id: playerId ?? _id.playerId,
-      fullName: `${playerFirstName} ${playerLastName}`,
+      fullName: fullNameOf(playerFirstName, playerLastName),
     })),
   };
 }

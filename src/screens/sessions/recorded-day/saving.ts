@@ -1,6 +1,7 @@
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
+import { account } from '../../../platform/server.client';
 import { instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
@@ -47,25 +48,24 @@ export async function rebuildSession(of: OfSession): Promise<void> {
   });
 }
 
-/** Stores new sessions, and remembers the one that is stored already when a later step has failed. */
+/** Stores a new session. Another try goes on with what the one before has stored. */
 export class NewSession {
   private stored: { text: string; teamSessionId: string } | undefined;
+  private firstTry: Date | undefined;
 
   async save(form: DayForm, teamId: string, zone: string): Promise<void> {
-    const { date, startedAt, completedAt, actualTotalDurationSecs } = timesOf(form, zone);
+    const times = timesOf(form, zone);
+    const { startedAt, completedAt } = times;
     const session = {
+      teamId,
       type: form.sessionType,
       notes: form.notes,
-      date,
-      startedAt,
+      ...times,
       taggingStartedAt: startedAt,
-      completedAt,
       taggingCompletedAt: completedAt,
-      actualTotalDurationSecs,
       plannedDuration: null,
       plannedLoad: null,
       tags: form.tags.filter(({ flaggedForDeletion }) => !flaggedForDeletion),
-      teamId,
       selectedPlayerIds: getSelectedPlayerIds(form),
     };
     const text = toText(session);
@@ -74,10 +74,36 @@ export class NewSession {
       await TeamSession.deleteTeamSession({ teamId, teamSessionId: this.stored.teamSessionId });
       this.stored = undefined;
     }
-    this.stored ??= { text, teamSessionId: given(await TeamSession.addTeamSession(session)) };
-    await rebuildSession({ teamId, teamSessionId: this.stored.teamSessionId });
+    if (!this.stored) {
+      await this.removeLost(teamId, times);
+      this.stored = { text, teamSessionId: given(await TeamSession.addTeamSession(session)) };
+    }
+    await rebuildSession({ teamId, teamSessionId: this.stored.teamSessionId }).catch((error) => {
+      console.error(error);
+      throw new Failure('no-figures', 'The session is saved, but its figures are not there yet. Please try again.');
+    });
+  }
+
+  /** The network may have broken after the server had stored the session, and before it could say so. */
+  private async removeLost(teamId: string, { date, completedAt }: Times): Promise<void> {
+    const { firstTry } = this;
+    this.firstTry ??= new Date();
+    if (!firstTry) return;
+    const atThatTime = await TeamSession.getTeamSessionsForTeam({ teamId, fromDate: date, toDate: date });
+    const lost = atThatTime?.find(
+      (session) =>
+        session.createdBy === account.userId &&
+        Number(session.createdAt) > firstTry.getTime() - clockError &&
+        session.completedAt?.getTime() === completedAt.getTime(),
+    );
+    if (lost) await TeamSession.deleteTeamSession({ teamId, teamSessionId: lost._id });
   }
 }
+
+type Times = ReturnType<typeof timesOf>;
+
+/** By which this device's clock may be ahead of the server's. */
+const clockError = 60_000;
 
 /** Stores what the form says of a session that is there. */
 export async function updateTeamSession(

@@ -8,7 +8,7 @@ import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
 import { Card } from '../../../ui/kit/card';
 import { notify } from '../../../ui/notice';
-import type { PlayerOptionRecord } from './day-form';
+import { fullNameOf, type PlayerOptionRecord } from './day-form';
 import { PlayerChooser } from './player-chooser';
 import { rebuildSession } from './saving';
 
@@ -34,12 +34,12 @@ export function SessionDevicesContainer({
   if (sessionTransmittersAndPlayers.length === 0) return null;
   return (
     <Card title="Devices Used in Session:">
-      {sessionTransmittersAndPlayers.map(({ transmitterId, firstName = '', lastName = '' }) => (
+      {sessionTransmittersAndPlayers.map(({ transmitterId, firstName, lastName }) => (
         <EditSessionDeviceCard
           key={transmitterId}
           {...session}
           transmitterId={transmitterId}
-          playerName={`${firstName} ${lastName}`.trim()}
+          playerName={fullNameOf(firstName, lastName)}
           excludedTransmitters={excludedTransmittersForSession}
           onReassign={fetchDevicesForSession}
         />

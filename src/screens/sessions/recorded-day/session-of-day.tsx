@@ -85,11 +85,17 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
   // They come at the end of the form, perhaps out of sight.
   const tags = useRef<HTMLDivElement>(null);
   const goesToTags = useRef(false);
-  useEffect(() => {
+  const showTags = () => {
     if (!goesToTags.current || !tags.current) return;
     goesToTags.current = false;
     tags.current.scrollIntoView();
-  });
+  };
+  useEffect(showTags);
+  const tagSession = () => {
+    setTaggedSession(true);
+    goesToTags.current = hasSelection;
+    showTags();
+  };
 
   const submit = async () => {
     const { place } = router;
@@ -187,14 +193,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
           Cancel
         </Button>
         {hasData && hasSchedule && (
-          <Button
-            variant="outlined"
-            disabled={edited ? form.tags.length > 0 : !hasSelection}
-            onClick={() => {
-              setTaggedSession(true);
-              goesToTags.current = true;
-            }}
-          >
+          <Button variant="outlined" disabled={edited ? form.tags.length > 0 : !hasSelection} onClick={tagSession}>
             Tag Session
           </Button>
         )}

@@ -1,0 +1,205 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { desktop, phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
+import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
+import { players, users } from '../../../model/roster/records.server';
+import { teamSessions } from '../../../model/sessions/records.server';
+import { TeamSession } from '../../../model/sessions/team-session.server';
+import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
+
+const program = useBrowsers();
+
+/** Far from the browser's own. */
+const zone = 'Asia/Tokyo';
+const day = addDays(dayOf(new Date(), zone), -1);
+const [year, month, date] = day.split('-');
+const at = (time: string) => instantOf(day, time, zone);
+const worn = ['leo', 'lea', 'mia'] as const;
+let packets: NewPacket[] = [];
+
+beforeAll(async () => {
+  await storeClubs();
+  await users.updateOne({ _id: 'ann' }, { $set: { profile: { orgId: 'zoo', timezone: zone } } });
+  const more = { coach: 'ann', teams: ['lions'], created: new Date() };
+  await players.insertMany([
+    { ...more, _id: 'mia', firstName: 'Mia', lastName: 'Novak', transmitterId: 'tap-mia' },
+    { ...more, _id: 'ida', firstName: 'Ida', lastName: 'Reyes' },
+  ]);
+  packets = worn.flatMap((playerId, seed) =>
+    new SimulatedWearer(`tap-${playerId}`, seed)
+      .packets({ from: at('16:00'), to: at('17:00'), effort: 0.5 + seed / 5 })
+      .map((packet) => ({ ...packet, playerId, storedAt: new Date() })),
+  );
+  await insertPackets(packets);
+});
+beforeEach(async () => {
+  for (const { _id, teamId } of await teamSessions.find({})) {
+    await TeamSession.deleteTeamSession({ teamId, teamSessionId: _id });
+  }
+});
+
+const theSession = async () => (await teamSessions.find({ teamId: 'lions' }))[0];
+
+/** What a player did on average between the two moments, from the packets themselves. */
+function loadOf(transmitters: readonly string[], from: Date | null | undefined, to: Date | null | undefined): number {
+  const counted = packets.filter(
+    ({ transmitterId = '', reportTime }) =>
+      transmitters.includes(transmitterId) && reportTime && from && to && reportTime >= from && reportTime < to,
+  );
+  const load = counted.reduce((sum, packet) => sum + (packet.load?.traditionalPlayerLoad ?? 0), 0);
+  return load / 100 / transmitters.length;
+}
+
+/** Drags over a part of a graph. */
+async function mark(page: Page, graph: Locator, from: number, to: number): Promise<void> {
+  await graph.scrollIntoViewIfNeeded();
+  const box = await graph.boundingBox();
+  if (!box) throw new Error('The graph is not on the page');
+  const x = (part: number) => box.x + 60 + (box.width - 60) * part;
+  const y = box.y + 60;
+  await page.mouse.move(x(from), y);
+  await page.mouse.down();
+  await page.mouse.move(x((from + to) / 2), y, { steps: 3 });
+  await page.mouse.move(x(to), y, { steps: 3 });
+  await page.mouse.up();
+}
+
+/** The first call of each of the methods reaches the server, and its answer doesn't come back. */
+async function loseAnswers(page: Page, methods: string[]): Promise<void> {
+  await page.routeWebSocket('**', (socket) => {
+    const server = socket.connectToServer();
+    const lost = new Set<string>();
+    socket.onMessage((text) => {
+      const { method, id } = JSON.parse(String(text));
+      if (methods.includes(method)) {
+        methods.splice(methods.indexOf(method), 1);
+        lost.add(id);
+      }
+      server.send(text);
+    });
+    server.onMessage((text) => {
+      const { msg, id } = JSON.parse(String(text));
+      const isLost = msg === 'result' && lost.has(id);
+      socket.send(isLost ? JSON.stringify({ msg, id, error: { error: 500, reason: 'Internal server error' } }) : text);
+    });
+  });
+}
+
+const choose = async (within: Page | Locator, page: Page, name: string) => {
+  await within.getByLabel('Choose a Player').fill(name);
+  await page.getByRole('option', { name }).click();
+};
+
+test("a day's load becomes a session with drills and players, and its devices are set right afterwards", async () => {
+  const page = await program.open({
+    path: `/main/coach/teamanalysis/createsession?dateStr=${month}-${date}-${year}`,
+    userId: 'ann',
+    size: { ...desktop, height: 1400 },
+  });
+  const graph = page.locator('#report_bar_graph_playerLoadOverTime');
+  await graph.getByText('4:30p').waitFor();
+  await page.getByText('Make a selection on the graph').waitFor();
+  await mark(page, graph, 0.16, 0.88);
+  await page.getByRole('button', { name: 'Tag Session' }).click();
+  for (const [index, [from, to]] of [
+    [0.1, 0.4],
+    [0.5, 0.9],
+  ].entries()) {
+    await page.getByRole('button', { name: 'Add Session Tag' }).click();
+    const drill = page.getByRole('region', { name: `Tag ${index + 1}` });
+    await mark(page, drill.locator('svg.chart'), from ?? 0, to ?? 0);
+    await expect.poll(() => drill.getByLabel('End Time').inputValue()).not.toBe('');
+  }
+  await page.getByRole('region', { name: 'Tag 1' }).getByLabel('Name').fill('Rondo');
+  await page.getByLabel('Specific Players').check();
+  await choose(page, page, 'Young');
+  await choose(page, page, 'Abbot');
+  await page.getByText('2 of 4').waitFor();
+  const startTime = await page.getByLabel('Start Time').first().inputValue();
+  const endTime = await page.getByLabel('End Time').first().inputValue();
+  await page.getByRole('button', { name: 'Create Session' }).dblclick();
+  await page.waitForURL((url) => !url.pathname.includes('createsession'));
+
+  expect(await teamSessions.count({})).toBe(1);
+  const made = await theSession();
+  const { startedAt: from, completedAt: to } = made ?? {};
+  expect(made).toMatchObject({ date: at(startTime), startedAt: at(startTime), completedAt: at(endTime) });
+  expect(made?.sessionData?.numPlayers).toBe(2);
+  expect(made?.sessionData?.avgLoad).toBeCloseTo(loadOf(['tap-leo', 'tap-lea'], from, to), 1);
+  expect(made?.tags?.map(({ name }) => name)).toEqual(['Rondo', 'Tag 2']);
+  for (const { startedAt, completedAt, sessionData } of made?.tags ?? []) {
+    const expected = 2 * loadOf(['tap-leo', 'tap-lea'], startedAt, completedAt);
+    expect(sessionData?.traditionalPlayerLoad).toBeGreaterThan(0);
+    expect(Math.abs((sessionData?.traditionalPlayerLoad ?? 0) - expected)).toBeLessThan(0.2);
+  }
+
+  await page.goto(`/main/coach/teamanalysis/editsession/${made?._id}`);
+  const device = (transmitterId: string) => page.getByRole('region', { name: transmitterId });
+  await choose(device('tap-lea'), page, 'Ida Reyes');
+  await device('tap-lea').getByRole('button', { name: 'Reassign' }).click();
+  await device('tap-lea').getByText('Ida Reyes', { exact: true }).waitFor();
+  const wearers = async () => {
+    const of = { teamId: 'lions', teamSessionId: made?._id ?? '' };
+    return (await TeamSession.getTeamSessionById(of))?.playerData?.map(({ _id }) => _id.playerId).sort();
+  };
+  await expect.poll(wearers, { timeout: 15_000 }).toEqual(['ida', 'leo']);
+  await device('tap-leo').getByLabel('Exclude from session').check();
+  await expect.poll(wearers, { timeout: 15_000 }).toEqual(['ida']);
+  expect((await theSession())?.sessionData?.avgLoad).toBeCloseTo(loadOf(['tap-lea'], from, to), 1);
+
+  // The drills go with the session to another day, where nobody has trained.
+  const before = addDays(day, -1);
+  await page.getByLabel('Date:').fill(before);
+  await page.getByText('No data found for').waitFor();
+  expect(await page.getByRole('button', { name: 'Update Session' }).isDisabled()).toBe(true);
+  await page.getByLabel('End Time').first().fill('23:00');
+  await page.getByRole('button', { name: 'Update Session' }).click();
+  await page.waitForURL((url) => !url.pathname.includes('editsession'));
+  const moved = await theSession();
+  expect(moved).toMatchObject({
+    date: instantOf(before, startTime, zone),
+    startedAt: instantOf(before, startTime, zone),
+    completedAt: instantOf(before, '23:00', zone),
+    sessionData: null,
+  });
+  expect(moved?.tags?.map(({ startedAt }) => startedAt && dayOf(startedAt, zone))).toEqual([before, before]);
+}, 90_000);
+
+test('on a phone typed times do, and what failed is told and tried again without a second session', async () => {
+  const page = await program.open({
+    path: `/main/coach/teamanalysis/createsession?dateStr=${month}/${date}/${year}`,
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => loseAnswers(opened, ['addTeamSession', 'tagPlayerBiometrics']),
+  });
+  await page.getByText('Select the starting and ending times above.').waitFor();
+  const create = page.getByRole('button', { name: 'Create Session' });
+  await page.getByLabel('Start Time').fill('16:30');
+  await page.getByLabel('End Time').fill('16:10');
+  await page.getByText('The session ends before it starts.').waitFor();
+  expect(await create.isDisabled()).toBe(true);
+  await page.getByLabel('End Time').fill('16:50');
+  await page.getByLabel('Game').check();
+  await page.getByPlaceholder('Game or practice details').fill('Against the Kites');
+
+  await create.click();
+  await page.getByText('The session could not be created. Please try again.').waitFor();
+  await create.click();
+  await page.getByText('The session is saved, but its figures are not there yet.').waitFor();
+  await create.click();
+  await page.waitForURL((url) => !url.pathname.includes('createsession'));
+  expect(await teamSessions.count({})).toBe(1);
+  const made = await theSession();
+  expect(made).toMatchObject({ type: 'game', notes: 'Against the Kites', startedAt: at('16:30') });
+  expect(made?.sessionData?.numPlayers).toBe(3);
+  expect(made?.sessionData?.avgLoad).toBeCloseTo(
+    loadOf(
+      worn.map((playerId) => `tap-${playerId}`),
+      at('16:30'),
+      at('16:50'),
+    ),
+    1,
+  );
+}, 60_000);
