@@ -252,8 +252,8 @@ async function sentTo(receiver: string, pattern: RegExp): Promise<string> {
 
 const codeFor = (phoneNumber: string) => sentTo(phoneNumber, /code: (\d{6})/);
 
-test('a coach who has forgotten the password gets a link, which works once', async () => {
-  const { email } = await coachOf('Lions');
+test('a coach who has forgotten the password gets a link, which works once; an invited one is greeted', async () => {
+  const { coachId, email } = await coachOf('Lions');
   const page = await program.open({ path: '/coach/login', size: phone });
   await page.getByLabel('Email Address').fill(email);
   await page.getByRole('button', { name: 'Forgot your password?' }).click();
@@ -272,6 +272,10 @@ test('a coach who has forgotten the password gets a link, which works once', asy
   expect(await sentTo(email, /(\/reset-password\/\S+)/)).not.toBe(link);
   await page.getByRole('button', { name: 'Home' }).click();
   await page.waitForURL('**/main/team-summary');
+
+  await Accounts.sendEnrolment(coachId);
+  await page.goto(await sentTo(email, /(\/enroll-account\/\S+)/));
+  await page.getByText('An account has been made for you.').waitFor();
 });
 
 async function askForCode(page: Page, phoneNumber: string): Promise<void> {

@@ -7,7 +7,6 @@ import { Announcement } from '../model/messages/announcement.client';
 import { ReactionTime } from '../model/reaction/reaction-time.client';
 import { Survey } from '../model/surveys/survey.client';
 import { subscribe } from '../platform/server.client';
-import { colors } from '../ui/colors';
 import { PlayerReactionTimeIcon, PlayerWeightsIcon } from '../ui/player-icons';
 import type { BarSettings } from './page';
 import { DevicePlayer } from './player-session';
@@ -22,11 +21,13 @@ export interface PlayerCounts {
 
 const badge = {
   '& .MuiBadge-badge': {
-    minWidth: 14,
-    height: 14,
-    padding: '0 3px',
-    background: colors.red,
-    font: '10px NunitoSans-Bold, sans-serif',
+    minWidth: 18,
+    height: 18,
+    padding: '0 4px',
+    background: 'var(--red-deep)',
+    color: 'white',
+    font: 'var(--label-strong)',
+    fontSize: '0.75rem',
   },
 };
 

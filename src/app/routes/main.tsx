@@ -48,7 +48,7 @@ function elementOf(icon: HeaderIcon): { icon?: ReactNode; onTouchTap?: () => voi
   return isBuilt(icon.screen) ? { icon: <Screen name={icon.screen} inputs={icon.inputs} /> } : {};
 }
 
-const home = (): string => ROUTES.TEAM_SUMMARY;
+const home = () => ROUTES.TEAM_SUMMARY;
 
 export const mainRoutes: readonly Route[] = [
   { path: '/teamplayers', enter: home },

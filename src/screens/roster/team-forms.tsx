@@ -118,7 +118,6 @@ const Unit = ({ what, units, value, change }: UnitInputs) => (
     }
     value={value}
     onChange={({ target }) => change(target.value)}
-    slotProps={{ htmlInput: { 'aria-label': `${what} unit` } }}
   >
     {Object.entries(units).map(([unit, label]) => (
       <MenuItem key={unit} value={unit}>
