@@ -30,7 +30,7 @@ export const TeamSessionCalendar = observer(function TeamSessionCalendar() {
   );
   return (
     <LoadedView of={sessions} failure="The sessions could not be loaded.">
-      {(loaded) => <Calendar key={teamId} loaded={loaded} />}
+      {(loaded) => <Calendar key={teamId} loaded={loaded} reload={sessions.reload} />}
     </LoadedView>
   );
 });
@@ -66,9 +66,9 @@ type Asked =
   | { at: Spot; start: Date; end: Date; teamSessionId: string; deltaTime: number }
   | { at: Spot; start: Date; end: Date; teamSessionId?: undefined };
 
-function Calendar({ loaded }: { loaded: readonly TeamSessionDoc[] }) {
+function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reload: () => void }) {
   const zone = coachZone();
-  const { sessions, copy, move, remove } = useCalendarSessions(loaded);
+  const { sessions, copy, move, remove } = useCalendarSessions(loaded, reload);
   const [opening] = useState(() => openingOf(loaded, zone));
   const [view, setView] = useState(opening.initialView);
   const [selectedId, select] = useState<string>();

@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { users } from '../../../model/roster/records.server';
+import { teamSessions } from '../../../model/sessions/records.server';
+import { addDays, type Day, dayOf, instantOf } from '../../../platform/time/zones';
+
+const program = useBrowsers();
+
+/** Far from the browser's own. */
+const zone = 'Asia/Tokyo';
+/** In the middle of this month, as the calendar ends with it. */
+const day = `${dayOf(new Date(), zone).slice(0, 7)}-15`;
+/** The session is dragged two days on or back, whatever stays in the same week. */
+const days = new Date(day).getUTCDay() < 4 ? 2 : -2;
+const at = (on: Day, time: string) => instantOf(on, time, zone);
+
+beforeAll(async () => {
+  await storeClubs();
+  await users.updateOne({ _id: 'ann' }, { $set: { profile: { orgId: 'zoo', timezone: zone } } });
+});
+beforeEach(async () => {
+  await teamSessions.remove({});
+  await teamSessions.insert({
+    _id: 'practice',
+    teamId: 'lions',
+    type: 'practice',
+    notes: '<b>Speed</b> work',
+    date: at(day, '09:00'),
+    startedAt: at(day, '09:00'),
+    completedAt: at(day, '10:30'),
+    tags: [{ _id: 'rondo', name: 'Rondo', startedAt: at(day, '09:10'), completedAt: at(day, '09:25') }],
+  });
+});
+
+const open = async () => {
+  const page = await program.open({ path: '/main/coach/teamsession/calendar', userId: 'ann' });
+  await page.locator('.schedule__event').waitFor();
+  return page;
+};
+
+/** Drags the session over so many columns of the week, or of the month. */
+async function dragSession(page: Page, columns: number): Promise<void> {
+  const event = page.locator('.schedule__event').first();
+  await event.scrollIntoViewIfNeeded();
+  const box = await event.boundingBox();
+  const pane = await page.locator('.session-calendar__pane').boundingBox();
+  if (!box || !pane) throw new Error('The session is not on the page');
+  const [x, y] = [box.x + box.width / 2, box.y + 8];
+  const to = x + columns * (box.width + 6);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move((x + to) / 2, y, { steps: 3 });
+  await page.mouse.move(to, y, { steps: 3 });
+  await page.mouse.up();
+}
+
+test('a session that is dragged to another day moves there with its drills, or a copy does', async () => {
+  const page = await open();
+  await dragSession(page, days);
+  await page.getByText('Move Session Here').click();
+  const next = addDays(day, days);
+  await expect
+    .poll(() => teamSessions.get('practice'))
+    .toMatchObject({
+      date: at(next, '09:00'),
+      startedAt: at(next, '09:00'),
+      completedAt: at(next, '10:30'),
+      tags: [{ startedAt: at(next, '09:10'), completedAt: at(next, '09:25') }],
+    });
+
+  await page.getByText('Month', { exact: true }).click();
+  await dragSession(page, -days);
+  await page.getByText('Copy Session With Tags Here').click();
+  await expect.poll(() => page.locator('.schedule__event').count()).toBe(2);
+  const copies = await teamSessions.find({ _id: { $ne: 'practice' } });
+  expect(copies).toMatchObject([{ startedAt: at(day, '09:00'), tags: [{ startedAt: at(day, '09:10') }] }]);
+
+  await page.reload();
+  await expect.poll(() => page.locator('.schedule__event').count()).toBe(2);
+  await page.locator('.schedule__event').first().click();
+  const drawer = page.getByRole('complementary', { name: 'Selected session' });
+  await drawer.getByText('<b>Speed</b> work').first().waitFor();
+  await drawer.getByText('09:00 am - 10:30 am').waitFor();
+  await drawer.getByText('1 Session Tag').click();
+  await drawer.getByText('09:10 am - 09:25 am').waitFor();
+  await drawer.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect.poll(() => page.locator('.schedule__event').count()).toBe(1);
+  expect(await teamSessions.count({})).toBe(1);
+}, 60_000);
+
+test('a session that the server cannot move goes back, and the coach hears of it', async () => {
+  const page = await open();
+  await dragSession(page, days);
+  // Meanwhile another coach has deleted it.
+  await teamSessions.remove({});
+  await page.getByText('Move Session Here').click();
+  await page.getByText('The session could not be moved. Please try again.').waitFor();
+  await expect.poll(() => page.locator('.schedule__event').count()).toBe(0);
+}, 30_000);
