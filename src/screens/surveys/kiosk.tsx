@@ -170,7 +170,7 @@ interface RowInputs {
 
 const PlayerRow = ({ player: { _id, firstName, lastName }, missing, take }: RowInputs) => (
   <Row className="kiosk__player" icon={<Mark isOpen={missing !== undefined} />}>
-    <span>{`${firstName ?? ''} \u00A0${lastName ?? ''}`}</span>
+    <span>{`${firstName ?? ''}\u00A0 ${lastName ?? ''}`}</span>
     {missing?.inCompleteSurveys.map((instance) => {
       const survey = missing.surveyDocs.find((one) => one._id === instance.surveyId);
       return (
