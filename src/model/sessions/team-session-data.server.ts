@@ -2,12 +2,13 @@ import { z } from 'zod';
 import { date, id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { isZone } from '../../platform/time/zones';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam, isCaller } from '../roster/access.server';
 import { dayLoads } from './day-loads.server';
 import { teamAverages } from './team-averages.server';
+import { getWeeklySummaryInfo } from './weekly-summary.server';
 
 /** What the sessions that are over tell of weeks and seasons: by days, by players and by drills. */
-export const TeamSessionData = { ...dayLoads, ...teamAverages };
+export const TeamSessionData = { ...dayLoads, ...teamAverages, getWeeklySummaryInfo };
 
 /** Devices that can't tell their zone name one that doesn't exist: the team's counts then. */
 export const namedZone = z.string().transform((name) => (isZone(name) ? name : undefined));
@@ -24,6 +25,13 @@ const averages = { ...days, groupBy: optional(text), playerIds: optional(ids) };
 const daySpans = optional(z.array(z.object({ from: date, to: date })).max(100));
 
 export const teamSessionDataMethods = methods({
+  getWeeklySummaryInfo: {
+    args: { teamId: id, coachId: optional(id) },
+    may: async ({ teamId, coachId }) => isCaller(coachId) && coachOfTeam({ teamId }),
+    run: getWeeklySummaryInfo,
+    unblock: true,
+    again: true,
+  },
   getTeamSessionDataByDays: {
     args: days,
     may: coachOfTeam,

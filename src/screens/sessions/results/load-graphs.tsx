@@ -1,5 +1,7 @@
 import { TeamSession } from '../../../model/sessions/team-session.client';
-import { account, server } from '../../../platform/server.client';
+import { TeamSessionData } from '../../../model/sessions/team-session-data.client';
+import type { WeekRecord } from '../../../model/sessions/weekly-summary.server';
+import { account } from '../../../platform/server.client';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { colors } from '../../../ui/colors';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
@@ -40,19 +42,7 @@ export function RecentLoadGraph({ teamId }: { teamId: string }) {
 const bars = (points: readonly { label: string; value: number }[]) =>
   points.map(({ label, value }, x) => ({ x, y: value, label, value }));
 
-interface Week {
-  firstDayOfWeekLabel: string;
-  avgDistance: number;
-  avgLoad: number;
-  avgJumps: number;
-  avgExplosiveMovements: number;
-}
-
-interface WeeklySummaryInfoRecord {
-  summaryData?: Week[];
-}
-
-const weeklyCharts: readonly (readonly [name: string, axis: string, figure: (week: Week) => number])[] = [
+const weeklyCharts: readonly (readonly [name: string, axis: string, figure: (week: WeekRecord) => number])[] = [
   ['Distance', 'Distance', ({ avgDistance }) => avgDistance],
   ['Load', 'Load', ({ avgLoad }) => avgLoad],
   ['Jumps', 'Jumps', ({ avgJumps }) => avgJumps],
@@ -61,14 +51,12 @@ const weeklyCharts: readonly (readonly [name: string, axis: string, figure: (wee
 
 /** What a player did on average in the sessions of each week. */
 export function WeeklyCharts({ teamId }: { teamId: string }) {
-  const weeks = useLoaded(
-    teamId,
-    (): Promise<WeeklySummaryInfoRecord> =>
-      server().call('getWeeklySummaryInfo', { teamId, coachId: account.userId }) as Promise<WeeklySummaryInfoRecord>,
+  const weeks = useLoaded(teamId, () =>
+    TeamSessionData.getWeeklySummaryInfo({ teamId, coachId: account.userId ?? undefined }),
   );
   return (
     <LoadedView of={weeks} failure="The weeks could not be loaded.">
-      {({ summaryData = [] }) =>
+      {({ summaryData }) =>
         weeklyCharts.map(([name, axis, figure]) => (
           <section key={name} className="card sessions__chart">
             {summaryData.length > 0 ? (
