@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
+import { announcements } from '../src/model/messages/records.server';
 import { groups, players, teams } from '../src/model/roster/records.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
@@ -10,7 +11,8 @@ import { startGallery } from '../test/gallery';
 import { desktop, openPage, phone, startProgram } from '../test/program';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
-// In a path :teamId, :playerId, :groupId, :surveyId and :instanceId (an open survey) stand for records of the demonstration.
+// In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId and :announcementId stand
+// for records of the demonstration.
 // --player shows what that player's phone shows.
 // --crowd gives the team 60 players with long names, --empty takes all players away, --offline breaks the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
@@ -80,12 +82,13 @@ async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<vo
 async function openProgram() {
   const program = await startProgram();
   const { coachId, teamId } = await addDemo();
-  const [[player], [group], [survey], [instance], [session]] = await Promise.all([
+  const [[player], [group], [survey], [instance], [session], [announcement]] = await Promise.all([
     players.find({ teams: teamId }, { sort: { lastName: 1 } }),
     groups.find({ teams: teamId }),
     surveys.find({ teamId }),
     surveyInstances.find({ complete: false }, { sort: { created: -1 } }),
     teamSessions.find({ teamId, completedAt: { $ne: null } }, { sort: { date: -1 }, limit: 1 }),
+    announcements.find({ teamId }, { sort: { created: -1 } }),
   ]);
   const ids = {
     teamId,
@@ -94,6 +97,7 @@ async function openProgram() {
     surveyId: survey?._id,
     instanceId: instance?._id,
     teamSessionId: session?._id,
+    announcementId: announcement?._id,
   };
   if (values.crowd) await crowd(teamId, coachId);
   if (values.empty) await players.remove({ teams: teamId });

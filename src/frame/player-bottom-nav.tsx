@@ -73,6 +73,8 @@ export const PlayerBottomNav = observer(function PlayerBottomNav({ selectedIndex
       subscribe('getAnnouncementsForPlayer', playerId),
       subscribe('getSurveys', playerId),
       subscribe('getPlayerReactionTimes', { playerId }),
+      // Nothing to count: the tab then opens at once, without a network too.
+      subscribe('getPlayerWeights', { playerId }),
     ];
     return () => {
       for (const subscription of held) subscription.stop();

@@ -90,6 +90,23 @@ test("the coach's weigh-in sets the day's weight, keeps the others, and counts f
   ]);
   const found = await ann.call('getPlayerWeightsSinceToday', { playerId: 'leo', startDate: start, end });
   expect(found).toMatchObject({ result: { uuid: 'practice' } });
+  await playerWeights.insert(record('later', hoursAgo(7), 182));
+  expect(
+    await ann.call('getDailyWeightsSinceToday', { playerIds: ['lea', 'leo'], startDate: start, end }),
+  ).toMatchObject({ result: [{ playerId: 'leo', dailyWeight: 179 }] });
+});
+
+test('a weight that arrives late counts for when it was taken, though never for a time to come', async () => {
+  const phone = await WireClient.connect(served.url());
+  const add = (uuid: string, weightType: string, weight: number, date: Date) =>
+    phone.call('addPlayerWeight', { uuid, playerId: 'leo', weightType, weight, date });
+  await add('yesterday', 'preWeight', 180, hoursAgo(40));
+  await add('after', 'postWeight', 177, hoursAgo(38));
+  await add('ahead', 'daily', 181, hoursAgo(-5));
+  const [yesterday, ahead] = await playerWeights.find();
+  expect(yesterday).toMatchObject({ postWeight: 177, difference: 3 });
+  expect(Number(yesterday?.date)).toBeLessThan(Number(hoursAgo(39)));
+  expect(Number(ahead?.date)).toBeLessThanOrEqual(Date.now());
 });
 
 test("a phone follows its player's weights, of the last month or of a range", async () => {
@@ -120,6 +137,7 @@ test('no coach reads or changes the weights of another club', async () => {
     await bob.call('removePlayerWeight', { uuid: 'a' }),
     await bob.call('updatePlayerDailyWeight', { uuid: 'b', playerId: 'leo', dailyWeight: 1 }),
     await bob.call('getWeeklyWeightAverage', { playerId: 'leo' }),
+    await bob.call('getDailyWeightsSinceToday', { playerIds: ['rex', 'leo'], startDate: hoursAgo(30) }),
     await bob.call('dummyDatesNWeights', 'rex'),
   ];
   for (const answer of answers) expect(Object.keys(answer)).toEqual(['msg', 'id']);

@@ -21,7 +21,7 @@ export const TeamRecentComments = observer(function TeamRecentComments() {
     <LoadedView of={comments} failure="The comments could not be loaded.">
       {(found) =>
         found && found.length > 0 ? (
-          <div className="card card--flush comments">
+          <div className="card card--flush card--page comments">
             {found.map(({ playerId, playerName, comment, commentDate }) => (
               <Row key={`${playerId} ${commentDate.getTime()}`} icon={<AnnouncementIcon color="disabled" />}>
                 <strong>
@@ -60,7 +60,7 @@ export const ListPlayerCommentsContainer = observer(function ListPlayerCommentsC
   return (
     <LoadedView of={comments} failure="The comments could not be loaded.">
       {({ playerName, comments: found }) => (
-        <div className="card card--flush comments">
+        <div className="card card--flush card--page comments">
           <SectionBar>{playerName} said...</SectionBar>
           {found.map(({ _id, date, message }) => (
             <Row key={_id} icon={<ChatBubbleIcon color="disabled" fontSize="large" />}>

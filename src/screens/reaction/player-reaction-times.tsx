@@ -49,7 +49,7 @@ export const ListPlayerReactionTimesContainer = observer(function ListPlayerReac
   return (
     <LoadedView of={times} failure="The reaction times could not be loaded.">
       {({ averageMs, graphData, reactionTimes }) => (
-        <div className="card card--flush reaction-times">
+        <div className="card card--flush card--page reaction-times">
           <header>
             <p>
               {Math.round(averageMs)}

@@ -34,7 +34,7 @@ export const TagList = observer(function TagList() {
 });
 
 const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
-  <div className="card card--flush settings-list drill-catalogue">
+  <div className="card card--flush card--page settings-list drill-catalogue">
     <table>
       <thead>
         <tr>

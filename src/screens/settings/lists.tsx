@@ -16,7 +16,7 @@ import './lists.css';
 /** The lists behind the entries of the settings. They follow what other devices change. */
 
 const List = ({ ready, none, children }: { ready: boolean; none: string; children: ReactNode[] }) => {
-  if (children.length > 0) return <div className="card card--flush settings-list">{children}</div>;
+  if (children.length > 0) return <div className="card card--flush card--page settings-list">{children}</div>;
   return ready ? <Empty>{none}</Empty> : null;
 };
 
@@ -95,7 +95,7 @@ export const SurveyDelivery = observer(function SurveyDelivery() {
   const myPlayers = Player.getMyPlayers(account.userId, teamId ?? undefined);
   if (myPlayers.length === 0) return ready ? <Empty>This team has no players yet.</Empty> : null;
   return (
-    <div className="card card--flush settings-list">
+    <div className="card card--flush card--page settings-list">
       <table>
         <thead>
           <tr>

@@ -34,7 +34,7 @@ export const SessionList = observer(function SessionList() {
 });
 
 const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
-  <div className="card card--flush settings-list">
+  <div className="card card--flush card--page settings-list">
     <table>
       <thead>
         <tr>

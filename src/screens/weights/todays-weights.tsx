@@ -107,7 +107,7 @@ interface ViewInputs {
 }
 
 const TeamAddMultiplePlayerWeightsView = ({ sections, weights }: ViewInputs) => (
-  <div className="card card--flush team-weights">
+  <div className="card card--flush card--page team-weights">
     {sections.map((section) => (
       <Section key={section.id} section={section} weights={weights} />
     ))}
@@ -144,6 +144,8 @@ const PlayerRow = observer(function PlayerRow({ player, weights }: { player: Pla
         inputMode="decimal"
         autoComplete="off"
         value={weights.textOf(_id)}
+        // A new weight takes the place of the old one.
+        onFocus={({ target }) => target.select()}
         onChange={({ target }) => weights.change(_id, target.value)}
         onBlur={() => weights.leave(_id)}
       />

@@ -32,6 +32,7 @@ export const WeightField = ({ value, change, precision, ...field }: WeightFieldI
     label="Player Weight"
     value={value}
     onChange={({ target }) => change(asTyped(target.value, precision))}
+    onFocus={({ target }) => target.select()}
     onBlur={() => change(asText(weightOf(value)))}
     slotProps={{
       htmlInput: { inputMode: 'decimal', autoComplete: 'off' },

@@ -204,8 +204,10 @@ export function PlayerWeightsView({
           value={graphDateRange}
           onChange={({ target }) => handleGraphDateRangeChange(target.value)}
           slotProps={{
-            select: { renderValue: () => <strong>{graphDateRange}</strong> },
-            htmlInput: { 'aria-label': 'Dates' },
+            select: {
+              renderValue: () => <strong>{graphDateRange}</strong>,
+              SelectDisplayProps: { 'aria-label': 'Dates' },
+            },
           }}
         >
           {rangeLabels.map((label) => (

@@ -134,3 +134,47 @@ test('a weight that is recorded in a chosen range stays on show, and lies on the
   await expect.poll(() => rows(page)).toHaveLength(3);
   expect(await page.getByRole('combobox').innerText()).toBe('Last 3 Months');
 }, 60_000);
+
+test('a phone that can read a scale takes the weight from it, until the dialog is closed', async () => {
+  const page = await program.open({
+    path: '/player/list-weights',
+    size: phone,
+    onOpen: (opened) =>
+      opened.addInitScript(() => {
+        localStorage.setItem('playerId', 'lea');
+        const ignored = () => {};
+        globalThis.nativeShell = {
+          isPhoneApp: true,
+          registerPush: ignored,
+          setBadge: ignored,
+          onReady: ignored,
+          onResume: ignored,
+          onDeepLink: ignored,
+          setBackgroundNotice: ignored,
+          newScale: () => {
+            const scale = {
+              onNewStatus: (_: string) => {},
+              findScale: (reading: (weight: { finalkilos: number; finallbs: number }) => void) => {
+                addEventListener('found', () => scale.onNewStatus('Found scale'));
+                addEventListener('weighed', () => reading({ finalkilos: 64, finallbs: 141.09568 }));
+              },
+              stop: () => document.body.setAttribute('data-scale', 'stopped'),
+            };
+            return scale;
+          },
+        };
+      }),
+  });
+  const tell = (event: string) => page.evaluate((name) => dispatchEvent(new Event(name)), event);
+  await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  await page.getByRole('button', { name: 'Import from Scale' }).click();
+  await page.getByText('Looking for scale...').waitFor();
+  await tell('found');
+  await page.getByText('Found scale').waitFor();
+  await tell('weighed');
+  await page.getByText('Import from Scale').waitFor();
+  expect(await page.getByLabel('Player Weight').inputValue()).toBe('141.1');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await page.getByText('141.1 lbs', { exact: true }).waitFor();
+  await page.locator('[data-scale=stopped]').waitFor();
+}, 60_000);

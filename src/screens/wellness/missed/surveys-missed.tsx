@@ -52,7 +52,7 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
     toggle: () => setOpen(open.includes(id) ? open.filter((other) => other !== id) : [...open, id]),
   });
   return (
-    <div className="card card--flush surveys-missed">
+    <div className="card card--flush card--page surveys-missed">
       {groups.length > 0 && (
         <Fold title="Players By Group" {...fold('groups')}>
           <div className="surveys-missed__groups">
@@ -111,7 +111,7 @@ export const GroupSurveysMissedContainer = observer(function GroupSurveysMissedC
     <LoadedView of={missed} failure={failure}>
       {({ players }) =>
         players.length > 0 ? (
-          <div className="card card--flush surveys-missed">
+          <div className="card card--flush card--page surveys-missed">
             {players.map((player) => (
               <PlayerRow key={player._id} player={player} />
             ))}
