@@ -113,7 +113,13 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
         }}
       >
         {schedule === 'send_later' && (
-          <TimeField label="Time?" hint="e.g. 4pm" value={time} change={setTime} {...atOnce(sendDate)} />
+          <TimeField
+            label="Time?"
+            hint="e.g. 4pm. Without a time it goes out at once."
+            value={time}
+            change={setTime}
+            {...atOnce(sendDate)}
+          />
         )}
       </Choice>
     </FormPage>
