@@ -78,11 +78,16 @@ async function hasAtMost(packets: number, of: PacketSelection): Promise<boolean>
   return rows.length === 0;
 }
 
+/** Through the index from one player to the next, not through all the packets. */
 async function playersIn(of: PacketSelection): Promise<string[]> {
   const { where, values } = conditionOf(of);
-  const rows = await query<{ playerId: string }>(
-    `select distinct "playerId" from ${packetTable} where ${where} and "playerId" is not null order by 1`,
+  const next = `select min("playerId") as id from ${packetTable} where ${where}`;
+  const rows = await query<{ id: string }>(
+    `with recursive wearers as (
+       select * from (${next}) as first
+       union all select (${next} and "playerId" > wearers.id) from wearers where wearers.id is not null
+     ) select id from wearers where id is not null`,
     values,
   );
-  return rows.map(({ playerId }) => playerId);
+  return rows.map(({ id }) => id);
 }

@@ -29,7 +29,7 @@ export interface StampedSession {
 }
 
 /** So many packets are changed at a time: the embedded database answers others only in between. */
-const atATime = 2000;
+const atATime = 1000;
 
 /** Packets of these players, but not of excluded transmitters: `$1` and `$2`. */
 const counted = `"playerId" = any($1::text[]) and ("transmitterId" = any($2::text[])) is not true`;
