@@ -9,6 +9,7 @@ import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { startGallery } from '../test/gallery';
 import { desktop, openPage, phone, startProgram } from '../test/program';
+import { runSession } from '../test/running-session';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
 // In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId and :announcementId stand
@@ -16,6 +17,7 @@ import { desktop, openPage, phone, startProgram } from '../test/program';
 // --player shows what that player's phone shows.
 // --crowd gives the team 60 players with long names, --empty takes all players away, --offline breaks the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
+// :liveSessionId stands for a session in which the team trains right now.
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
 // With a name that ends in .pdf it prints.
 const { values, positionals } = parseArgs({
@@ -90,6 +92,9 @@ async function openProgram() {
     teamSessions.find({ teamId, completedAt: { $ne: null } }, { sort: { date: -1 }, limit: 1 }),
     announcements.find({ teamId }, { sort: { created: -1 } }),
   ]);
+  const liveSessionId = positionals.some((path) => path.includes('/liveteamstats/'))
+    ? await runSession(program.url, { coachId, teamId })
+    : undefined;
   const ids = {
     teamId,
     playerId: player?._id,
@@ -98,6 +103,7 @@ async function openProgram() {
     instanceId: instance?._id,
     teamSessionId: session?._id,
     announcementId: announcement?._id,
+    liveSessionId,
   };
   if (values.crowd) await crowd(teamId, coachId);
   if (values.empty) await players.remove({ teams: teamId });

@@ -75,6 +75,9 @@ export const screens = {
   ImportSessions: async () => (await import('../screens/settings/import-pages')).ImportSessions,
   NewSessionDuration: async () => (await import('../screens/settings/session-durations')).NewSessionDuration,
   OtherCoachesList: async () => (await import('../screens/settings/lists')).OtherCoachesList,
+  LiveTeamStats: async () => (await import('../screens/sessions/live/live-team-stats')).LiveTeamStats,
+  LiveTeamStatsForSession: async () =>
+    (await import('../screens/sessions/live/live-team-stats-for-session')).LiveTeamStatsForSession,
   NewTag: async () => (await import('../screens/sessions/catalogue')).NewTag,
   NewTeamSession: async () => (await import('../screens/sessions/plan/new-team-session')).NewTeamSession,
   PlayerSessionData: async () => (await import('../screens/sessions/results/player-session-data')).PlayerSessionData,

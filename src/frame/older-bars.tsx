@@ -9,6 +9,7 @@ import { ROUTES } from '../model/routes';
 import { BackArrow, Bar, MenuButton } from './bar';
 import { switchTeam } from './coach-session';
 import { AppDrawer, DrawerItem } from './drawer';
+import { headerThemes } from './header-themes';
 import { Navigation, router } from './navigation';
 import type { BarSettings } from './page';
 import { signOutPlayer } from './player-session';
@@ -40,9 +41,15 @@ export function BrovikHeader({ headerTitle }: BarSettings) {
 }
 
 /** Left out of the print. */
-export const BrovikSecondPageHeader = ({ headerTitle = 'Brovik', backFunc, iconElementRight }: BarSettings) => (
+export const BrovikSecondPageHeader = ({
+  headerTitle = 'Brovik',
+  backFunc,
+  iconElementRight,
+  theme = 'light',
+}: BarSettings) => (
   <Bar
     className="brovik-header-no-print"
+    style={headerThemes[theme]}
     title={headerTitle}
     left={<BackArrow backFunc={backFunc} />}
     right={<Slot visible icon={iconElementRight} />}

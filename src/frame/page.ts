@@ -1,5 +1,6 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
+import type { HeaderThemeName } from './header-themes';
 
 /** What stands around a screen that isn't one of the coach's main ones. */
 export type LayoutName =
@@ -28,6 +29,7 @@ export interface BarSettings {
   backFunc?: () => void;
   /** The screen uses all of a wide window. */
   isWide?: boolean;
+  theme?: HeaderThemeName;
 }
 
 /** The layout that the page shows, with its screen. `MasterView` has its screen from the master controller. */

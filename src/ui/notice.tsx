@@ -4,6 +4,8 @@ import IconButton from '@mui/material/IconButton';
 import Snackbar from '@mui/material/Snackbar';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
+import { deviceStorage } from '../platform/device.client';
 
 interface NoticeRecord {
   message: string;
@@ -21,10 +23,28 @@ export function notify(message: string, more: Omit<NoticeRecord, 'message'> = {}
   runInAction(() => shown.set({ ...more, message, turn: ++turns }));
 }
 
+const left = 'notice';
+/** Milliseconds in which a page loads. */
+const patience = 15_000;
+
+/** What is still on show when the page goes is told on the next one: many ways lead to a page that is loaded anew. */
+function followPage(): () => void {
+  const { message, at }: { message?: string; at?: number } = JSON.parse(deviceStorage.getItem(left) ?? '{}');
+  deviceStorage.removeItem(left);
+  if (message && at && Date.now() - at < patience) notify(message);
+  const leave = () => {
+    const notice = shown.get();
+    if (notice) deviceStorage.setItem(left, JSON.stringify({ message: notice.message, at: Date.now() }));
+  };
+  window.addEventListener('pagehide', leave);
+  return () => window.removeEventListener('pagehide', leave);
+}
+
 export const closeNotice = (): void => runInAction(() => shown.set(undefined));
 
 /** The one notice of the page. It goes by time or by its own button, not by taps elsewhere. */
 export const Notice = observer(function Notice() {
+  useEffect(followPage, []);
   const notice = shown.get();
   if (!notice) return null;
   const { message, action, duration = 5000, turn } = notice;

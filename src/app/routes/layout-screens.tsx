@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { turnedAway } from '../../frame/coach-only';
+import type { HeaderThemeName } from '../../frame/header-themes';
 import { type LayoutName, page } from '../../frame/page';
 import type { Place, Route } from '../../frame/router';
 import { type Inputs, Screen } from '../../frame/screens';
@@ -17,6 +18,8 @@ export interface LayoutScreen {
   back?: () => void;
   /** The screen uses all of a wide window; every other stands in a column. */
   wide?: true;
+  /** How the header looks, where it isn't plain. */
+  theme?: HeaderThemeName;
   inputs?: Inputs | ((place: Place) => Inputs);
   /** Asks the server for what the screen will show, while the screen's code is on its way. */
   ahead?: (place: Place) => void;
@@ -33,6 +36,7 @@ export const layoutRoute = ({
   right,
   back,
   wide,
+  theme,
   inputs,
   ahead,
   enter,
@@ -49,6 +53,7 @@ export const layoutRoute = ({
       iconElementRight: of(right),
       backFunc: back,
       isWide: wide,
+      theme,
     });
     return undefined;
   },

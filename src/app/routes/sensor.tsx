@@ -4,19 +4,19 @@ import { router } from '../../frame/navigation';
 import type { Place, Route } from '../../frame/router';
 import { HeaderButton } from '../../frame/slot';
 import { Team } from '../../model/roster/team.client';
-import { server } from '../../platform/server.client';
 import { coachRoute, type LayoutScreen } from './layout-screens';
 
 const toStart = () => router.load('/');
 
 /** Stops the session that the screen shows. The screen hears of it by the event. */
-const stopSession = ({ parameters: { teamSessionId } }: Place) => {
+const stopButton = ({ parameters: { teamSessionId } }: Place) => {
   const eventId = 'session-stopped-by-header-button';
   const stop = async () => {
+    const teamId = Team.getCurrentTeamId();
+    if (!teamId || !teamSessionId) return;
     EventUtils.startEvent({ eventId });
-    await server()
-      .call('stopTeamSessionById', { teamSessionId, teamId: Team.getCurrentTeamId() })
-      .catch((error) => console.error(error));
+    const { stopSession } = await import('../../screens/sessions/run/stop-session');
+    await stopSession({ teamId, teamSessionId });
     EventUtils.stopEvent({ eventId });
   };
   return (
@@ -50,7 +50,8 @@ export const sensorScreens: readonly LayoutScreen[] = [
     title: 'Current Session Stats',
     back: toStart,
     wide: true,
-    right: stopSession,
+    theme: 'live',
+    right: stopButton,
   },
   {
     path: '/liveteamstats/:transmitterId',
@@ -59,6 +60,7 @@ export const sensorScreens: readonly LayoutScreen[] = [
     title: 'Live Team Stats',
     back: toStart,
     wide: true,
+    theme: 'live',
   },
   { path: '/livehrgraph', layout: 'SecondaryLayout', screen: 'LiveHrGraph', title: 'Current HR' },
   { path: '/liveemggraph', layout: 'SecondaryLayout', screen: 'LiveEmgGraph', title: 'Current EMG' },

@@ -106,10 +106,11 @@ export class Link {
   }
 
   /** Hears each item of a feed, as it passes. */
-  onFeed(name: string, handler: (fields: Fields) => void): () => void {
+  onFeed<T = Fields>(name: string, handler: (item: T) => void): () => void {
     const handlers = this.feeds.get(name) ?? new Set();
-    this.feeds.set(name, handlers.add(handler));
-    return () => handlers.delete(handler);
+    const hear = (fields: Fields) => handler(fields as T);
+    this.feeds.set(name, handlers.add(hear));
+    return () => handlers.delete(hear);
   }
 
   /** Tries at once instead of waiting, such as when the device says that it is online again, or no longer. */

@@ -7,7 +7,7 @@ const secondsFrom = (start: Date, end: Date | number) => Math.trunc((Number(end)
 const clockText = (seconds: number) => TimeUtils.displaySecondsAsClock({ seconds });
 
 /** The device's time, anew every second while something runs. */
-function useNow(isTicking: boolean): number {
+export function useNow(isTicking: boolean): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     if (!isTicking) return;

@@ -8,7 +8,7 @@ type Reading = number | readonly number[] | null | undefined;
 
 interface RollingInputs {
   chartId?: string;
-  chartWidth?: number;
+  chartWidth?: number | string;
   chartHeight?: number;
   /** One number, or a list of those that are new. */
   graphData: () => Reading;

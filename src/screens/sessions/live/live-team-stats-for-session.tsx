@@ -1,0 +1,84 @@
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { observer } from 'mobx-react-lite';
+import { useCallback, useEffect, useState } from 'react';
+import { router } from '../../../frame/navigation';
+import { Team } from '../../../model/roster/team.client';
+import type { ActivePlayer } from '../../../model/sessions/session-totals.server';
+import { Empty } from '../../../ui/kit/states';
+import { useWide } from '../../../ui/kit/tap';
+import { PlayerResultsDialog, type ShownPlayer } from '../results/player-results-dialog';
+import { LiveTagTeamSession } from '../run/live-tag-team-session';
+import { PlayerLoadPerMinuteGraph } from './graphs';
+import { LiveData } from './live-data';
+import { PlayerView } from './player-view';
+import { SessionMonitor } from './session-monitor';
+
+/** A running session, live: the drills that the coach runs, beside what the players do. */
+export const LiveTeamStatsForSession = observer(function LiveTeamStatsForSession() {
+  const teamId = Team.getCurrentTeamId();
+  const { teamSessionId } = router.place.parameters;
+  if (!teamId || !teamSessionId) return <Empty>Please choose a team and one of its sessions first.</Empty>;
+  return <Monitor key={`${teamId} ${teamSessionId}`} teamId={teamId} teamSessionId={teamSessionId} />;
+});
+
+type Panel = 'tag-session' | 'live-data';
+
+const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: string }) {
+  const isWide = useWide();
+  const [monitor] = useState(() => new SessionMonitor(of));
+  const [panel, setPanel] = useState<Panel>('live-data');
+  const [singlePlayer, setSinglePlayer] = useState<ActivePlayer>();
+  const [summary, setSummary] = useState<Omit<ShownPlayer, 'teamSessionId'>>();
+  useEffect(() => monitor.open(), [monitor]);
+  const onSinglePlayerClick = useCallback((_: string | null, player?: ActivePlayer) => setSinglePlayer(player), []);
+
+  const showEMGForPlayer = useCallback(
+    (playerId: string | undefined, playerName: string | undefined) => {
+      monitor.stopLiveFeed();
+      setSummary({ playerId: playerId ?? '', title: playerName ?? '' });
+    },
+    [monitor],
+  );
+  const handleEmgDetailsClose = () => {
+    setSummary(undefined);
+    void monitor.getSessionDataFromDB();
+  };
+
+  const { team, clock, histories } = monitor;
+  const isShown = (which: Panel) => isWide || panel === which;
+  return (
+    <>
+      {!isWide && (
+        <Tabs value={panel} variant="fullWidth" className="live__choice" onChange={(_, chosen) => setPanel(chosen)}>
+          <Tab value="tag-session" label="Tag Session" />
+          <Tab value="live-data" label="Live Data" />
+        </Tabs>
+      )}
+      <div className="live live--session">
+        <div className="live__panel" hidden={!isShown('tag-session')}>
+          <LiveTagTeamSession preventAutoTagging onSinglePlayer={onSinglePlayerClick} />
+        </div>
+        {singlePlayer && (
+          <PlayerView key={singlePlayer._id} team={team} transmitterId={singlePlayer.transmitterId ?? ''} />
+        )}
+        <LiveData
+          team={team}
+          clock={clock}
+          showEMGForPlayer={showEMGForPlayer}
+          isHidden={Boolean(singlePlayer) || !isShown('live-data')}
+          minutes={
+            histories > 0 && (
+              <PlayerLoadPerMinuteGraph
+                key={histories}
+                cb={team.loadListeners}
+                previousDBPlayerLoad={monitor.getDBPlayerLoad}
+              />
+            )
+          }
+        />
+      </div>
+      {summary && <PlayerResultsDialog {...summary} teamSessionId={of.teamSessionId} close={handleEmgDetailsClose} />}
+    </>
+  );
+});

@@ -1,0 +1,85 @@
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import { DateTime } from 'luxon';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { Card } from '../../../ui/kit/card';
+import { useWide } from '../../../ui/kit/tap';
+import { figureOf, unitOf } from './live-figures';
+import type { LiveTransmitterTotalsRecord } from './transmitter-totals';
+
+interface CardInputs {
+  totals: LiveTransmitterTotalsRecord;
+  /** The record changes in place: the card is drawn when this has changed. */
+  revision: number;
+  showEMGForPlayer?: ((playerId: string | undefined, playerName: string | undefined) => void) | undefined;
+}
+
+type Figures = Readonly<Record<string, string | number>>;
+
+/** What one player does. On a phone all but four figures are folded away. */
+export const WearerCard = observer(function WearerCard({ totals, showEMGForPlayer }: CardInputs) {
+  const isWide = useWide();
+  const [isOpen, setOpen] = useState(false);
+  const { playerId, playerName, transmitterId, lastUpdate } = totals;
+  return (
+    <Card
+      className="wearer"
+      title={playerName ?? transmitterId}
+      note={lastUpdate ? DateTime.fromJSDate(lastUpdate).toFormat('MM/dd/yy hh:mm:ss') : 'Not heard yet'}
+    >
+      <FigureList className="wearer__lead" of={leadOf(totals)} />
+      {(isWide || isOpen) && (
+        <FigureList
+          className="wearer__rest"
+          of={{ ...restOf(totals), ...(!showEMGForPlayer && { 'Right Glute: ': totals.rightGluteLoad }) }}
+        />
+      )}
+      <div className="wearer__ways">
+        {showEMGForPlayer && <Button onClick={() => showEMGForPlayer(playerId, playerName)}>EMG Summary</Button>}
+        {!isWide && (
+          <IconButton aria-label="All figures" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+            {isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}
+          </IconButton>
+        )}
+      </div>
+    </Card>
+  );
+});
+
+function leadOf(totals: LiveTransmitterTotalsRecord): Figures {
+  const [distance, speed] = [unitOf('distance'), unitOf('speed')];
+  return {
+    'Total Player Load: ': totals.traditionalPlayerLoad.toFixed(2),
+    [`Total Distance: (${distance})`]: figureOf('distance', totals.totalDistance),
+    [`Distance z3,4,5: (${distance})`]: figureOf('distance', totals.distanceSpeed345),
+    [`Max Speed: (${speed})`]: figureOf('speed', totals.maxSpeed),
+  };
+}
+
+const restOf = (totals: LiveTransmitterTotalsRecord): Figures => ({
+  '# Total Exp Movements:': totals.totalNumberExplosiveMovements,
+  [`# High Movements (${totals.highMovePercent}%):`]: totals.numHighMovement,
+  [`# Medium Movements (${totals.mediumMovePercent}%):`]: totals.numMediumMovement,
+  [`# Low Movements (${totals.lowMovePercent}%):`]: totals.numLowMovement,
+  'Last 3 Jumps: ': totals.prevJumps.map((height) => height.toFixed(1)).join(', ') || 'N/A',
+  'Quad %: ': `${totals.percentQuad ?? ''}%`,
+  'Hamstring %: ': `${totals.percentHamstring ?? ''}%`,
+  'Glute %: ': `${totals.percentGlute ?? ''}%`,
+  'Left %: ': `${totals.percentLeftMuscle ?? ''}%`,
+  'Right %: ': `${totals.percentRightMuscle ?? ''}%`,
+});
+
+const FigureList = ({ of, className }: { of: Figures; className: string }) => (
+  <dl className={className}>
+    {Object.entries(of).map(([label, value], index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place, its label changes
+      <div key={index}>
+        <dt>{label}</dt>
+        <dd>{value}</dd>
+      </div>
+    ))}
+  </dl>
+);
