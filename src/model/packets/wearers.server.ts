@@ -1,7 +1,6 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { matcher, type Selector } from '../../platform/store/documents';
 import { whileCurrent } from '../../platform/store/reads.server';
-import { toText } from '../../platform/values';
 import { callingUser, openPlayers } from '../roster/access.server';
 import { players, teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
@@ -44,7 +43,7 @@ const known = new Map<string, Promise<{ result: string | undefined; stop: () => 
 /** The same for one packet of a stream. The answer is kept until something changes on which it depends. */
 export async function wearerOf(packet: IncomingPacket, gatewayName?: string): Promise<string | undefined> {
   const { transmitterId, playerId } = packet;
-  const key = toText([callerId(), gatewayName, transmitterId, playerId]);
+  const key = [callerId(), gatewayName, transmitterId, playerId].join('\n');
   let found = known.get(key);
   if (!found) {
     found = whileCurrent(

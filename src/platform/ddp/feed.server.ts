@@ -8,12 +8,16 @@ import type { Difference } from '../store/live.server';
  */
 export class Feed<T extends object, About = void> {
   private readonly listeners = new Set<(about: About, message: Difference) => void>();
+  /** Items come by the thousand: to count them costs less than a random id for each. */
+  private readonly series = newId();
+  private sent = 0;
 
   constructor(readonly name: string) {}
 
   send(item: T, about: About): void {
     if (this.listeners.size === 0) return;
-    const message: Difference = { msg: 'added', collection: this.name, id: newId(), fields: { ...(item as object) } };
+    const id = `${this.series}${++this.sent}`;
+    const message: Difference = { msg: 'added', collection: this.name, id, fields: { ...(item as object) } };
     for (const listener of this.listeners) listener(about, message);
   }
 
