@@ -2,6 +2,7 @@ import type { StoragePacket } from '../../model/packets/packet';
 import { insertPackets, type NewPacket } from '../../model/packets/packet-table.server';
 import { type SimulatedDrill, SimulatedWearer } from '../../model/packets/simulated-wearer';
 import { players } from '../../model/roster/records.server';
+import { CalyxaDevices } from '../../model/sensors/devices.server';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
 import { hardness } from './answers';
@@ -19,6 +20,7 @@ export function addTransmitters(playerIds: readonly string[]): Promise<DemoWeare
       const transmitterId = `HC-${String(index + 1).padStart(2, '0')}`;
       const coefficients = { one: -1500, two: 14 + (index % 5) / 5, three: -0.02 };
       await players.updateOne({ _id: playerId }, { $set: { transmitterId, biometrics: { coefficients } } });
+      await CalyxaDevices.addDevice({ transmitterId });
       return { playerId, wearer: new SimulatedWearer(transmitterId, index + 1) };
     }),
   );

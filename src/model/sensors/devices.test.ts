@@ -8,7 +8,7 @@ import { playerBiometricsMethods } from '../biometrics/player-biometrics.server'
 import { players, teams, users } from '../roster/records.server';
 import { CalyxaDevices, deviceMethods, devicePublications } from './devices.server';
 import { recordingMethods, recordingPublications } from './recordings.server';
-import { calyxaDevices } from './records.server';
+import { calyxaDevices, rawData } from './records.server';
 
 const served = useEndpoint({
   methods: [deviceMethods, recordingMethods, playerBiometricsMethods, becoming],
@@ -114,10 +114,11 @@ test('everybody has recordings and readings of their own', async () => {
   await ann.call('stopRecording', id);
   expect(JSON.stringify(ann.documents())).toContain('endTime');
   await ann.call('storeRawData', reading(4));
+  await ann.call('storeRawData', { ts: new Date(0) });
 
   const row = (word: number) => `"1970-01-01T00:00:00.000Z",,,,"'=1",${word},65535`;
   const header = '"time","service","characteristic","device","pair","word0","word1"';
-  expect(await csv(ann, 'exportData')).toEqual([header, row(1), row(2), row(4)]);
+  expect(await csv(ann, 'exportData')).toEqual([header, row(1), row(2), row(4), '"1970-01-01T00:00:00.000Z",,,,,,']);
   expect(await csv(ann, 'exportRecordingData', id)).toEqual([header, row(2)]);
   expect(await csv(bob, 'exportRecordingData', id)).toBeUndefined();
 
@@ -128,4 +129,16 @@ test('everybody has recordings and readings of their own', async () => {
   await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
   await (await clientOf(served.url(), 'root')).call('deleteAll');
   expect(await csv(ann, 'exportData')).toHaveLength(1);
+});
+
+test('a file has every reading once, in order, however many there are', async () => {
+  const readings = Array.from({ length: 12_000 }, (_, word) => ({
+    userId: 'eve',
+    storedAt: new Date(),
+    data: { ts: new Date(0), data: { sensorData: [word] } },
+  }));
+  await rawData.insertMany(readings);
+  const { result } = await (await clientOf(served.url(), 'eve')).call('exportData');
+  const [, ...lines] = (result as { csv: string }).csv.split('\n');
+  expect(lines.map((line) => Number(line.split(',').at(-1)))).toEqual(readings.map((_, word) => word));
 });

@@ -47,36 +47,37 @@ export async function deleteAll(): Promise<void> {
   await query(`delete from rawdata where $1::text is null or "userId" = to_jsonb($1::text)`, [userId]);
 }
 
+const columns = ['time', 'service', 'characteristic', 'device', 'pair'];
+
+/** Each page becomes text by itself, so that others are answered in between. */
 async function fileOf(selection: Selection): Promise<string> {
-  const rows: Row[] = [];
-  let words = 0;
+  const lines: { text: string; words: number }[] = [];
   let length = 0;
   for await (const readings of readingsOf(selection)) {
-    for (const row of readings.map(rowOf)) {
-      rows.push(row);
-      words = Math.max(words, row.words.length);
-      length += 60 + 6 * row.words.length;
+    for (const reading of readings) {
+      const { source, words } = rowOf(reading);
+      const text = toCsv([[...source, ...words]]);
+      lines.push({ text, words: words.length });
+      length += text.length;
     }
     if (length > longestFile) throw new Failure(413, 'These are too many readings for one file');
   }
-  const header = ['time', 'service', 'characteristic', 'device', 'pair', ...Array.from({ length: words }, wordName)];
-  return toCsv([header, ...rows.map(({ source, words: all }) => [...source, ...padded(all, words)])]);
+  const most = lines.reduce((longest, { words }) => Math.max(longest, words), 0);
+  const header = toCsv([[...columns, ...Array.from({ length: most }, (_, index) => `word${index}`)]]);
+  return [header, ...lines.map(({ text, words }) => text + ','.repeat(most - words))].join('\n');
 }
-
-const wordName = (_: unknown, index: number) => `word${index}`;
-const padded = (words: readonly number[], length: number) => Array.from({ length }, (_, index) => words[index]);
 
 async function* readingsOf({ userId, from, to }: Selection): AsyncGenerator<RawDataDoc[]> {
   for (let last = '0'; ; ) {
-    const rows = await query<{ place: string; doc: string }>(
-      `select place::text, doc from rawdata where ($1::text is null or "userId" = to_jsonb($1::text)) and place > $2
+    const rows = await query<{ at: string; doc: string }>(
+      `select place::text as at, doc from rawdata where ($1::text is null or "userId" = to_jsonb($1::text)) and place > $2
        order by place limit ${page}`,
       [userId, last],
     );
     const readings = rows.map(({ doc }) => fromText(doc) as RawDataDoc);
     yield readings.filter(({ storedAt }) => (!from || storedAt >= from) && (!to || storedAt <= to));
     if (rows.length < page) return;
-    last = rows.at(-1)?.place ?? last;
+    last = rows.at(-1)?.at ?? last;
   }
 }
 
