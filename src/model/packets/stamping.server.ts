@@ -57,6 +57,17 @@ export async function stampPackets(session: StampedSession, stretches: readonly 
   }
 }
 
+/** Whether a packet of the span has no session's stamp yet, which the index tells. */
+export async function hasUnstamped(session: StampedSession, span: { from: number; to: number }): Promise<boolean> {
+  const { playerIds, excludedTransmitters = [] } = session;
+  const rows = await query(
+    `select from ${packetTable}
+     where ${counted} and "reportTime" >= $3 and "reportTime" < $4 and "teamSessionId" is null limit 1`,
+    [playerIds, excludedTransmitters, new Date(span.from), new Date(span.to)],
+  );
+  return rows.length > 0;
+}
+
 /** Takes the session's stamp off the packets that no longer belong to it: those outside the span, or all without one. */
 export async function clearStamps(session: StampedSession, span = { from: 0, to: 0 }): Promise<void> {
   const { teamSessionId, playerIds, excludedTransmitters = [] } = session;

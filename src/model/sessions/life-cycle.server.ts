@@ -1,6 +1,6 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
-import { clearStamps } from '../packets/stamping.server';
+import { transaction } from '../../platform/store/database.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import {
   type EditedDrill,
@@ -11,14 +11,13 @@ import {
   stopAllDrills,
   stopDrill,
 } from './drills';
-import { removePlayerRows } from './player-rows.server';
 import { teamSessions } from './records.server';
 import { scheduleSessionReport } from './report-requests.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
 import { refreshSoon } from './session-cache.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam } from './stored-session.server';
-import { taggingPad, tagPlayerBiometrics } from './tagging.server';
+import { clearDeletedSession, taggingPad, tagPlayerBiometrics } from './tagging.server';
 
 /** A drill as a running session's screen names it. */
 interface NamedDrill {
@@ -69,8 +68,10 @@ export const lifeCycle = {
     forceNewStartDate,
     ...of
   }: SessionOfTeam & { startDate?: Date | undefined; forceNewStartDate?: boolean | undefined }): Promise<void> {
-    await changeSession(of, ({ startedAt }) =>
-      startedAt && !forceNewStartDate ? undefined : { startedAt: startDate, taggingStartedAt: startDate },
+    await changeSession(of, ({ startedAt, completedAt }) =>
+      completedAt || (startedAt && !forceNewStartDate)
+        ? undefined
+        : { startedAt: startDate, taggingStartedAt: startDate },
     );
   },
 
@@ -92,11 +93,12 @@ export const lifeCycle = {
     ...of
   }: DrillOfSession & { completedTeamSessionAt?: When }): Promise<SessionTagRecord[] | undefined> {
     const at = await instantFor(of, tag.completedAt);
-    const end = completedTeamSessionAt && (await instantFor(of, completedTeamSessionAt));
+    const ending = completedTeamSessionAt && (await instantFor(of, completedTeamSessionAt));
     const changed = await changeSession(of, (session) => {
       if (session.completedAt) return undefined;
       const stopped = stopDrill(session.tags ?? [], tag, at);
-      if (!end) return stopped && { tags: stopped };
+      if (!ending) return stopped && { tags: stopped };
+      const end = notBeforeStart(ending, session);
       const tags = stopAllDrills(stopped ?? session.tags ?? [], end);
       return {
         tags,
@@ -106,7 +108,7 @@ export const lifeCycle = {
         estimatedTotalLoad: sumOf(tags, 'estimatedTotalLoad'),
       };
     });
-    if (changed) await afterStop(of, Boolean(end));
+    if (changed) await afterStop(of, Boolean(ending));
     return changed?.tags;
   },
 
@@ -123,17 +125,18 @@ export const lifeCycle = {
     endDate = new Date(),
     ...of
   }: SessionOfTeam & { endDate?: Date | undefined }): Promise<void> {
-    const changed = await changeSession(of, ({ startedAt, tags = [], completedAt }) =>
-      completedAt
-        ? undefined
-        : {
-            tags: stopAllDrills(tags, endDate),
-            completedAt: endDate,
-            taggingCompletedAt: endDate,
-            isActive: false,
-            actualTotalDurationSecs: startedAt ? (endDate.getTime() - startedAt.getTime()) / 1000 : null,
-          },
-    );
+    const changed = await changeSession(of, (session) => {
+      const { startedAt, tags = [] } = session;
+      if (session.completedAt) return undefined;
+      const completedAt = notBeforeStart(endDate, session);
+      return {
+        tags: stopAllDrills(tags, completedAt),
+        completedAt,
+        taggingCompletedAt: completedAt,
+        isActive: false,
+        actualTotalDurationSecs: startedAt ? (completedAt.getTime() - startedAt.getTime()) / 1000 : null,
+      };
+    });
     if (changed) await afterStop(of, true);
   },
 
@@ -166,10 +169,13 @@ export const lifeCycle = {
   },
 
   async deleteTeamSession({ teamId, teamSessionId }: SessionOfTeam): Promise<void> {
-    const removed = await teamSessions.remove({ _id: teamSessionId, teamId });
-    if (removed === 0) return;
-    await removePlayerRows(teamSessionId);
-    await clearStamps({ teamId, teamSessionId, playerIds: [] });
+    const isRemoved = await transaction(async () => {
+      const removed = await teamSessions.remove({ _id: teamSessionId, teamId });
+      // Should the server end before the stamps are gone, the job takes them off.
+      if (removed > 0) await refreshSoon({ teamId, teamSessionId });
+      return removed > 0;
+    });
+    if (isRemoved) await clearDeletedSession({ teamId, teamSessionId });
   },
 };
 
@@ -189,6 +195,10 @@ async function afterStop(of: SessionOfTeam, isOver: boolean): Promise<void> {
 async function refreshIfOver(changed: TeamSessionDoc | undefined): Promise<void> {
   if (changed?.completedAt) await refreshSoon({ teamId: changed.teamId, teamSessionId: changed._id });
 }
+
+/** The clocks of two coaches' phones can differ. */
+const notBeforeStart = (end: Date, { startedAt }: TeamSessionDoc): Date =>
+  startedAt && end < startedAt ? startedAt : end;
 
 const instantFor = async ({ teamId }: SessionOfTeam, date: When): Promise<Date> => TimeUtils.toUTC({ date, teamId });
 

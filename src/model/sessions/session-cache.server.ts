@@ -7,14 +7,14 @@ import { toText } from '../../platform/values';
 import { idsOfPlayersIn } from '../biometrics/selections.server';
 import { countUnseen } from '../packets/stamping.server';
 import { dayLoads } from './day-loads.server';
-import { storePlayerRows } from './player-rows.server';
+import { removePlayerRows, storePlayerRows } from './player-rows.server';
 import { teamSessions } from './records.server';
 import { figuresOfSession, type SessionFigures } from './session-summaries.server';
 import type { TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf } from './stretches';
 import type { SessionNormRecord } from './summaries';
-import { tagTeamSession } from './tagging.server';
+import { clearDeletedSession, tagTeamSession } from './tagging.server';
 
 /** The figures of a session are kept once it is over, and made again when its packets or its times have changed. */
 
@@ -73,8 +73,12 @@ interface Refresh {
 /** Rebuilds that nobody waits for. They survive a restart. */
 const teamSessionJobs = jobKind('refreshSessionsForTeam', refresh, { inTurn: true, attempts: 5 });
 
-/** One session, or those of a team since a date. */
+/** One session, or those of a team since a date. Of one that is gone nothing stays. */
 async function refresh({ teamId = '', teamSessionId, fromDate, retag = false }: Refresh): Promise<void> {
+  if (teamSessionId && !(await teamSessions.get(teamSessionId))) {
+    await removePlayerRows(teamSessionId);
+    return clearDeletedSession({ teamId, teamSessionId });
+  }
   const sessions = await teamSessions.find({
     teamId,
     completedAt: { $ne: null },

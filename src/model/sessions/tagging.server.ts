@@ -2,7 +2,8 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
-import { clearStamps, stampPackets } from '../packets/stamping.server';
+import { toText } from '../../platform/values';
+import { clearStamps, hasUnstamped, stampPackets } from '../packets/stamping.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { createTeamBiometricReportData, sendSpecificDateBiometricReport } from './report-requests.server';
@@ -20,24 +21,51 @@ interface Tagging extends SessionOfTeam {
 /** Around the first and the last drill. */
 export const taggingPad = 2 * 60_000;
 
-const runs = new MergedRuns<Required<Tagging>>(stampSession, (one, another) => ({
+interface Run extends Required<Tagging> {
+  isGone: boolean;
+}
+
+const runs = new MergedRuns<Run>(stampSession, (one, another) => ({
   ...one,
   retag: one.retag || another.retag,
+  isGone: one.isGone || another.isGone,
 }));
 
 /** Fulfilled when every packet that the server has by now has its stamp. */
 export const tagTeamSession = ({ teamId, teamSessionId, retag = true }: Tagging): Promise<void> =>
-  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag });
+  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag, isGone: false });
 
-async function stampSession({ retag, ...of }: Required<Tagging>): Promise<void> {
+/** Takes the stamp of a session that is gone off its packets, once nobody sets it any more. */
+export const clearDeletedSession = ({ teamId, teamSessionId }: SessionOfTeam): Promise<void> =>
+  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag: true, isGone: true });
+
+/**
+ * Running sessions as they were when they were last gone through. Packets get their stamp when they arrive, so as long as
+ * nothing changes there is nothing to do.
+ */
+const stampedAs = new Map<string, string>();
+
+async function stampSession({ retag, isGone, ...of }: Run): Promise<void> {
   const session = await sessionOf(of);
-  if (!session) throw new Failure(404, 'The team has no such session');
+  if (!session) {
+    if (!isGone) throw new Failure(404, 'The team has no such session');
+    stampedAs.delete(of.teamSessionId);
+    return clearStamps({ ...of, playerIds: [] });
+  }
   if (session.completedAt && !retag) return;
   const roster = await players.find({ teams: of.teamId }, { fields: { _id: 1 } });
   const stamped = { ...session, ...of, playerIds: roster.map(({ _id }) => _id) };
   const now = Date.now();
-  if (session.completedAt) await clearStamps(stamped, spanOf(session, now));
+  const span = spanOf(session, now);
+  if (session.completedAt) {
+    stampedAs.delete(of.teamSessionId);
+    await clearStamps(stamped, span);
+    return stampPackets(stamped, stretchesOf(session, now));
+  }
+  const state = toText(stamped);
+  if (stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
   await stampPackets(stamped, stretchesOf(session, now));
+  stampedAs.set(of.teamSessionId, state);
 }
 
 interface AskedTagging extends Tagging {

@@ -141,7 +141,10 @@ test('each packet carries the stamp of its session and drill, also after all kin
     `leo 10:30:00 tap-leo lions ${second} `,
   ]);
 
+  // Screens ask for stamps all the time, also while somebody deletes the session.
+  const stamping = [tagTeamSession({ teamId: 'lions', teamSessionId: second }), tagTeamSession(of)];
   await TeamSession.deleteTeamSession({ teamId: 'lions', teamSessionId: second });
   await TeamSession.deleteTeamSession(of);
+  await Promise.allSettled(stamping);
   expect(await stamps()).toEqual([]);
 });
