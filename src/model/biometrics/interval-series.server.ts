@@ -216,7 +216,7 @@ async function wearersOf({
 /** The start of a packet's interval, in seconds since 1970. Each hour begins a new one. */
 function intervalOf(minutes: number): Expression {
   if (!Number.isInteger(minutes) || minutes < 1) throw new Failure('invalid-interval', 'An interval is whole minutes');
-  const seconds = 'floor(extract(epoch from "reportTime"))::bigint';
+  const seconds = `floor(date_part('epoch', "reportTime"))::bigint`;
   return `(${seconds} - ${seconds} % 3600 % ${Math.min(minutes, 60) * 60})::float8`;
 }
 

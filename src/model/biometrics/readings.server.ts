@@ -7,7 +7,7 @@ import { type Reading, type ZoneName, zoneNames } from '../packets/packet-column
 export const present = (reading: Reading): Expression => `nullif(${column(reading)}, 0)`;
 
 /** The report time in milliseconds since 1970. */
-export const reportMillis: Expression = '(extract(epoch from "reportTime") * 1000)::float8';
+export const reportMillis: Expression = `round(date_part('epoch', "reportTime") * 1000)`;
 
 /** How strong an acceleration or deceleration is, by its packet's average. */
 const strengths = {
