@@ -24,3 +24,9 @@ test.each([
 test('a date that is none stays none', () => {
   expect(fromText(toText({ day: new Date('none') }))).toEqual({ day: new Date(Number.NaN) });
 });
+
+test('a key that would change what objects inherit is left out', () => {
+  const value = JSON.parse('{"a": {"__proto__": {"b": 1}, "c": 2}}');
+  expect(toText(value)).toBe('{"a":{"c":2}}');
+  expect(toText({ day, ...value })).toBe(`{"day":{"$date":${day.getTime()}},"a":{"c":2}}`);
+});

@@ -26,12 +26,19 @@ function coded(value: unknown): unknown {
   if (value instanceof Date) return { $date: value.getTime() };
   if (Array.isArray(value)) return value.map(coded);
   if (Object.getPrototypeOf(value) !== Object.prototype) return EJSON.toJSONValue(value);
-  const written: Record<string, unknown> = {};
-  for (const [key, inner] of Object.entries(value)) {
+  // Most objects hold nothing that JSON lacks, and are written as they are.
+  let written: Record<string, unknown> | undefined;
+  const fields = value as Record<string, unknown>;
+  for (const key of Object.keys(fields)) {
     if (key.startsWith('$')) return EJSON.toJSONValue(value);
-    written[key] = coded(inner);
+    const inner = fields[key];
+    // Whoever reads it could take it for what all objects inherit.
+    const kept = key === '__proto__' ? undefined : coded(inner);
+    if (kept === inner) continue;
+    written ??= Object.assign(Object.create(null), fields) as Record<string, unknown>;
+    written[key] = kept;
   }
-  return written;
+  return written ?? value;
 }
 
 /** Puts the values that JSON lacks in the place of what stands for them. */
