@@ -7,6 +7,7 @@ import { surveySendMethods } from '../model/messages/survey-sends.server';
 import { reactionTimeMethods, reactionTimePublications } from '../model/reaction/reaction-time.server';
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
+import { teamSessionDataMethods } from '../model/results/team-session-data.server';
 import { coachMethods } from '../model/roster/coach.server';
 import { filteredPlayersMethods } from '../model/roster/filtered-players.server';
 import { groupMethods, groupPublications } from '../model/roster/group.server';
@@ -22,7 +23,6 @@ import { liveFeedMethods, liveFeedPublications } from '../model/sensors/live-fee
 import { recordingMethods, recordingPublications } from '../model/sensors/recordings.server';
 import { sessionPacketMethods } from '../model/sessions/session-packets.server';
 import { teamSessionMethods } from '../model/sessions/team-session.server';
-import { teamSessionDataMethods } from '../model/sessions/team-session-data.server';
 import { teamSessionTagMethods } from '../model/sessions/team-session-tag.server';
 import { surveyPublications } from '../model/surveys/publications.server';
 import { questionMethods, questionPublications } from '../model/surveys/question.server';

@@ -1,7 +1,7 @@
+import { rebuildFigures } from '../../model/results/session-cache.server';
 import { closeDrill } from '../../model/sessions/drills';
 import { teamSessions } from '../../model/sessions/records.server';
 import { buildTeamSessionDoc } from '../../model/sessions/session-builder.server';
-import { rebuildFigures } from '../../model/sessions/session-cache.server';
 import { type SessionTagRecord, TeamSessionType } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.server';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.server';

@@ -1,6 +1,7 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
+import { refreshSoon } from '../results/session-cache.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import {
   type EditedDrill,
@@ -14,7 +15,6 @@ import {
 import { teamSessions } from './records.server';
 import { scheduleSessionReport } from './report-requests.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
-import { refreshSoon } from './session-cache.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam } from './stored-session.server';
 import { clearDeletedSession, taggingPad, tagPlayerBiometrics } from './tagging.server';

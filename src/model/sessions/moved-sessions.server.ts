@@ -3,11 +3,11 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
+import { copyPlayerRows } from '../results/player-rows.server';
+import { refreshRecentSessions } from '../results/session-cache.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { lifeCycle } from './life-cycle.server';
-import { copyPlayerRows } from './player-rows.server';
 import { teamSessions } from './records.server';
-import { refreshRecentSessions } from './session-cache.server';
 import { type SessionTagRecord, type TeamSessionDoc, TeamSessionType } from './sessions';
 import { changeSession } from './stored-session.server';
 

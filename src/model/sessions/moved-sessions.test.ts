@@ -3,10 +3,10 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
-import { playerRowsOf, storePlayerRows } from './player-rows.server';
+import { playerRowsOf, storePlayerRows } from '../results/player-rows.server';
+import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from '../results/summaries';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
-import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from './summaries';
 import { teamSessionMethods } from './team-session.server';
 
 const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });

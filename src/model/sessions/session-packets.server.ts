@@ -2,21 +2,21 @@ import { z } from 'zod';
 import { flag, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../biometrics/selections.server';
+import { calculateSessionMuscleLoadForPlayer } from '../results/internal-loads.server';
+import { tableModes } from '../results/player-tables.server';
+import {
+  getPlayerStatsForSession,
+  getStatsPerPlayerForSession,
+  getStatsPerPlayerForSessionByTag,
+} from '../results/session-tables.server';
+import { getPlayersSessionData, getTeamSessionTagData, shownTags } from '../results/session-totals.server';
 import { coachOfTeam } from '../roster/access.server';
 import { seenPlayers } from '../roster/seen.server';
-import { calculateSessionMuscleLoadForPlayer } from './internal-loads.server';
-import { tableModes } from './player-tables.server';
 import {
   getPlayersAndTransmittersForSession,
   mayReassign,
   reassignTransmitterForSession,
 } from './session-devices.server';
-import {
-  getPlayerStatsForSession,
-  getStatsPerPlayerForSession,
-  getStatsPerPlayerForSessionByTag,
-} from './session-tables.server';
-import { getPlayersSessionData, getTeamSessionTagData, shownTags } from './session-totals.server';
 import { tagTeamSession } from './tagging.server';
 
 const session = { teamId: id, teamSessionId: id };

@@ -6,7 +6,7 @@ import type {
   SessionSummaryByTagByPlayerRecord,
   SessionSummaryByTagRecord,
   SessionSummaryRecord,
-} from './summaries';
+} from '../results/summaries';
 
 /** What a session or a drill of the catalogue is for; the values are what records hold. */
 export const TeamSessionType = {

@@ -1,6 +1,23 @@
 import { z } from 'zod';
 import { date, fieldList, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
+import {
+  refreshAllSessions,
+  refreshRecentSessions,
+  scheduleTeamSessionDataRefresh,
+  updateCacheOnNewData,
+} from '../results/session-cache.server';
+import * as sessionExports from '../results/session-exports.server';
+import {
+  getTeamSessionById,
+  getTeamSessionForPlayer,
+  getTeamSessionLoadForDays,
+  getTeamSessionsForTeam,
+  getTeamSessionWithTags,
+  getTeamSessionWithTeamDoc,
+} from '../results/session-lists.server';
+import { getTeamSessionData, shownTags } from '../results/session-totals.server';
+import { namedZone } from '../results/team-session-data.server';
 import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
 import { lifeCycle } from './life-cycle.server';
@@ -11,24 +28,7 @@ import {
   changeTeamSessionDateMove,
 } from './moved-sessions.server';
 import { teamSessions } from './records.server';
-import {
-  refreshAllSessions,
-  refreshRecentSessions,
-  scheduleTeamSessionDataRefresh,
-  updateCacheOnNewData,
-} from './session-cache.server';
-import * as sessionExports from './session-exports.server';
-import {
-  getTeamSessionById,
-  getTeamSessionForPlayer,
-  getTeamSessionLoadForDays,
-  getTeamSessionsForTeam,
-  getTeamSessionWithTags,
-  getTeamSessionWithTeamDoc,
-} from './session-lists.server';
-import { getTeamSessionData, shownTags } from './session-totals.server';
 import { tagPlayerBiometrics } from './tagging.server';
-import { namedZone } from './team-session-data.server';
 
 /** The team's sessions: planned, run drill by drill, stopped, and looked back at. */
 export const TeamSession = {

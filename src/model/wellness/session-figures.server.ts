@@ -1,4 +1,4 @@
-import { getTeamSessionForPlayer, getTeamSessionsForTeam } from '../sessions/session-lists.server';
+import { getTeamSessionForPlayer, getTeamSessionsForTeam } from '../results/session-lists.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 
 /** What wellness shows of team sessions and sensors. */

@@ -1,8 +1,8 @@
 import { daysAfter, daysAgo, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { SurveyComments } from '../messages/survey-comments.server';
+import { TeamSessionData } from '../results/team-session-data.server';
 import { ZoneTimes } from '../roster/time-utils';
-import { TeamSessionData } from '../sessions/team-session-data.server';
 import { surveys } from '../surveys/records.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';

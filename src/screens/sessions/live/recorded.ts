@@ -1,5 +1,5 @@
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import type { PlayerRow } from '../../../model/sessions/player-tables.server';
+import type { PlayerRow } from '../../../model/results/player-tables.server';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import type { LiveTeamAveragesRecord, RecordedWearer } from './live-team';
 

@@ -1,6 +1,6 @@
+import { TeamSessionData } from '../../../model/results/team-session-data.client';
+import type { WeekRecord } from '../../../model/results/weekly-summary.server';
 import { TeamSession } from '../../../model/sessions/team-session.client';
-import { TeamSessionData } from '../../../model/sessions/team-session-data.client';
-import type { WeekRecord } from '../../../model/sessions/weekly-summary.server';
 import { account } from '../../../platform/server.client';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { colors } from '../../../ui/colors';

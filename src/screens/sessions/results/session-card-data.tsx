@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
+import type { SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
-import type { SessionSummaryByPlayerRecord } from '../../../model/sessions/summaries';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { SubHeader } from '../../../ui/sub-header';

@@ -1,4 +1,4 @@
-import type { ActivePlayer } from '../../../model/sessions/session-totals.server';
+import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Pill } from '../../../ui/kit/choices';
 
 const text = new Intl.Collator();

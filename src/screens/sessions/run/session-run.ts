@@ -1,7 +1,7 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import type { TeamSessionTagDataRecord } from '../../../model/results/session-totals.server';
 import type { SentDrill } from '../../../model/sessions/drills';
-import type { TeamSessionTagDataRecord } from '../../../model/sessions/session-totals.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';

@@ -4,10 +4,10 @@ import RepeatIcon from '@mui/icons-material/Repeat';
 import Button from '@mui/material/Button';
 import { memo } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
+import type { TagBiometricDataRecord } from '../../../model/results/summaries';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
-import type { TagBiometricDataRecord } from '../../../model/sessions/summaries';
 import { wholeMinutes } from '../plan/planned-tags';
 import { Countdown } from './clocks';
 

@@ -3,15 +3,15 @@ import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics
 import type { GroupBy } from '../biometrics/selections.server';
 import { cadenceSpeedsOf } from '../biometrics/session-loads.server';
 import { teams } from '../roster/records.server';
+import { teamSessions } from '../sessions/records.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
+import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { textOfDay } from '../wellness/calendar';
 import { rounded } from '../wellness/statistics';
 import { internalLoadsIn } from './internal-loads.server';
 import { playerRowsOf } from './player-rows.server';
 import { type AskedTable, asText, inUnitsOf, keyOf, plainFields, playerRows, wearerOf } from './player-tables.server';
-import { teamSessions } from './records.server';
 import { hasFigures } from './session-cache.server';
-import type { TeamSessionDoc } from './sessions';
-import { type SessionOfTeam, sessionOf } from './stored-session.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
 /** What each player did in a session, in its drills, and in every session of a period. */

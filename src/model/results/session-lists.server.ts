@@ -7,16 +7,16 @@ import { teams } from '../roster/records.server';
 import type { TeamDoc } from '../roster/roster';
 import { seenPlayers } from '../roster/seen.server';
 import { TimeUtils } from '../roster/time-utils.server';
+import { teamSessions } from '../sessions/records.server';
+import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
+import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
+import { tagTeamSession } from '../sessions/tagging.server';
 import { textOfDay } from '../wellness/calendar';
 import { mean, rounded } from '../wellness/statistics';
 import { playerSessions } from './cached-sessions.server';
 import { type PlayerRows, playerRowsOf } from './player-rows.server';
-import { teamSessions } from './records.server';
 import { cachedFields, hasFigures, normOf, rebuildFigures } from './session-cache.server';
 import { figuresOfSession } from './session-summaries.server';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { type SessionOfTeam, sessionOf } from './stored-session.server';
-import { tagTeamSession } from './tagging.server';
 
 /** Lists of a team's sessions, with the figures that are kept or made for them. */
 

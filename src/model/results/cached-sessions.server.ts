@@ -2,8 +2,8 @@ import { query } from '../../platform/store/database.server';
 import { type Day, dayOf } from '../../platform/time/zones';
 import { fromText, toText } from '../../platform/values';
 import { TimeUtils } from '../roster/time-utils.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
 import { playerRowTable } from './player-rows.server';
-import type { TeamSessionDoc } from './sessions';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
 /** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */

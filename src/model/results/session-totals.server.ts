@@ -6,9 +6,9 @@ import { teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { idsShownTo, seenPlayers } from '../roster/seen.server';
 import { Team } from '../roster/team.server';
+import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
+import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { mean, rounded } from '../wellness/statistics';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { type SessionOfTeam, sessionOf } from './stored-session.server';
 import type { SessionTotalsRecord, TagBiometricDataRecord } from './summaries';
 import { activeLoad, efforts, isActive, sums } from './summary-figures.server';
 

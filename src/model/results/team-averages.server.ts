@@ -3,6 +3,7 @@ import { groupBy } from '../../platform/group-by';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays } from '../../platform/time/zones';
 import { seenPlayers } from '../roster/seen.server';
+import type { SessionTagRecord } from '../sessions/sessions';
 import { type CachedSession, cachedSessions, meanOf, playerSessions, sumOf } from './cached-sessions.server';
 import {
   averaged,
@@ -15,7 +16,6 @@ import {
   playersOver,
   type Trained,
 } from './player-averages.server';
-import type { SessionTagRecord } from './sessions';
 import type { SessionSummaryByTagRecord } from './summaries';
 
 /** Averages of players and drills over the sessions that were completed in a range of days. */

@@ -6,15 +6,15 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { idsOfPlayersIn } from '../biometrics/selections.server';
 import { countUnseen } from '../packets/stamping.server';
+import { teamSessions } from '../sessions/records.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
+import { changeSession, type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
+import { spanOf } from '../sessions/stretches';
+import { clearDeletedSession, tagTeamSession } from '../sessions/tagging.server';
 import { dayLoads } from './day-loads.server';
 import { removePlayerRows, storePlayerRows } from './player-rows.server';
-import { teamSessions } from './records.server';
 import { figuresOfSession, type SessionFigures } from './session-summaries.server';
-import type { TeamSessionDoc } from './sessions';
-import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
-import { spanOf } from './stretches';
 import type { SessionNormRecord } from './summaries';
-import { clearDeletedSession, tagTeamSession } from './tagging.server';
 
 /** The figures of a session are kept once it is over, and made again when its packets or its times have changed. */
 

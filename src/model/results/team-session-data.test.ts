@@ -3,8 +3,8 @@ import { useClubs } from '../../../test/clubs';
 import { useStore } from '../../../test/store';
 import { colors } from '../colors';
 import { users } from '../roster/records.server';
+import { teamSessions } from '../sessions/records.server';
 import { storePlayerRows } from './player-rows.server';
-import { teamSessions } from './records.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryByTagRecord, SessionSummaryRecord } from './summaries';
 import { TeamSessionData } from './team-session-data.server';
 

@@ -4,6 +4,7 @@ import { addDays, type Day, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import { TimeUtils } from '../roster/time-utils.server';
+import { type AcuteChronicLoadPointRecord, TeamSessionType } from '../sessions/sessions';
 import { dateOf, type PlainDate, textOfDay } from '../wellness/calendar';
 import {
   type CachedSession,
@@ -13,7 +14,6 @@ import {
   playerSessions,
   sumOf,
 } from './cached-sessions.server';
-import { type AcuteChronicLoadPointRecord, TeamSessionType } from './sessions';
 import type { SessionNormRecord } from './summaries';
 
 /** A team's load by days and weeks, of the sessions that are over. */

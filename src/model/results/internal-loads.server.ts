@@ -6,10 +6,10 @@ import {
   type SessionMuscleLoadRecord,
 } from '../biometrics/session-loads.server';
 import { packetFigures } from '../packets/packet-figures.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
+import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { playerSessions } from './cached-sessions.server';
 import { hasFigures } from './session-cache.server';
-import type { TeamSessionDoc } from './sessions';
-import { type SessionOfTeam, sessionOf } from './stored-session.server';
 
 /** What a session asked of its players' muscles. Of sessions that are over it is known; packets tell the rest. */
 

@@ -5,10 +5,10 @@ import { stopJobs } from '../../platform/jobs/jobs.server';
 import { startQueue } from '../../platform/jobs/queue.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { SimulatedWearer } from '../packets/simulated-wearer';
-import { teamSessions } from './records.server';
-import { reassignTransmitterForSession } from './session-devices.server';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { TeamSession } from './team-session.server';
+import { teamSessions } from '../sessions/records.server';
+import { reassignTransmitterForSession } from '../sessions/session-devices.server';
+import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
+import { TeamSession } from '../sessions/team-session.server';
 
 useStore();
 useClubs();

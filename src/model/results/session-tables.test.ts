@@ -8,7 +8,7 @@ import { recordsOfCsv } from '../../platform/csv';
 import { settings } from '../../platform/settings.server';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
 import { teams } from '../roster/records.server';
-import { teamSessions } from './records.server';
+import { teamSessions } from '../sessions/records.server';
 import {
   getPlayerStatsForSession,
   getStatsPerPlayerForSession,
