@@ -16,13 +16,15 @@ const drills = async () => (await onlySession())?.tags ?? [];
 const drill = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
 
 /** What the drill's ring would have come to by itself: its time is nearly over. */
-async function nearlyOver(name: string): Promise<void> {
+async function nearlyOver(page: Page, name: string): Promise<void> {
   const session = await onlySession();
   const tags = (session?.tags ?? []).map((tag): SessionTagRecord => {
-    const startedAt = new Date(Date.now() - (tag.duration ?? 0) * 60_000 + 12_000);
+    const startedAt = new Date(Date.now() - (tag.duration ?? 0) * 60_000 + 8000);
     return tag.name === name && tag.startedAt && !tag.completedAt ? { ...tag, startedAt } : tag;
   });
   await teamSessions.updateOne({ _id: session?._id }, { $set: { tags } });
+  await tap(page, 'Edit Tags');
+  await tap(page, 'Cancel');
 }
 
 test('a session is planned from the catalogue, run drill by drill on two phones, and ends by itself', async () => {
@@ -56,7 +58,11 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   expect(new Set(session?.tags?.map(({ _id }) => _id)).size).toBe(3);
 
   const path = `/main/coach/teamsession/active/${session?._id}`;
-  await page.goto(path);
+  // Within the app, so that the notice of the end outlives the way back.
+  await page.evaluate((url) => {
+    history.pushState(null, '', url);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, path);
   const other = await program.open({ path, userId: 'all', size: phone });
   await page.getByRole('button', { name: 'Start Warm-up' }).first().click();
   await drill(page, '1. Warm-up').getByRole('timer', { name: 'Time left' }).waitFor();
@@ -98,9 +104,9 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await expect.poll(async () => (await drills())[2]?.startedAt).toBeInstanceOf(Date);
   await other.close();
   await page.getByLabel('Auto-Start Next Tag').check();
-  await nearlyOver('Warm-up');
+  await nearlyOver(page, 'Warm-up');
   await expect.poll(async () => (await drills())[3]?.startedAt, { timeout: 25_000 }).toBeInstanceOf(Date);
-  await nearlyOver('Shuttles');
+  await nearlyOver(page, 'Shuttles');
   await page.getByText('Session has completed').waitFor({ timeout: 25_000 });
   await expect
     .poll(onlySession)

@@ -4,13 +4,11 @@ import PersonAddIcon from '@mui/icons-material/PersonAdd';
 import RadioButtonCheckedIcon from '@mui/icons-material/RadioButtonChecked';
 import RadioButtonUncheckedIcon from '@mui/icons-material/RadioButtonUnchecked';
 import Divider from '@mui/material/Divider';
-import IconButton from '@mui/material/IconButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListSubheader from '@mui/material/ListSubheader';
-import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
-import { useState } from 'react';
 import { goTo, router } from '../../../frame/navigation';
+import { MenuButton } from '../../../ui/overflow-menu';
 
 interface MenuInputs {
   dotColor?: string;
@@ -30,53 +28,32 @@ function sortBy(sort: string): void {
 
 /** How a list of players is ordered, and what can be added to it. */
 export function PlayerListOverflowMenu({ dotColor = 'inherit', sortType, listType }: MenuInputs) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const then = (choose: () => void) => () => {
-    setAnchor(null);
-    choose();
-  };
   return (
-    <>
-      <IconButton
-        sx={{ color: dotColor }}
-        aria-label="More"
-        aria-haspopup="menu"
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
-      >
-        <MoreHorizIcon />
-      </IconButton>
-      <Menu
-        anchorEl={anchor}
-        open={anchor !== null}
-        onClose={() => setAnchor(null)}
-        anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
-        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
-      >
-        <ListSubheader>SORT BY:</ListSubheader>
-        {Object.entries(orders).map(([sort, label]) => (
-          <MenuItem key={sort} role="menuitemradio" aria-checked={sort === sortType} onClick={then(() => sortBy(sort))}>
-            <ListItemIcon>
-              {sort === sortType ? <RadioButtonCheckedIcon color="primary" /> : <RadioButtonUncheckedIcon />}
-            </ListItemIcon>
-            {label}
-          </MenuItem>
-        ))}
-        <Divider />
-        {listType === 'team' && (
-          <MenuItem onClick={then(() => goTo('ADD_PLAYER'))}>
-            <ListItemIcon>
-              <PersonAddIcon />
-            </ListItemIcon>
-            Add Player
-          </MenuItem>
-        )}
-        <MenuItem onClick={then(() => goTo('ADD_MULTIPLE_PLAYER_WEIGHTS'))}>
+    <MenuButton icon={<MoreHorizIcon />} color={dotColor}>
+      <ListSubheader>SORT BY:</ListSubheader>
+      {Object.entries(orders).map(([sort, label]) => (
+        <MenuItem key={sort} role="menuitemradio" aria-checked={sort === sortType} onClick={() => sortBy(sort)}>
           <ListItemIcon>
-            <LibraryAddIcon />
+            {sort === sortType ? <RadioButtonCheckedIcon color="primary" /> : <RadioButtonUncheckedIcon />}
           </ListItemIcon>
-          Quick-Add Player Weights
+          {label}
         </MenuItem>
-      </Menu>
-    </>
+      ))}
+      <Divider />
+      {listType === 'team' && (
+        <MenuItem onClick={() => goTo('ADD_PLAYER')}>
+          <ListItemIcon>
+            <PersonAddIcon />
+          </ListItemIcon>
+          Add Player
+        </MenuItem>
+      )}
+      <MenuItem onClick={() => goTo('ADD_MULTIPLE_PLAYER_WEIGHTS')}>
+        <ListItemIcon>
+          <LibraryAddIcon />
+        </ListItemIcon>
+        Quick-Add Player Weights
+      </MenuItem>
+    </MenuButton>
   );
 }

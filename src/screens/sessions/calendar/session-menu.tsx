@@ -1,14 +1,12 @@
 import DeleteIcon from '@mui/icons-material/Delete';
-import MoreVertIcon from '@mui/icons-material/MoreVert';
 import Divider from '@mui/material/Divider';
-import IconButton from '@mui/material/IconButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
-import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import { useState } from 'react';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { ConfirmDeleteDialog } from '../../../ui/confirm-delete';
-import { deletion, exportActions, perform, reportActions, type SessionAction } from '../session-actions';
+import { MenuButton } from '../../../ui/overflow-menu';
+import { deletion, exportActions, perform, reportActions } from '../session-actions';
 
 interface MenuInputs {
   session: TeamSessionDoc;
@@ -19,7 +17,6 @@ interface MenuInputs {
 
 /** What can be done with the selected session. */
 export function SessionMenu({ session, setBusy, onDeleted }: MenuInputs) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [asksToDelete, setAsksToDelete] = useState(false);
 
   const busily = async (work: Promise<boolean>): Promise<boolean> => {
@@ -30,10 +27,6 @@ export function SessionMenu({ session, setBusy, onDeleted }: MenuInputs) {
       setBusy(false);
     }
   };
-  const choose = (action: SessionAction) => {
-    setAnchor(null);
-    return busily(perform(action, session));
-  };
   const remove = async () => {
     const isGone = await busily(perform(deletion, session));
     if (isGone) onDeleted();
@@ -41,29 +34,20 @@ export function SessionMenu({ session, setBusy, onDeleted }: MenuInputs) {
   };
   return (
     <>
-      <IconButton aria-label="More" aria-haspopup="menu" onClick={({ currentTarget }) => setAnchor(currentTarget)}>
-        <MoreVertIcon />
-      </IconButton>
-      <Menu anchorEl={anchor} open={anchor !== null} onClose={() => setAnchor(null)}>
+      <MenuButton>
         {[...reportActions, ...exportActions].map((action) => (
-          <MenuItem key={action.text} onClick={() => choose(action)}>
+          <MenuItem key={action.text} onClick={() => busily(perform(action, session))}>
             {action.text}
           </MenuItem>
         ))}
         <Divider />
-        <MenuItem
-          sx={{ color: 'var(--red-deep)' }}
-          onClick={() => {
-            setAnchor(null);
-            setAsksToDelete(true);
-          }}
-        >
+        <MenuItem sx={{ color: 'var(--red-deep)' }} onClick={() => setAsksToDelete(true)}>
           <ListItemIcon>
             <DeleteIcon sx={{ color: 'var(--red-deep)' }} />
           </ListItemIcon>
           Delete
         </MenuItem>
-      </Menu>
+      </MenuButton>
       <ConfirmDeleteDialog
         dialogTitle="Session"
         showConfirmDelete={asksToDelete}

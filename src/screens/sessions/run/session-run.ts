@@ -36,6 +36,8 @@ export class SessionRun {
   isAutoStart = false;
   private timer: ReturnType<typeof setInterval> | undefined;
   private isAsking = false;
+  /** Somebody has asked since the last question went out. */
+  private isWanted = false;
   private hasFinalFigures = false;
   private unfollow: (() => void) | undefined;
 
@@ -71,7 +73,7 @@ export class SessionRun {
   /** From now on the session is followed, until the answered function is called. */
   open(): () => void {
     this.unfollow = followTaps(this.inputs.teamSessionId, (tags) => this.keepTags(tags));
-    this.timer = setInterval(() => void this.look(), pace);
+    this.timer = setInterval(() => this.isAsking || void this.look(), pace);
     void this.look();
     return () => {
       clearInterval(this.timer);
@@ -81,8 +83,17 @@ export class SessionRun {
 
   /** Asks for drills and figures, one time after the other: a slow answer isn't overtaken. */
   look = async (): Promise<void> => {
-    if (this.isAsking || this.isPaused) return;
+    this.isWanted = true;
+    if (this.isAsking) return;
     this.isAsking = true;
+    while (this.isWanted && !this.isPaused) {
+      this.isWanted = false;
+      await this.ask();
+    }
+    this.isAsking = false;
+  };
+
+  private async ask(): Promise<void> {
     try {
       await this.refreshTags();
       if (this.startedAt && !this.hasFinalFigures) await this.updateTeamSessionData();
@@ -94,10 +105,8 @@ export class SessionRun {
       runInAction(() => {
         this.failed = true;
       });
-    } finally {
-      this.isAsking = false;
     }
-  };
+  }
 
   setPaused = (isPaused: boolean): void => {
     runInAction(() => {

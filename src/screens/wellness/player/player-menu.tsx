@@ -1,9 +1,7 @@
 import DeleteIcon from '@mui/icons-material/Delete';
 import EditIcon from '@mui/icons-material/Edit';
 import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
-import IconButton from '@mui/material/IconButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
-import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import { type ReactNode, useEffect, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
@@ -14,6 +12,7 @@ import type { PlayerDoc } from '../../../model/roster/roster';
 import { account } from '../../../platform/server.client';
 import { ConfirmDeleteDialog } from '../../../ui/confirm-delete';
 import { notify } from '../../../ui/notice';
+import { MenuButton } from '../../../ui/overflow-menu';
 
 interface Entry {
   text: string;
@@ -50,49 +49,30 @@ async function remove(playerId: string): Promise<void> {
 export function PlayerLevelOneOverflowMenu() {
   const playerId = router.place.parameters.playerId ?? masterController.playerId ?? '';
   const [player, setPlayer] = useState<PlayerDoc>();
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [isAsking, setAsking] = useState(false);
   useEffect(() => {
     Player.getPlayerById({ playerId })
       .then(setPlayer)
       .catch((error) => console.error(error));
   }, [playerId]);
-  const then = (choose: () => void) => () => {
-    setAnchor(null);
-    choose();
-  };
   return (
     <>
-      <IconButton
-        color="inherit"
-        aria-label="More"
-        aria-haspopup="menu"
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
-      >
-        <MoreHorizIcon />
-      </IconButton>
-      <Menu
-        anchorEl={anchor}
-        open={anchor !== null}
-        onClose={() => setAnchor(null)}
-        anchorOrigin={{ vertical: 'top', horizontal: 'right' }}
-        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
-      >
+      <MenuButton icon={<MoreHorizIcon />}>
         {entries
           .filter(({ isShown }) => !isShown || isShown())
           .map(({ text, icon, go }) => (
-            <MenuItem key={text} onClick={then(() => go(playerId))}>
+            <MenuItem key={text} onClick={() => go(playerId)}>
               <ListItemIcon>{icon}</ListItemIcon>
               {text}
             </MenuItem>
           ))}
-        <MenuItem sx={{ color: 'var(--red-deep)' }} onClick={then(() => setAsking(true))}>
+        <MenuItem sx={{ color: 'var(--red-deep)' }} onClick={() => setAsking(true)}>
           <ListItemIcon sx={{ color: 'inherit' }}>
             <DeleteIcon />
           </ListItemIcon>
           Delete Player
         </MenuItem>
-      </Menu>
+      </MenuButton>
       <ConfirmDeleteDialog
         dialogTitle="Player"
         showConfirmDelete={isAsking}
