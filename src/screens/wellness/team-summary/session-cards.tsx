@@ -10,7 +10,7 @@ import { goTo, router } from '../../../frame/navigation';
 import type { MissingSessionDayRecord } from '../../../model/biometrics/packet-days.server';
 import { pathOf, ROUTES } from '../../../model/routes';
 import type { AcuteChronicLoadPointRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
-import { server } from '../../../platform/server.client';
+import { TeamSession } from '../../../model/sessions/team-session.client';
 import type { ChartSeriesRecord } from '../../../ui/charts/core/series';
 import { ReportAcuteChronicLoadGraph } from '../../../ui/charts/report/load-chart';
 import { Card } from '../../../ui/kit/card';
@@ -90,18 +90,16 @@ const edit = ({ _id: teamSessionId }: TeamSessionDoc) => goTo('TEAM_SESSION_EDIT
 
 /** The monitor opens whatever the server says, which a notice tells there. */
 async function start(session: TeamSessionDoc): Promise<void> {
-  await server()
-    .call('startTeamSessioinById', { teamId: session.teamId, teamSessionId: session._id })
-    .catch((error) => {
-      console.error(error);
-      notify('The session could not be started. Please try again.');
-    });
+  await TeamSession.startTeamSessioinById({ teamId: session.teamId, teamSessionId: session._id }).catch((error) => {
+    console.error(error);
+    notify('The session could not be started. Please try again.');
+  });
   monitor(session);
 }
 
 async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<void> {
   try {
-    await server().call('stopTeamSessionById', { teamId, teamSessionId });
+    await TeamSession.stopTeamSessionById({ teamId, teamSessionId });
     router.load('/');
   } catch (error) {
     console.error(error);
