@@ -1,7 +1,10 @@
+import { getStatsPerSession } from '../model/results/session-tables.server';
 import { isAssistant } from '../model/roster/access';
 import { orgs, teams, users } from '../model/roster/records.server';
 import type { UserDoc } from '../model/roster/roster';
+import { TeamSession } from '../model/sessions/team-session.server';
 import { Accounts } from '../platform/accounts/accounts.server';
+import { settings } from '../platform/settings.server';
 
 /** What only whoever runs the program may change, and no screen offers. */
 interface Command {
@@ -12,6 +15,18 @@ interface Command {
 }
 
 export class Misused extends Error {}
+
+/** Tables of a team's sessions: one of all, or a file for each. */
+const exports: Readonly<Record<string, (of: { teamId: string }) => Promise<void>>> = {
+  summary: TeamSession.exportAllTeamSessionsSummary,
+  players: TeamSession.exportAllTeamSessionsSummaryByPlayer,
+  'players-by-session': TeamSession.exportMultipleSessionsToSummaryCSV,
+  'drills-by-session': TeamSession.exportMultipleSessionsToSummaryWithTagsCSV,
+  packets: TeamSession.exportMultipleSessionsToCSV,
+  'last-week': async (of) => {
+    await getStatsPerSession({ ...of, includePlayerName: true });
+  },
+};
 
 const commands: Readonly<Record<string, Command>> = {
   administrator: {
@@ -46,6 +61,18 @@ const commands: Readonly<Record<string, Command>> = {
       const found = await teams.updateMany({ coachId, teamName }, { $set: { thresholds } });
       if (found === 0) throw new Misused(`${email} has no team "${teamName}"`);
       return `For ${teamName}, time is active from ${activeTimePlayerLoad} on, and jumps count up to ${teamMaxJumpHeight} inches`;
+    },
+  },
+  export: {
+    usage: `export <email of the head coach> <team> <${Object.keys(exports).join(' | ')}>`,
+    run: async (email, teamName, what = '') => {
+      const { _id: coachId } = await coachWith(email);
+      const team = await teams.findOne({ coachId, teamName });
+      if (!team) throw new Misused(`${email} has no team "${teamName}"`);
+      const write = Object.hasOwn(exports, what) ? exports[what] : undefined;
+      if (!write) throw new Misused(`There are these files: ${Object.keys(exports).join(', ')}`);
+      await write({ teamId: team._id });
+      return `The files of ${teamName} are in ${settings().exportDir}`;
     },
   },
 };

@@ -1,12 +1,18 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { useClubs } from '../../test/clubs';
+import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
 import { teams, users } from '../model/roster/records.server';
+import { teamSessions } from '../model/sessions/records.server';
 import { Accounts } from '../platform/accounts/accounts.server';
+import { settings } from '../platform/settings.server';
 import { operate } from './operator.server';
 
 useStore();
 useClubs();
+useSettingsOf({});
 
 test('an operator makes administrators, and sets organisations and thresholds', async () => {
   const account = (email: string) => Accounts.create({ username: email, email });
@@ -26,4 +32,16 @@ test('an operator makes administrators, and sets organisations and thresholds', 
   await expect(operate(['thresholds', 'bob@club.example', 'Lions', '4', '40'])).rejects.toThrow('no team "Lions"');
   await expect(operate(['thresholds', 'bob@club.example', 'Dogs', '4', 'high'])).rejects.toThrow('numbers above 0');
   await expect(operate(['constructor'])).rejects.toThrow('npm run operate -- thresholds');
+});
+
+test('an operator gets all sessions of a team as a table', async () => {
+  await Accounts.create({ username: 'cat@club.example', email: 'cat@club.example' }).then((coachId) =>
+    teams.updateOne({ _id: 'kites' }, { $set: { coachId } }),
+  );
+  const date = new Date('2026-03-10T16:00:00Z');
+  await teamSessions.insert({ _id: 'training', teamId: 'kites', date, type: 'practice', actualTotalDurationSecs: 60 });
+  await operate(['export', 'cat@club.example', 'Kites', 'summary']);
+  const file = await readFile(join(settings().exportDir, 'kites-all-sessions-summary-info.csv'), 'utf8');
+  expect(file.split('\n')[1]).toBe('"training","03/10/26","practice",60,0,0,0');
+  await expect(operate(['export', 'cat@club.example', 'Kites', 'all'])).rejects.toThrow('summary, players');
 });
