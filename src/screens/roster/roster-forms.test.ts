@@ -117,3 +117,14 @@ test("a club secretary's spreadsheet becomes players", async () => {
     teams: ['lions'],
   });
 }, 60_000);
+
+test('periods that another system has recorded become a session, which opens to be corrected', async () => {
+  const page = await program.open({ path: '/main/coach/settings/importsessions', userId: 'ann' });
+  const start = Date.parse('2026-03-05T16:00Z') / 1000;
+  const contents = `Player,Period Name,Unix Start Time,Unix End Time\r\nLeo,Warm-up,${start},${start + 600}\r\n`;
+  const buffer = Buffer.from(contents);
+  await page.getByLabel('File').setInputFiles({ name: 'sessions.csv', mimeType: 'text/csv', buffer });
+  await tap(page, 'Import Session');
+  await page.getByRole('heading', { level: 1, name: 'Edit Team Session' }).waitFor();
+  await expect.poll(() => page.getByLabel('Start Time').inputValue()).toBe('16:00');
+}, 60_000);

@@ -4,7 +4,7 @@ import { Navigation, router } from '../../frame/navigation';
 import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { pathOf, ROUTES } from '../../model/routes';
-import { server } from '../../platform/server.client';
+import { TeamSession } from '../../model/sessions/team-session.client';
 import { BusyForm } from '../../ui/busy-form';
 import { notify } from '../../ui/notice';
 import { save } from '../roster/saving';
@@ -92,18 +92,16 @@ export const ImportSessions = () => (
   <ImportPage
     button="Import Session"
     send={async (contents) => {
-      let teamSessionId: unknown;
-      const imported = await save(
-        async () => {
-          teamSessionId = await server().call('addSessionsFromCSV', { contents, teamId: Team.getCurrentTeamId() });
-          return teamSessionId || undefined;
-        },
-        () => {},
-        'No session was imported. Please look at the file and try again.',
-      );
+      let teamSessionId = '';
+      const send = async () => {
+        teamSessionId =
+          (await TeamSession.addSessionsFromCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' })) ?? '';
+        return teamSessionId || undefined;
+      };
+      const imported = await save(send, () => {}, 'No session was imported. Please look at the file and try again.');
       if (!imported) return;
       await new Promise((done) => setTimeout(done, pause));
-      router.load(pathOf(ROUTES.TEAM_SESSION_EDIT_WITH_TAGS, { teamSessionId: String(teamSessionId) }));
+      router.load(pathOf(ROUTES.TEAM_SESSION_EDIT_WITH_TAGS, { teamSessionId }));
     }}
   >
     {(file) => (
