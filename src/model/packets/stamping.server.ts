@@ -100,16 +100,28 @@ export async function countUnseen(
   return counts ?? { newData: 0, untaggedData: 0 };
 }
 
+/** Whose packets may change hands, beside those of nobody. */
+interface Yielding {
+  /** The team that is stamped on them. */
+  teamId: string;
+  playerIds: readonly string[];
+}
+
 /** A transmitter's packets of the span, its end included, become those of another player. */
 export async function moveToPlayer(
   transmitterId: string,
   span: { from: number; to: number },
   playerId: string,
+  { teamId, playerIds }: Yielding,
 ): Promise<void> {
   for (let start = span.from; start <= span.to; start += atATime * 1000) {
     await query(
-      `update ${packetTable} set "playerId" = $1 where "transmitterId" = $2 and "reportTime" >= $3 and "reportTime" < $4`,
-      [playerId, transmitterId, new Date(start), new Date(Math.min(span.to + 1, start + atATime * 1000))],
+      `update ${packetTable} set "playerId" = $1 where "transmitterId" = $2 and "reportTime" >= $3 and "reportTime" < $4
+         and ("playerId" is null or "teamId" = $5 or "playerId" = any($6::text[]))`,
+      [
+        ...[playerId, transmitterId, new Date(start), new Date(Math.min(span.to + 1, start + atATime * 1000))],
+        ...[teamId, playerIds],
+      ],
     );
   }
 }

@@ -4,11 +4,12 @@ import { idsOfPlayersIn } from '../biometrics/selections.server';
 import { packetTable } from '../packets/packet-table.server';
 import { moveToPlayer } from '../packets/stamping.server';
 import { refreshSoon } from '../results/session-cache.server';
-import { coachOfPlayer } from '../roster/access.server';
+import { callingUser, coachOfPlayer, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import type { TeamSessionDoc } from './sessions';
 import { type SessionOfTeam, sessionOf } from './stored-session.server';
+import { spanOf } from './stretches';
 import { tagPlayerBiometrics } from './tagging.server';
 
 /** Which transmitters were worn in a session, and by whom: players mix them up. */
@@ -58,7 +59,10 @@ export interface Reassignment extends SessionOfTeam {
   newPlayerId: string;
 }
 
-/** What the transmitter measured in the session was another player's. Answers before the figures are right. */
+/**
+ * What the transmitter measured in the session was another player's. Another club may have one of the same name: its packets
+ * stay. Answers before the figures are right.
+ */
 export async function reassignTransmitterForSession({
   transmitterId,
   newPlayerId,
@@ -66,11 +70,11 @@ export async function reassignTransmitterForSession({
 }: Reassignment): Promise<void> {
   const session = await sessionOf(of);
   if (!session?.startedAt || !session.completedAt) return log.info('no start or end date');
-  await moveToPlayer(
-    transmitterId,
-    { from: session.startedAt.getTime(), to: session.completedAt.getTime() },
-    newPlayerId,
-  );
+  const open = await players.find(await openPlayers(await callingUser()), { fields: { _id: 1 } });
+  await moveToPlayer(transmitterId, spanOf(session), newPlayerId, {
+    teamId: of.teamId,
+    playerIds: open.map(({ _id }) => _id),
+  });
   await tagPlayerBiometrics(of);
   await refreshSoon(of, 0);
 }

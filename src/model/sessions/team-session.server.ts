@@ -125,7 +125,7 @@ const sortedBy = z.enum(['date', 'startedAt', 'completedAt', 'createdAt', 'type'
 const list = {
   teamId: id,
   sort: optional(z.partialRecord(sortedBy, z.union([z.literal(1), z.literal(-1)]))),
-  limit: optional(number),
+  limit: optional(z.number().int()),
   filterOutIncomplete: optional(flag),
   includeSessionData: optional(flag),
   forceUpdate: optional(flag),

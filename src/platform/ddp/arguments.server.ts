@@ -8,7 +8,8 @@ export const text = z.string().max(10_000);
 export const longText = z.string().max(4_000_000);
 export const number = z.number();
 export const flag = z.boolean();
-export const date = z.date();
+/** The database knows no date from long before. */
+export const date = z.date().min(new Date('0001-01-01T00:00:00Z'));
 export const ids = z.array(id).max(10_000);
 
 /** A value that the caller may leave out. `undefined` in a list of arguments crosses the wire as `null`. */

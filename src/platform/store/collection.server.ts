@@ -275,7 +275,9 @@ const longestDocument = 1024 * 1024;
 function toStored(doc: object): string {
   const text = toText(doc);
   if (text.length > longestDocument) throw new Failure(413, 'The store takes no document of more than a megabyte');
-  if (text.includes('{"$date":null}')) throw new Failure(400, 'The store takes no date that is none');
+  if (/\{"\$date":(null|-\d{15,})\}/.test(text)) {
+    throw new Failure(400, 'The store takes no date that is none, or that the database has no name for');
+  }
   return /\\u(0000|d[89a-f])/i.test(text) ? toText(withoutBrokenText(doc)) : text;
 }
 

@@ -104,8 +104,11 @@ test('what is too long to be kept or found is refused with a code', async () => 
   });
 });
 
-test('a date that is none is refused, not stored as another', async () => {
-  const created = new Date('none');
+test.each([
+  ['that is none', 'none'],
+  ['from before the database counts', '-005000-01-01T00:00:00Z'],
+])('a date %s is refused, not stored as another', async (_, written) => {
+  const created = new Date(written);
   await expect(counters.insert({ name: 'dated', created })).rejects.toThrow('date');
   expect(await counters.count({ name: 'dated' })).toBe(0);
 });
