@@ -103,18 +103,31 @@ function merge(before: SessionTagRecord, sent: SessionTagRecord): SessionTagReco
   return { ...named, duration, ...(completedAt && { completedAt, actualDurationSecs, estimatedTotalLoad }) };
 }
 
-/** The drill begins, and those that are running end. One that has begun already isn't begun again. */
+/**
+ * The drill begins, and what ran at that moment ends. One that has begun already isn't begun again. A tap can come late, from
+ * a phone without a network: then the drill lasted until the next one began, or until the session's end.
+ */
 export function startDrill(
   drills: readonly SessionTagRecord[],
   drill: Named,
   at: Date,
+  sessionEnd?: Date | null,
 ): SessionTagRecord[] | undefined {
   const place = placeOf(drills, drill);
   if (place < 0 || drills[place]?.startedAt) return undefined;
-  return drills.map((other, index) =>
-    normalizeSessionTag(index === place ? { ...other, startedAt: at } : closeDrill(other, at)),
-  );
+  const later = drills.flatMap(({ startedAt }) => (startedAt && startedAt > at ? startedAt.getTime() : []));
+  const end = Math.min(...later, sessionEnd?.getTime() ?? Number.POSITIVE_INFINITY);
+  return drills.map((other, index) => {
+    if (index !== place) return normalizeSessionTag(isOnAt(other, at) ? closeDrill(reopened(other), at) : other);
+    const begun = { ...other, startedAt: at };
+    return normalizeSessionTag(end < Number.POSITIVE_INFINITY ? closeDrill(begun, new Date(end)) : begun);
+  });
 }
+
+const isOnAt = ({ startedAt, completedAt }: SessionTagRecord, at: Date): boolean =>
+  Boolean(startedAt && startedAt <= at && (!completedAt || completedAt > at));
+
+const reopened = ({ completedAt: _, ...drill }: SessionTagRecord): SessionTagRecord => drill;
 
 /** Ends one drill; nothing when it isn't running. */
 export function stopDrill(drills: readonly SessionTagRecord[], drill: Named, at: Date): SessionTagRecord[] | undefined {

@@ -79,10 +79,11 @@ export const lifeCycle = {
   async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
     const at = await instantFor(of, tag.startedAt);
     const changed = await changeSession(of, (session) => {
-      const tags = startDrill(session.tags ?? [], tag, at);
+      const tags = startDrill(session.tags ?? [], tag, at, session.completedAt);
       if (!tags || session.startedAt) return tags && { tags };
       return { tags, startedAt: at, taggingStartedAt: new Date(at.getTime() - taggingPad) };
     });
+    await refreshIfOver(changed);
     return changed?.tags;
   },
 

@@ -76,6 +76,33 @@ test('two coaches run a session drill by drill at once, and none undoes what the
   await mergedRunsEnded();
 });
 
+test('a tap that comes late counts at its moment and takes nothing from what was tapped after it', async () => {
+  const teamSessionId = await plan(
+    ['Warm-up', 'Sprints', 'Game', 'Run'].map((name, sequence) => drill(name, { sequence })),
+  );
+  const of = { teamId: 'lions', teamSessionId };
+  const start = (name: string, time: string) =>
+    TeamSession.startTeamSessionTag({ ...of, tag: { _id: name, startedAt: at(time) } });
+  await start('Warm-up', '10:00:00');
+  await start('Game', '10:20:00');
+  await start('Sprints', '10:10:00');
+  expect((await stored(teamSessionId)).tags).toMatchObject([
+    { startedAt: at('10:00:00'), completedAt: at('10:10:00'), actualDurationSecs: 600 },
+    { startedAt: at('10:10:00'), completedAt: at('10:20:00'), actualDurationSecs: 600 },
+    { startedAt: at('10:20:00') },
+    {},
+  ]);
+  expect((await stored(teamSessionId)).tags?.[2]).not.toHaveProperty('completedAt');
+
+  await TeamSession.stopTeamSessionById({ ...of, endDate: at('10:40:00') });
+  await start('Run', '10:30:00');
+  expect((await stored(teamSessionId)).tags?.slice(2)).toMatchObject([
+    { completedAt: at('10:30:00'), actualDurationSecs: 600 },
+    { completedAt: at('10:40:00'), actualDurationSecs: 600 },
+  ]);
+  await mergedRunsEnded();
+});
+
 test('each packet carries the stamp of its session and drill, also after all kinds of changes', async () => {
   const packet = (playerId: string, time: string, transmitterId = `tap-${playerId}`): NewPacket => ({
     clientId: `${playerId} ${time} ${transmitterId}`,
