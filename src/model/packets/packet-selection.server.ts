@@ -52,7 +52,8 @@ export const pieceSizes = { much: { packets: 30_000, players: 5 }, little: { pac
  */
 export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSizes): Promise<PacketSelection[]> {
   const size = pieceSizes[asked];
-  if (await hasAtMost(size.packets, of)) return [of];
+  // To count those of a session takes longer than to ask for each few of its players.
+  if (!of.teamSessionId && (await hasAtMost(size.packets, of))) return [of];
   const inPieces = (ids: readonly string[]) =>
     Array.from({ length: Math.ceil(ids.length / size.players) }, (_, index) =>
       ids.slice(index * size.players, (index + 1) * size.players),
