@@ -19,7 +19,7 @@ async function answerAll(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'DONE' }).click();
 }
 
-test('a tablet takes the surveys of two players, and only the password ends it', async () => {
+test('a tablet takes the surveys of two players while the network is away, and only the password ends it', async () => {
   const email = 'kim@example.com';
   const coach = await Accounts.create({ username: email, email, digest: sha256(password) });
   await users.updateOne({ _id: coach }, { $set: { isKioskModeProtected: true } });
@@ -52,6 +52,8 @@ test('a tablet takes the surveys of two players, and only the password ends it',
   expect(await row('Ida').getByRole('button').allTextContents()).toEqual(['RPE Survey', 'Wellness Survey']);
 
   await row('Ida').getByRole('button', { name: 'Wellness Survey' }).click();
+  await page.getByRole('radiogroup').first().waitFor();
+  await page.context().setOffline(true);
   await answerAll(page);
   await page.getByPlaceholder('Search Players').fill('berg');
   await row('Ida').waitFor();
@@ -62,7 +64,9 @@ test('a tablet takes the surveys of two players, and only the password ends it',
   await section('Open Night').click();
   await row('Tom').waitFor();
   expect(await row('Tom').getByRole('button').count()).toBe(0);
-  await expect.poll(() => surveyInstances.count({ complete: true })).toBe(2);
+  expect(await surveyInstances.count({ complete: true })).toBe(0);
+  await page.context().setOffline(false);
+  await expect.poll(() => surveyInstances.count({ complete: true }), { timeout: 15_000 }).toBe(2);
 
   for (const path of ['/', '/main/team-summary', '/main/coach/settings']) {
     await page.goto(path);

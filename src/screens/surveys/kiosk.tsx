@@ -7,6 +7,7 @@ import { useEffect, useState } from 'react';
 import { Kiosk } from '../../frame/kiosk';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
+import { useSubscriptions } from '../../frame/subscriptions';
 import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
 import type { SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { MissingPlayer as MissingPlayerRecord } from '../../model/wellness/breakdowns';
@@ -17,7 +18,8 @@ import { Row } from '../../ui/kit/rows';
 import { GetPlayerListData, PlayerSearch } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
 import { GetSurveysMissedData } from '../wellness/missed/surveys-missed';
-import { unsentSurveys } from './taking/sending';
+import { keepKioskData, lastKioskData, surveysOfKiosk } from './kiosk-data';
+import { submittedSurveys } from './taking/sending';
 import './kiosk.css';
 
 /** One device for the whole team: players find their names and take their open surveys one after the other. */
@@ -30,7 +32,7 @@ async function GetKioskData(team: { userId: string; teamId: string }) {
     GetPlayerListData(team),
     GetSurveysMissedData(team),
   ]);
-  return { teamGroups, allPlayerDocs, playersMissingSurveysDocs: players };
+  return keepKioskData(team, { teamGroups, allPlayerDocs, playersMissingSurveysDocs: players });
 }
 
 /** Milliseconds. The device lies there all day, and surveys keep coming. */
@@ -38,9 +40,10 @@ const pause = 120_000;
 
 export const KioskModeContainer = observer(function KioskModeContainer() {
   const { userId, teamId } = masterController;
-  const kiosk = useLoaded(userId && teamId ? teamId : undefined, () =>
-    GetKioskData({ userId: userId ?? '', teamId: teamId ?? '' }),
-  );
+  const team = { userId: userId ?? '', teamId: teamId ?? '' };
+  const kiosk = useLoaded(userId && teamId ? teamId : undefined, () => GetKioskData(team), lastKioskData(team));
+  // The next player's survey opens without a network too.
+  useSubscriptions(...surveysOfKiosk(teamId));
   const { reload } = kiosk;
   useEffect(Kiosk.start, []);
   useEffect(() => {
@@ -51,9 +54,6 @@ export const KioskModeContainer = observer(function KioskModeContainer() {
   const [expanded, setExpanded] = useState<Readonly<Record<string, boolean>>>({});
   const [isShowingAllPlayersTab, setShowingAll] = useState(false);
   const [playerSearchText, setSearchText] = useState('');
-  /** What players have submitted here counts as taken, whether or not the server's list knows it yet. */
-  const [submitted] = useState(() => new Set<string>());
-  for (const instanceId of unsentSurveys()) submitted.add(instanceId);
 
   return (
     <LoadedView of={kiosk} failure="The players could not be loaded.">
@@ -61,7 +61,7 @@ export const KioskModeContainer = observer(function KioskModeContainer() {
         <KioskModeView
           allPlayerDocs={allPlayerDocs}
           teamGroups={teamGroups}
-          playersMissingSurveysDocs={stillOpen(playersMissingSurveysDocs, submitted)}
+          playersMissingSurveysDocs={stillOpen(playersMissingSurveysDocs, submittedSurveys())}
           expanded={expanded}
           isShowingAllPlayersTab={isShowingAllPlayersTab}
           playerSearchText={playerSearchText}

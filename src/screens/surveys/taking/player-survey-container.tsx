@@ -8,8 +8,11 @@ import { pathOf, ROUTES } from '../../../model/routes';
 import { questionTypes, surveyInstances } from '../../../model/surveys/records.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
+import { server } from '../../../platform/server.client';
+import { useLate } from '../../../ui/kit/late';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { offeredInKiosk, surveysOfKiosk } from '../kiosk-data';
 import { activities, PlayerSurveyView } from './player-survey-view';
 import { forgetSurvey, keepSurvey, type SurveySaveStateRecord, savedSurvey, shuffled } from './saved-survey';
 import { sendAnswer, sendSurvey } from './sending';
@@ -27,22 +30,35 @@ interface SurveyOf {
   teamId: string | undefined;
 }
 
-/** Resumes what the device has kept; anything else is built when the server has sent all of it. */
+/** Milliseconds. A link that seems to stand may be long gone. */
+const patience = 1500;
+
+/**
+ * Resumes what the device has kept. Anything else is built when the server has sent all of it, or, without a network, when
+ * the device has all questions anyway. Once begun, nothing that arrives begins it anew.
+ */
 const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
-  const { surveyInstanceId } = of;
+  const { surveyInstanceId, teamId } = of;
   const [resumed] = useState(() => savedSurvey(surveyInstanceId));
+  const begun = useRef(resumed);
   const ready = useSubscriptions(['getAllQuestionTypes'], ['loadSurvey', surveyInstanceId]);
-  if (resumed) return <OpenSurvey {...of} start={resumed} />;
-  if (!ready) return <LoadingIndicator />;
-  const instance = surveyInstances().get(surveyInstanceId);
-  const start = instance && newState(instance);
-  if (!start) return <Empty>This survey isn't there any more.</Empty>;
-  return <OpenSurvey {...of} start={start} />;
+  useSubscriptions(...(teamId ? surveysOfKiosk(teamId) : []));
+  const isLate = useLate(patience);
+  if (!begun.current) {
+    const offered = ready ? undefined : offeredInKiosk(surveyInstanceId);
+    const state = newState(surveyInstances().get(surveyInstanceId) ?? offered);
+    if (ready || ((isLate || !server().connected) && state && isWhole(state))) begun.current = state;
+  }
+  if (begun.current) return <OpenSurvey {...of} start={begun.current} />;
+  return ready ? <Empty>This survey isn't there any more.</Empty> : <LoadingIndicator />;
 });
 
+const isWhole = ({ survey, questions }: SurveySaveStateRecord) =>
+  questions.length === survey.questions.length && questions.every(({ answers }) => answers.length > 0);
+
 /** Nothing for a survey that is gone; a question that is gone is left out. */
-function newState(surveyInstance: SurveyInstanceDoc): SurveySaveStateRecord | undefined {
-  const found = Survey.loadSurveyForUser(surveyInstance.surveyId);
+function newState(surveyInstance: SurveyInstanceDoc | undefined): SurveySaveStateRecord | undefined {
+  const found = surveyInstance && Survey.loadSurveyForUser(surveyInstance.surveyId);
   if (!found) return undefined;
   const given = new Map(Survey.loadAnswersForInstance(surveyInstance._id).map((one) => [one.questionId, one.answer]));
   const scales = new Map(

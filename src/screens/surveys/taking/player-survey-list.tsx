@@ -16,7 +16,7 @@ import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { ordinalDay } from '../../../ui/ordinal-day';
 import { PlayerIntro } from '../../../ui/player-intro';
 import { PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
-import { unsentSurveys } from './sending';
+import { submittedSurveys } from './sending';
 
 /** Milliseconds in which the first survey usually arrives. */
 const patience = 2000;
@@ -24,12 +24,12 @@ const patience = 2000;
 /** A player's surveys: what is to be answered, and how the last ones ended. */
 export const PlayerSurveyList = observer(function PlayerSurveyList() {
   const playerId = DevicePlayer.id() ?? '';
-  // With the scales here, a survey opens without waiting for them.
-  const ready = useSubscriptions(['getSurveys', playerId || null], ['getAllQuestionTypes']);
+  const ready = useSubscriptions(['getSurveys', playerId || null]);
   const isLate = useLate(patience);
-  const unsent = unsentSurveys();
-  const isOpen = ({ _id }: SurveyInstanceDoc) => !unsent.includes(_id);
-  const open = Survey.getIncompleteSurveysForUser(playerId).filter(isOpen);
+  const submitted = submittedSurveys();
+  const open = Survey.getIncompleteSurveysForUser(playerId).filter(({ _id }) => !submitted.has(_id));
+  // What can be tapped here opens at once, without a network too.
+  useSubscriptions(['getAllQuestionTypes'], ...open.map(({ _id }) => ['loadSurvey', _id] as const));
   const recent = Survey.getCompleteOrExpiredSurveysForUser(playerId);
 
   if (surveyInstances().find().length === 0) {

@@ -10,6 +10,9 @@ import { notify } from '../../../ui/notice';
 type SurveyAnswer = Parameters<typeof Survey.submitAnswerForUser>[0];
 type SurveySubmission = Parameters<typeof Survey.submitSurveyForUserEx>[0];
 
+/** Since the page was opened. */
+const submitted = new Set<string>();
+
 const answer = 'survey-answer';
 const submission = 'survey-submission';
 
@@ -20,12 +23,21 @@ outbox.handle<SurveyAnswer>(answer, {
 
 outbox.handle<SurveySubmission>(submission, {
   send: async (survey) => (await Survey.submitSurveyForUserEx(survey)) !== undefined,
-  refused: () => notify('Your survey could not be saved. Please tell your coach.', { duration: 15_000 }),
+  refused({ surveyInstanceId }) {
+    submitted.delete(surveyInstanceId);
+    notify('Your survey could not be saved. Please tell your coach.', { duration: 15_000 });
+  },
 });
 
 export const sendAnswer = (given: SurveyAnswer): void => outbox.put(answer, given);
-export const sendSurvey = (survey: SurveySubmission): void => outbox.put(submission, survey);
+export function sendSurvey(survey: SurveySubmission): void {
+  submitted.add(survey.surveyInstanceId);
+  outbox.put(submission, survey);
+}
 
-/** Surveys that this device has submitted, and the server doesn't have yet. Observable. */
-export const unsentSurveys = (): readonly string[] =>
-  outbox.waiting<SurveySubmission>(submission).map(({ content }) => content.surveyInstanceId);
+/** What this device has submitted, whether or not the server's lists know it yet. Observable. */
+export const submittedSurveys = (): ReadonlySet<string> =>
+  new Set([
+    ...submitted,
+    ...outbox.waiting<SurveySubmission>(submission).map(({ content }) => content.surveyInstanceId),
+  ]);
