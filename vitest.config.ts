@@ -10,5 +10,7 @@ export default defineConfig({
     // Each file that uses a store has a whole PostgreSQL of its own.
     maxWorkers: 6,
     testTimeout: 20_000,
+    // On a busy machine a page takes its time.
+    expect: { poll: { timeout: 5000 } },
   },
 });

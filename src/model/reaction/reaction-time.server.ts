@@ -43,7 +43,7 @@ export const ReactionTime = {
     await reactionTimes.remove({ _id: testId });
   },
 
-  async complete({ id: testId, averageMs, betterThanLastAverageMs = false, recordedDate }: Result): Promise<void> {
+  async complete({ id: testId, averageMs, betterThanLastAverageMs = false, recordedDate }: Result): Promise<true> {
     const result = {
       averageMs,
       betterThanLastAverageMs,
@@ -51,6 +51,7 @@ export const ReactionTime = {
       recordedDate: atLatestNow(recordedDate),
     };
     await reactionTimes.updateOne({ _id: testId }, { $set: result });
+    return true;
   },
 
   ...reactionTimeLists((which, options) => reactionTimes.find(which, options)),

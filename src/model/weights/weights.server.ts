@@ -49,17 +49,19 @@ interface DailyWeight extends OfPlayer {
 
 /** What players weigh, by day and around practice. */
 export const PlayerWeights = {
-  /** Answers the new record. A weight after practice makes none: it completes the one from before. */
-  addPlayerWeight({ date: taken, ...weighIn }: NewWeight): Promise<PlayerWeightDoc | undefined> {
+  /** Answers the new record. A weight after practice makes none: it completes the one from before, if there is one. */
+  addPlayerWeight({ date: taken, ...weighIn }: NewWeight): Promise<PlayerWeightDoc | null | undefined> {
     const at = atLatestNow(taken);
     return weighIn.weightType === 'postWeight' ? completeLatest(weighIn, at) : addRecord(weighIn, at);
   },
 
-  editPlayerWeight: ({ uuid, playerId, ...given }: WeighIn): Promise<void> =>
+  /** Answers whether the record is still there. */
+  editPlayerWeight: ({ uuid, playerId, ...given }: WeighIn): Promise<boolean> =>
     change({ uuid, playerId }, weightsOf(given)),
 
-  async removePlayerWeight({ uuid }: { uuid: string }): Promise<void> {
+  async removePlayerWeight({ uuid }: { uuid: string }): Promise<true> {
     await playerWeights.remove({ uuid });
+    return true;
   },
 
   getPlayerWeights: ({ playerId }: OfPlayer) => playerWeights.find(ofLastDays(playerId, 30), newestFirst),
@@ -77,7 +79,7 @@ export const PlayerWeights = {
   },
 
   /** Sets the day's weight in the player's record of that day, or in a new one. */
-  async updatePlayerDailyWeight(of: DailyWeight): Promise<void> {
+  async updatePlayerDailyWeight(of: DailyWeight): Promise<true> {
     const { uuid, playerId, dailyWeight, start = today().start, end = today().end } = of;
     // A call can arrive when its day is over.
     const time = Math.min(Math.max(Date.now(), start.getTime()), end.getTime() - 1);
@@ -85,6 +87,7 @@ export const PlayerWeights = {
       { playerId, date: { $gte: start, $lt: end } },
       { $set: { dailyWeight }, $setOnInsert: { ...notWeighed, uuid, date: new Date(time) } },
     );
+    return true;
   },
 
   getPlayerWeightsSinceToday: ({
@@ -114,18 +117,19 @@ async function addRecord({ uuid, playerId, ...given }: WeighIn, date: Date): Pro
   return playerWeights.get(recordId);
 }
 
-async function completeLatest({ playerId, ...given }: WeighIn, at: Date): Promise<undefined> {
+async function completeLatest({ playerId, ...given }: WeighIn, at: Date): Promise<null | undefined> {
   const before = { playerId, date: { $gte: daysAfter(at, -1) }, preWeight: { $ne: null } };
   const latest = await playerWeights.findOne(before, newestFirst);
-  if (latest) await change({ _id: latest._id }, weightsOf(given));
+  return latest && (await change({ _id: latest._id }, weightsOf(given))) ? null : undefined;
 }
 
-const change = (which: Selector<PlayerWeightDoc>, given: Partial<Weights>): Promise<void> =>
+const change = (which: Selector<PlayerWeightDoc>, given: Partial<Weights>): Promise<boolean> =>
   transaction(async () => {
     // This write holds the record, so that the difference is that of what is stored in the end.
     await playerWeights.updateOne(which, { $set: given });
     const record = await playerWeights.findOne(which);
     if (record) await playerWeights.updateOne({ _id: record._id }, { $set: { difference: differenceOf(record) } });
+    return record !== undefined;
   });
 
 function average(values: readonly (number | null)[]): number | null {

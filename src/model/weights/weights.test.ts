@@ -35,7 +35,7 @@ test('practice makes one record, and its difference follows every correction', a
   expect(result).toMatchObject({ preWeight: 180.3, dailyWeight: 180.3, postWeight: null, difference: 180.3 });
   expect((await weigh('addPlayerWeight', 'a', 'preWeight', 180.3)).result).toEqual(result);
 
-  expect(await weigh('addPlayerWeight', 'b', 'postWeight', 177)).not.toHaveProperty('result');
+  expect(await weigh('addPlayerWeight', 'b', 'postWeight', 177)).toHaveProperty('result', null);
   await weigh('addPlayerWeight', 'b', 'postWeight', 176.1);
   expect(await stored()).toEqual([
     { uuid: 'a', preWeight: 180.3, dailyWeight: 176.1, postWeight: 176.1, difference: 4.2 },
@@ -50,7 +50,7 @@ test('a weight after practice belongs to the newest record of the last day', asy
   const add = () =>
     phone.call('addPlayerWeight', { uuid: 'x', playerId: 'leo', weightType: 'postWeight', weight: 170 });
   await playerWeights.insert(record('old', hoursAgo(25), 180));
-  await add();
+  expect(await add()).not.toHaveProperty('result');
   expect(await stored()).toMatchObject([{ postWeight: null }]);
   await playerWeights.insertMany([
     record('today', hoursAgo(1), 175),

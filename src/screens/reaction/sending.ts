@@ -13,7 +13,8 @@ interface Result {
 const kind = 'reaction-time';
 
 outbox.handle<Result>(kind, {
-  send: (result, { at }) => ReactionTime.complete({ ...result, recordedDate: at }),
+  // A refused call answers nothing.
+  send: async (result, { at }) => (await ReactionTime.complete({ ...result, recordedDate: at })) ?? false,
   refused: () => notify('Your reaction time could not be saved. Please tell your coach.', { duration: 15_000 }),
 });
 

@@ -30,10 +30,7 @@ export const PlayerAddWeightForm = observer(function PlayerAddWeightForm() {
     const weight = weightOf(text);
     if (!weight || (isKnown && !canRecord(playerId, weightType))) return;
     await save(
-      async () => {
-        const record = await PlayerWeights.addPlayerWeight({ uuid, playerId, weight, weightType });
-        return record ?? (weightType === 'postWeight' || undefined);
-      },
+      () => PlayerWeights.addPlayerWeight({ uuid, playerId, weight, weightType }),
       Navigation.goBack,
       'The weight could not be saved. Please try again.',
     );

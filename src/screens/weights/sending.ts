@@ -30,19 +30,23 @@ const ofDay = 'weight-of-day';
 
 const refused = (_: unknown, reason?: string) => notify(reason ?? 'A weight could not be saved.', { duration: 15_000 });
 
+/** A refused call answers nothing at all. */
+const isTaken = (answer: unknown) => answer !== undefined && answer !== false;
+
 outbox.handle<WeightChange>(change, {
   async send(done, { at }) {
-    if (done.what === 'remove') return PlayerWeights.removePlayerWeight({ uuid: done.uuid });
+    if (done.what === 'remove') return isTaken(await PlayerWeights.removePlayerWeight({ uuid: done.uuid }));
     const { what, ...weighIn } = done;
-    if (what === 'edit') return PlayerWeights.editPlayerWeight(weighIn);
-    const record = await PlayerWeights.addPlayerWeight({ ...weighIn, date: at });
-    // A weight after practice makes no record.
-    return record !== undefined || weighIn.weightType === 'postWeight';
+    if (what === 'edit') return isTaken(await PlayerWeights.editPlayerWeight(weighIn));
+    return isTaken(await PlayerWeights.addPlayerWeight({ ...weighIn, date: at }));
   },
   refused,
 });
 
-outbox.handle<WeightOfDay>(ofDay, { send: PlayerWeights.updatePlayerDailyWeight, refused });
+outbox.handle<WeightOfDay>(ofDay, {
+  send: async (weighed) => isTaken(await PlayerWeights.updatePlayerDailyWeight(weighed)),
+  refused,
+});
 
 export const sendWeight = (done: WeightChange): void => outbox.put(change, done);
 

@@ -4,7 +4,7 @@ import PeopleIcon from '@mui/icons-material/People';
 import ButtonBase from '@mui/material/ButtonBase';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { runLater } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import type { PlayerDoc } from '../../model/roster/roster';
@@ -58,6 +58,10 @@ class TeamWeights {
     UpdatePlayerDailyWeight({ playerId, dailyWeight: weightOf(this.textOf(playerId)) });
   }
 
+  saveAll = (): void => {
+    for (const playerId of [...this.due.keys()]) this.save(playerId);
+  };
+
   leave(playerId: string): void {
     this.save(playerId);
     runInAction(() => this.texts.set(playerId, asText(weightOf(this.textOf(playerId)))));
@@ -76,6 +80,8 @@ async function load(userId: string, teamId: string) {
   const asked = { userId, teamId };
   const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
   const playerIds = allPlayerDocs.map(({ _id }) => _id);
+  // Those that the server gets while it answers may be missing in its answer.
+  const unsent = unsentWeightsOfToday();
   const stored = await GetPlayerWeightsSince({ playerIds }, today().start);
   const byId = new Map(allPlayerDocs.map((player) => [player._id, player]));
   const shownGroups = myGroups.length > 0 ? teamGroups : [];
@@ -87,7 +93,7 @@ async function load(userId: string, teamId: string) {
       players: players.flatMap((playerId) => byId.get(playerId) ?? []),
     })),
   ];
-  const known = [...stored, ...unsentWeightsOfToday()];
+  const known = [...stored, ...unsent, ...unsentWeightsOfToday()];
   return { sections, weights: new TeamWeights(known.map(({ playerId, dailyWeight }) => [playerId, dailyWeight])) };
 }
 
@@ -106,13 +112,24 @@ interface ViewInputs {
   weights: TeamWeights;
 }
 
-const TeamAddMultiplePlayerWeightsView = ({ sections, weights }: ViewInputs) => (
-  <div className="card card--flush card--page team-weights">
-    {sections.map((section) => (
-      <Section key={section.id} section={section} weights={weights} />
-    ))}
-  </div>
-);
+function TeamAddMultiplePlayerWeightsView({ sections, weights }: ViewInputs) {
+  // The device may be put away right after the last key.
+  useEffect(() => {
+    const events = ['pagehide', 'visibilitychange'];
+    for (const event of events) window.addEventListener(event, weights.saveAll);
+    return () => {
+      for (const event of events) window.removeEventListener(event, weights.saveAll);
+      weights.saveAll();
+    };
+  }, [weights]);
+  return (
+    <div className="card card--flush card--page team-weights">
+      {sections.map((section) => (
+        <Section key={section.id} section={section} weights={weights} />
+      ))}
+    </div>
+  );
+}
 
 function Section({ section: { name, players }, weights }: { section: WeighInSection; weights: TeamWeights }) {
   const [isOpen, setOpen] = useState(false);

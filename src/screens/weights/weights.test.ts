@@ -60,7 +60,12 @@ test('a coach weighs in the team, without a network too, and each player finds t
   await fields('Leo Young').last().pressSequentially('185.', { delay: 400 });
   await expect.poll(() => coach.evaluate(() => localStorage.getItem('outbox'))).toContain('185');
   expect(await playerWeights.count({ playerId: 'leo' })).toBe(0);
+  // Put away right after the last key.
+  await fields('Leo Young').last().press('5');
+  const later = await coach.context().newPage();
+  await coach.close();
   await coach.context().setOffline(false);
+  await later.goto('/main/players/add-multiple-weights');
 
   await expect
     .poll(async () => (await playerWeights.find()).map(({ playerId, dailyWeight }) => [playerId, dailyWeight]).sort(), {
@@ -68,11 +73,11 @@ test('a coach weighs in the team, without a network too, and each player finds t
     })
     .toEqual([
       ['lea', 141.3],
-      ['leo', 185],
+      ['leo', 185.5],
     ]);
   for (const [playerId, weight] of [
     ['lea', '141.3 lbs'],
-    ['leo', '185 lbs'],
+    ['leo', '185.5 lbs'],
   ] as const) {
     const page = await phoneOf(playerId, '/player/list-weights');
     await page.getByText(weight, { exact: true }).last().waitFor();
@@ -109,6 +114,19 @@ test('a player records, corrects and deletes weights; practice makes one record'
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByText('No weights recorded.').waitFor();
   await expect.poll(() => playerWeights.count()).toBe(0);
+}, 60_000);
+
+test('a coach hears that a weight could not be changed, because somebody else has deleted it', async () => {
+  await playerWeights.insert(daily('leo', 180, 1));
+  const page = await program.open({ path: '/main/coach/players/leo/list-weights', userId: 'ann' });
+  await page.locator('.weight-log .row').click();
+  await page.getByLabel('Player Weight').fill('181');
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect.poll(() => rows(page)).toEqual([expect.stringContaining('181 lbs')]);
+  await playerWeights.remove({});
+  await page.context().setOffline(false);
+  await page.getByText('A weight could not be saved.').waitFor({ timeout: 15_000 });
 }, 60_000);
 
 test('a weight that is recorded in a chosen range stays on show, and lies on the day on which it was taken', async () => {
