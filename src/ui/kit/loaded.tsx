@@ -19,20 +19,25 @@ interface Held<T> {
   loading: boolean;
 }
 
+/** Milliseconds after which figures count as old when the page comes back into sight. */
+const outdated = 300_000;
+
 /**
- * Asks the server for what a screen shows. `subject` names what is asked for, such as the team's id: with another subject
+ * Asks the server for what a screen shows, again too when somebody takes the phone out of the pocket the next morning. `subject` names what is asked for, such as the team's id: with another subject
  * nothing of the old one stays, and its late answers are dropped. Without a subject nothing is asked yet. A refused call
  * answers nothing, which counts as a failure.
  */
 export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T | undefined>, start?: T): Loaded<T> {
   const [held, setHeld] = useState<Held<T>>({ subject: '', failed: false, loading: false });
   const newest = useRef(0);
+  const askedAt = useRef(0);
   const question = useRef(ask);
   question.current = ask;
 
   const load = useCallback(async () => {
     const turn = ++newest.current;
     if (subject === undefined) return;
+    askedAt.current = Date.now();
     const change = (news: Partial<Held<T>>) => {
       if (turn !== newest.current) return;
       setHeld((before) => ({
@@ -53,7 +58,12 @@ export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T |
 
   useEffect(() => {
     load();
+    const look = () => {
+      if (document.visibilityState === 'visible' && Date.now() - askedAt.current > outdated) load();
+    };
+    document.addEventListener('visibilitychange', look);
     return () => {
+      document.removeEventListener('visibilitychange', look);
       newest.current++;
     };
   }, [load]);

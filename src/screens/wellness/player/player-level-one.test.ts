@@ -2,7 +2,9 @@ import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { players } from '../../../model/roster/records.server';
+import { surveyInstances } from '../../../model/surveys/records.server';
 import { playerWeights } from '../../../model/weights/records.server';
+import { hoursAgo } from '../../../platform/time/spans';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -16,10 +18,18 @@ test("one player's screen shows nothing of the player before, and its menu delet
   const weight = { uuid: 'w', preWeight: null, postWeight: null, difference: null };
   await playerWeights.insert({ ...weight, playerId: 'leo', date: new Date(), dailyWeight: 179.96 });
 
+  const survey = { surveyId: 'morning', playerId: 'leo' };
+  await surveyInstances.insertMany([
+    { ...survey, complete: true, created: hoursAgo(12), completedOn: hoursAgo(12), playerComments: 'My knee hurts.' },
+    { ...survey, complete: false, created: hoursAgo(1) },
+  ]);
+
   const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
   await page.getByRole('heading', { name: 'Young' }).click();
   await page.getByText('TODAY: Soreness').waitFor();
   await page.getByText('180', { exact: false }).waitFor();
+  // The evening's survey is still open.
+  await page.getByText('My knee hurts.').waitFor();
 
   await page.evaluate(() => {
     history.pushState(null, '', '/main/player/lea');

@@ -74,24 +74,28 @@ function TrendTile({ title, itemzoom, data, player }: TrendInputs) {
   );
 }
 
-function CommentTile({ player: { lastSurveyInstance, lastSurveyComments, playerDoc } }: Inputs) {
-  const on = lastSurveyInstance?.completedOn;
+/** What the player said last this week, also when the newest survey came without a word or isn't answered yet. */
+const lastCommented = ({ lastSurveyInstance, lastSurveyComments, surveyInstanceDocs = [] }: PlayerSoFar) =>
+  lastSurveyComments ? lastSurveyInstance : surveyInstanceDocs.findLast(({ playerComments }) => playerComments);
+
+function CommentTile({ player }: Inputs) {
+  const { playerComments, completedOn: on } = lastCommented(player) ?? {};
   return (
     <Tile
       content={
         <>
           <h2 className="tile__header large-tile__header-text">Last Comment</h2>
-          {lastSurveyComments ? (
+          {playerComments ? (
             <p className="player-comment">
               {on && <strong>{DateTime.fromJSDate(on).setLocale('en-US').toFormat('ccc, MMM dd, yyyy')}</strong>}
-              {lastSurveyComments}
+              {playerComments}
             </p>
           ) : (
             <p className="player-comment player-comment--none">Nothing has been said...</p>
           )}
         </>
       }
-      onTouchTap={lastSurveyComments ? () => goTo('LIST_PLAYER_COMMENTS', { playerId: playerDoc._id }) : undefined}
+      onTouchTap={playerComments ? () => goTo('LIST_PLAYER_COMMENTS', { playerId: player.playerDoc._id }) : undefined}
     />
   );
 }

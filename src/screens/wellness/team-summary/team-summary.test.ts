@@ -40,7 +40,13 @@ test('the home screen follows the answers by itself, and its hint stays away onc
     await page.getByText(index === 0 ? '1 / 2' : 'All surveys have been taken.').waitFor({ timeout: 5000 });
   }
 
+  // The next surveys went out while the phone was in a pocket.
+  for (const id of ['leo', 'lea']) await Instances.createSurveyInstanceForUser(surveyId, id);
+  await page.clock.setFixedTime(Date.now() + 600_000);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('0 / 2').waitFor();
+
   await page.reload();
-  await page.getByText('All surveys have been taken.').waitFor();
+  await page.getByText('0 / 2').waitFor();
   expect(await page.getByText('There are more survey preferences').count()).toBe(0);
 }, 60_000);
