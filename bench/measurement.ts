@@ -8,3 +8,10 @@ export interface Measurement {
   /** `ours` should stay below it. */
   aim: number;
 }
+
+/** In ms. */
+export async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}

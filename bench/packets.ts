@@ -17,7 +17,7 @@ import { closeStore, openStore } from '../src/platform/store/store.server';
 import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import { becoming, clientOf } from '../test/people';
 import { callMeanwhile } from './meanwhile';
-import type { Measurement } from './measurement';
+import { type Measurement, timeOf } from './measurement';
 import { type MeasuredSession, storeSeason, storeSession } from './season';
 
 /** What sensors send, beside three million packets that are there already, and the figures of a session. */
@@ -110,10 +110,4 @@ async function sumPlainly(teamSessionId: string): Promise<void> {
   await query(`select ${[...sums, ...means, ...classes].join(', ')} from ${packetTable} where "teamSessionId" = $1`, [
     teamSessionId,
   ]);
-}
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }

@@ -21,7 +21,7 @@ import { closeStore, openStore } from '../src/platform/store/store.server';
 import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import { becoming } from '../test/people';
 import { callMeanwhile } from './meanwhile';
-import type { Measurement } from './measurement';
+import { type Measurement, timeOf } from './measurement';
 import { type MeasuredSession, storeSeason, storeSession } from './season';
 
 /** A session of 135,000 packets is stamped, summed and listed, beside three million other packets. */
@@ -129,10 +129,4 @@ async function measureList({ _id, teamId }: TeamSessionDoc): Promise<Measurement
   let ours = Number.POSITIVE_INFINITY;
   for (let time = 0; time < 10; time++) ours = Math.min(ours, await timeOf(list));
   return { what: 'a list of 50 sessions with their figures', ours, unit: 'ms', aim: 50 };
-}
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }

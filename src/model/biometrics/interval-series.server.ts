@@ -216,8 +216,11 @@ async function wearersOf({
 /** The start of a packet's interval, in seconds since 1970. Each hour begins a new one. */
 function intervalOf(minutes: number): Expression {
   if (!Number.isInteger(minutes) || minutes < 1) throw new Failure('invalid-interval', 'An interval is whole minutes');
-  const seconds = `floor(date_part('epoch', "reportTime"))::bigint`;
-  return `(${seconds} - ${seconds} % 3600 % ${Math.min(minutes, 60) * 60})::float8`;
+  const length = Math.min(minutes, 60) * 60;
+  const seconds = `date_part('epoch', "reportTime")`;
+  // Those that divide the hour, as nearly all do, need no look at where it begins.
+  if (3600 % length === 0) return `(floor(${seconds} / ${length}) * ${length})`;
+  return `(floor(${seconds})::bigint - floor(${seconds})::bigint % 3600 % ${length})::float8`;
 }
 
 const inOrder = <F>(rows: readonly { key: { interval: string | number | null }; figures: F }[]) =>
