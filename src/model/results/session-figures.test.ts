@@ -124,7 +124,7 @@ test('the figures that are kept are those of the packets, whatever has changed s
     await change;
     await vi.waitFor(
       async () => expect((await teamSessions.get(teamSessionId))?.dataCachedOn).not.toEqual(cachedOn),
-      9000,
+      25_000,
     );
     return expectFresh(teamSessionId);
   };

@@ -25,12 +25,28 @@ export interface TeamSessionTagDataRecord {
   playerCount: number;
 }
 
-export async function getTeamSessionTagData({
-  teamId,
-  teamSessionId,
-}: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
-  if (!(await sessionOf({ teamId, teamSessionId }))) return undefined;
-  const rows = await packetFigures({
+export async function getTeamSessionTagData(of: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
+  return (await sessionOf(of)) && tagDataOf(of.teamId, await measuredDrills(of));
+}
+
+/** How long one count serves all the screens that show a running session (ms). */
+const momentLength = 4000;
+const lately = new Map<string, ReturnType<typeof measuredDrills>>();
+
+/** The same for screens, which ask every few seconds, each by itself. */
+export async function getLatestTagData(of: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
+  const { teamId, teamSessionId } = of;
+  if (!(await sessionOf(of))) return undefined;
+  const rows = lately.get(teamSessionId) ?? measuredDrills(of);
+  if (!lately.has(teamSessionId)) {
+    lately.set(teamSessionId, rows);
+    setTimeout(() => lately.delete(teamSessionId), momentLength).unref();
+  }
+  return tagDataOf(teamId, await rows);
+}
+
+const measuredDrills = async ({ teamId, teamSessionId }: SessionOfTeam) =>
+  packetFigures({
     of: { teamSessionId },
     by: { tagId: '"tagId"', sequence: '"tagSequence"' },
     figures: {
@@ -40,6 +56,11 @@ export async function getTeamSessionTagData({
       ...movementClasses,
     },
   });
+
+async function tagDataOf(
+  teamId: string,
+  rows: Awaited<ReturnType<typeof measuredDrills>>,
+): Promise<TeamSessionTagDataRecord> {
   const worn = new Set(rows.flatMap(({ figures }) => figures.transmitterIds));
   return {
     tags: rows.map(({ key, figures: { transmitterIds: _, ...figures } }) => ({
