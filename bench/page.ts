@@ -5,7 +5,7 @@ import { openPage, phone, startProgram } from '../test/program';
 import type { Measurement } from './measurement';
 
 /** A phone of some years ago in a weak network. */
-const slow = { processor: 4, bytesPerSecond: (1.6 * 1024 * 1024) / 8, latency: 150 };
+export const slow = { processor: 4, bytesPerSecond: (1.6 * 1024 * 1024) / 8, latency: 150 };
 
 /**
  * The first screen of a signed-in coach on a slow phone, beside a page that loads the same libraries and shows one line;

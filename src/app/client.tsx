@@ -53,7 +53,6 @@ if (place) {
 if (outbox.parcels.length > 0) {
   void import('../screens/surveys/taking/sending');
   void import('../screens/sessions/run/drill-taps');
-  void import('../screens/sessions/run/stop-session');
   void import('../screens/weights/sending');
   void import('../screens/reaction/sending');
 }

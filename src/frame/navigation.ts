@@ -1,7 +1,11 @@
 import { pathOf, ROUTES, type RouteKey } from '../model/routes';
+import { server } from '../platform/server.client';
 import { Router } from './router';
 
 export const router = new Router();
+
+/** Leaves a live screen for the start. Everything is loaded anew, where there is a network to load it. */
+export const startAnew = (): void => (server().connected ? router.load('/') : router.go('/'));
 
 /** Goes to a screen by its key. */
 export const goTo = (key: RouteKey, parameters?: Parameters<typeof pathOf>[1], query?: Parameters<typeof pathOf>[2]) =>

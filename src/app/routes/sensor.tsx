@@ -1,12 +1,11 @@
 import StopIcon from '@mui/icons-material/Stop';
 import { EventUtils } from '../../frame/events';
-import { router } from '../../frame/navigation';
+import { startAnew } from '../../frame/navigation';
 import type { Place, Route } from '../../frame/router';
 import { HeaderButton } from '../../frame/slot';
 import { Team } from '../../model/roster/team.client';
+import { stopSession } from '../../screens/sessions/run/stop-session';
 import { coachRoute, type LayoutScreen } from './layout-screens';
-
-const toStart = () => router.load('/');
 
 /** Stops the session that the screen shows. The screen hears of it by the event. */
 const stopButton = ({ parameters: { teamSessionId } }: Place) => {
@@ -15,7 +14,6 @@ const stopButton = ({ parameters: { teamSessionId } }: Place) => {
     const teamId = Team.getCurrentTeamId();
     if (!teamId || !teamSessionId) return;
     EventUtils.startEvent({ eventId });
-    const { stopSession } = await import('../../screens/sessions/run/stop-session');
     await stopSession({ teamId, teamSessionId });
     EventUtils.stopEvent({ eventId });
   };
@@ -48,7 +46,7 @@ export const sensorScreens: readonly LayoutScreen[] = [
     layout: 'SecondaryLayout',
     screen: 'LiveTeamStatsForSession',
     title: 'Current Session Stats',
-    back: toStart,
+    back: startAnew,
     wide: true,
     theme: 'live',
     right: stopButton,
@@ -58,7 +56,7 @@ export const sensorScreens: readonly LayoutScreen[] = [
     layout: 'SecondaryLayout',
     screen: 'LiveTeamStats',
     title: 'Live Team Stats',
-    back: toStart,
+    back: startAnew,
     wide: true,
     theme: 'live',
   },

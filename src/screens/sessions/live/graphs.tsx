@@ -44,6 +44,9 @@ export function PlayerLoadPerMinuteGraph({ cb, previousDBPlayerLoad }: MinuteInp
   );
 }
 
+/** Nothing is drawn on a panel while another one has its place. */
+export const isOnShow = (element: Element | null): boolean => element !== null && !element.closest('[hidden]');
+
 /** The axis reaches this even when nobody has got so far. */
 const shortestAxis = 0.5;
 const beat = 250;
@@ -56,15 +59,16 @@ export const TeamDistanceByPlayerGraph = observer(function TeamDistanceByPlayerG
     isChanged.current = true;
     if (bars.current.length < activePlayers.size) bars.current = withNew(bars.current, activePlayers.values());
   });
+  const list = useRef<HTMLOListElement>(null);
   useBeat(beat, () => {
-    const wasChanged = isChanged.current;
+    if (!isChanged.current || !isOnShow(list.current)) return false;
     isChanged.current = false;
-    return wasChanged;
+    return true;
   });
   const distances = bars.current.map(({ totalDistance }) => figureOf('distance', totalDistance));
   const farthest = Math.max(shortestAxis, ...distances.map(Number));
   return (
-    <ol className="bar-list">
+    <ol ref={list} className="bar-list">
       {bars.current.map((totals, index) => (
         <Bar
           key={totals.transmitterId}

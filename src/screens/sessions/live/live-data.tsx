@@ -2,9 +2,10 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { useBeat } from '../../../ui/charts/live/live-chart';
 import { Card } from '../../../ui/kit/card';
+import { useWide } from '../../../ui/kit/tap';
 import { Tile, TileGroup } from '../../../ui/tiles';
 import { useNow } from '../run/clocks';
-import { TeamDistanceByPlayerGraph } from './graphs';
+import { isOnShow, TeamDistanceByPlayerGraph } from './graphs';
 import { figureOf, toHHMMSS, unitOf } from './live-figures';
 import type { LiveTeam } from './live-team';
 import './live.css';
@@ -14,8 +15,6 @@ import { WearerCard } from './wearer-card';
 interface LiveDataInputs {
   team: LiveTeam;
   clock: SessionClock;
-  /** Stays as it is while another panel has its place. */
-  isHidden?: boolean;
   /** The team's load by minutes, once it can be there. */
   minutes: ReactNode;
   /** Opens what was recorded of the player. */
@@ -27,14 +26,16 @@ const beat = 250;
 
 /** What the whole team does right now: its means, its course, and a card for each transmitter. */
 export const LiveData = observer(function LiveData(inputs: LiveDataInputs) {
-  const { team, clock, isHidden = false, minutes, showEMGForPlayer } = inputs;
+  const { team, clock, minutes, showEMGForPlayer } = inputs;
+  const isWide = useWide();
+  const box = useRef<HTMLDivElement>(null);
   const drawn = useRef(-1);
-  useBeat(beat, () => !isHidden && drawn.current !== team.revision);
+  useBeat(beat, () => drawn.current !== team.revision && isOnShow(box.current));
   drawn.current = team.revision;
   const { averages, totalDistance } = team;
   const [distance, speed] = [unitOf('distance'), unitOf('speed')];
   return (
-    <div className="live__data" hidden={isHidden}>
+    <div ref={box} className="live__data">
       <div className="live__tiles">
         <TileGroup>
           <SessionTime clock={clock} />
@@ -69,6 +70,7 @@ export const LiveData = observer(function LiveData(inputs: LiveDataInputs) {
             key={totals.transmitterId}
             totals={totals}
             revision={totals.revision}
+            isWide={isWide}
             showEMGForPlayer={showEMGForPlayer}
           />
         ))}

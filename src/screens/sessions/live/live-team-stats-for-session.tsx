@@ -45,7 +45,8 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
     void monitor.getSessionDataFromDB();
   };
 
-  const { team, clock, histories } = monitor;
+  // The same for good, so that a tap on a tab draws no figure anew.
+  const [minutes] = useState(<Minutes of={monitor} />);
   const isShown = (which: Panel) => isWide || panel === which;
   return (
     <>
@@ -60,25 +61,18 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
           <LiveTagTeamSession preventAutoTagging onSinglePlayer={onSinglePlayerClick} />
         </div>
         {singlePlayer && (
-          <PlayerView key={singlePlayer._id} team={team} transmitterId={singlePlayer.transmitterId ?? ''} />
+          <PlayerView key={singlePlayer._id} team={monitor.team} transmitterId={singlePlayer.transmitterId ?? ''} />
         )}
-        <LiveData
-          team={team}
-          clock={clock}
-          showEMGForPlayer={showEMGForPlayer}
-          isHidden={Boolean(singlePlayer) || !isShown('live-data')}
-          minutes={
-            histories > 0 && (
-              <PlayerLoadPerMinuteGraph
-                key={histories}
-                cb={team.loadListeners}
-                previousDBPlayerLoad={monitor.getDBPlayerLoad}
-              />
-            )
-          }
-        />
+        <div hidden={Boolean(singlePlayer) || !isShown('live-data')}>
+          <LiveData team={monitor.team} clock={monitor.clock} minutes={minutes} showEMGForPlayer={showEMGForPlayer} />
+        </div>
       </div>
       {summary && <PlayerResultsDialog {...summary} teamSessionId={of.teamSessionId} close={handleEmgDetailsClose} />}
     </>
   );
+});
+
+const Minutes = observer(function Minutes({ of: { histories, team, getDBPlayerLoad } }: { of: SessionMonitor }) {
+  if (histories === 0) return null;
+  return <PlayerLoadPerMinuteGraph key={histories} cb={team.loadListeners} previousDBPlayerLoad={getDBPlayerLoad} />;
 });

@@ -1,6 +1,6 @@
 import { makeObservable, observable, reaction, runInAction } from 'mobx';
 import { EventUtils } from '../../../frame/events';
-import { router } from '../../../frame/navigation';
+import { startAnew } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { followPackets, type LivePacket } from '../../../model/sensors/packet-feed.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
@@ -54,7 +54,7 @@ export class SessionMonitor {
     EventUtils.addWatch({
       eventId: stopEvent,
       watchId: stopWatch,
-      onFinished: () => router.load('/'),
+      onFinished: startAnew,
     });
     void this.getSessionDataFromDB();
     const stamping = setInterval(this.tagBiometrics, stampEvery);
@@ -96,6 +96,7 @@ export class SessionMonitor {
   private setupLiveFeed(): void {
     this.stopFeed ??= followPackets({ transmitterId: 'all', teamId: this.of.teamId }, this.registerTAPStore);
     this.clock.start();
+    void this.catchUp();
   }
 
   private registerTAPStore = (packet: LivePacket | undefined): void => {
@@ -113,23 +114,28 @@ export class SessionMonitor {
   };
 
   private async linkIsBack(): Promise<void> {
+    // Before the first figures there was nothing to miss.
+    if (this.histories === 0) return;
     this.hasMissed = true;
-    const { turn } = this;
     // Phones at the field deliver what they held back.
     await new Promise((resolve) => setTimeout(resolve, settled));
-    // A feed that stands still begins with all this anyway.
-    if (turn !== this.turn || !this.stopFeed) return;
-    await PlayerBiometrics.tagTeamSession({ ...this.of, retag: false }).catch((error) => console.error(error));
-    await this.preload();
+    await this.catchUp();
   }
 
-  private async preload(): Promise<void> {
-    const { hasMissed } = this;
+  /** While the feed stands still there is no hurry: it begins with this. */
+  private async catchUp(): Promise<void> {
+    if (!this.stopFeed || !this.hasMissed) return;
+    this.hasMissed = false;
+    await PlayerBiometrics.tagTeamSession({ ...this.of, retag: false }).catch((error) => console.error(error));
+    if (!(await this.preload(true))) this.hasMissed = true;
+  }
+
+  /** Answers whether everything came. */
+  private async preload(hasMissed = false): Promise<boolean> {
     const parts = [this.loadMinutes(hasMissed), this.loadTeam(hasMissed), this.loadTransmitters(hasMissed)];
     const answers = await Promise.allSettled(parts);
-    const failed = answers.flatMap((answer) => (answer.status === 'rejected' ? [answer.reason] : []));
-    for (const reason of failed) console.error(reason);
-    if (hasMissed && failed.length === 0) this.hasMissed = false;
+    for (const answer of answers) if (answer.status === 'rejected') console.error(answer.reason);
+    return answers.every(({ status }) => status === 'fulfilled');
   }
 
   /** Without an answer the graph begins empty. After a break it begins anew, with the minutes that it lacks. */

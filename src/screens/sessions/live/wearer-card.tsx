@@ -4,24 +4,25 @@ import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { Card } from '../../../ui/kit/card';
-import { useWide } from '../../../ui/kit/tap';
 import { figureOf, unitOf } from './live-figures';
 import type { LiveTransmitterTotalsRecord } from './transmitter-totals';
+
+type ShowEmg = (playerId: string | undefined, playerName: string | undefined) => void;
 
 interface CardInputs {
   totals: LiveTransmitterTotalsRecord;
   /** The record changes in place: the card is drawn when this has changed. */
   revision: number;
-  showEMGForPlayer?: ((playerId: string | undefined, playerName: string | undefined) => void) | undefined;
+  isWide: boolean;
+  showEMGForPlayer?: ShowEmg | undefined;
 }
 
 type Figures = Readonly<Record<string, string | number>>;
 
 /** What one player does. On a phone all but four figures are folded away. */
-export const WearerCard = observer(function WearerCard({ totals, showEMGForPlayer }: CardInputs) {
-  const isWide = useWide();
+export const WearerCard = observer(function WearerCard({ totals, isWide, showEMGForPlayer }: CardInputs) {
   const [isOpen, setOpen] = useState(false);
   const { playerId, playerName, transmitterId, lastUpdate } = totals;
   return (
@@ -37,17 +38,31 @@ export const WearerCard = observer(function WearerCard({ totals, showEMGForPlaye
           of={{ ...restOf(totals), ...(!showEMGForPlayer && { 'Right Glute: ': totals.rightGluteLoad }) }}
         />
       )}
-      <div className="wearer__ways">
-        {showEMGForPlayer && <Button onClick={() => showEMGForPlayer(playerId, playerName)}>EMG Summary</Button>}
-        {!isWide && (
-          <IconButton aria-label="All figures" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-            {isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}
-          </IconButton>
-        )}
-      </div>
+      <Ways {...{ playerId, playerName, showEMGForPlayer }} isOpen={isOpen} setOpen={isWide ? undefined : setOpen} />
     </Card>
   );
 });
+
+interface WaysInputs {
+  playerId: string | undefined;
+  playerName: string | undefined;
+  showEMGForPlayer: ShowEmg | undefined;
+  isOpen: boolean;
+  /** Absent where there is room for everything. */
+  setOpen: ((isOpen: boolean) => void) | undefined;
+}
+
+/** Buttons cost more to draw than all figures: they are left alone while those change. */
+const Ways = memo(({ playerId, playerName, showEMGForPlayer, isOpen, setOpen }: WaysInputs) => (
+  <div className="wearer__ways">
+    {showEMGForPlayer && <Button onClick={() => showEMGForPlayer(playerId, playerName)}>EMG Summary</Button>}
+    {setOpen && (
+      <IconButton aria-label="All figures" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        {isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}
+      </IconButton>
+    )}
+  </div>
+));
 
 function leadOf(totals: LiveTransmitterTotalsRecord): Figures {
   const [distance, speed] = [unitOf('distance'), unitOf('speed')];

@@ -1,0 +1,149 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { desktop, phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { train } from '../../../../test/training';
+import { players } from '../../../model/roster/records.server';
+import { teamSessions, teamSessionTags } from '../../../model/sessions/records.server';
+import { newLogin } from '../../../platform/accounts/logins.server';
+
+const program = useBrowsers();
+const training = new AbortController();
+let trained: Promise<void> | undefined;
+
+beforeAll(async () => {
+  await storeClubs();
+  await players.remove({ coach: 'ann' });
+  await players.insertMany(
+    Array.from({ length: 30 }, (_, index) => ({
+      _id: `player-${index}`,
+      firstName: 'Ada',
+      lastName: `Number ${index}`,
+      playerNumber: String(index),
+      coach: 'ann',
+      teams: ['lions'],
+      created: new Date(),
+      transmitterId: `tap-${index}`,
+    })),
+  );
+  const drill = { teamId: 'lions', name: 'Rondo', sessionType: null, defaultLoadPerMinute: 3, defaultDuration: 10 };
+  await teamSessionTags.insert({ ...drill, sequence: 0, isActive: true });
+  const { token } = await newLogin('ann');
+  trained = train({ url: program.url(), login: { resume: token }, until: training.signal });
+});
+afterAll(async () => {
+  training.abort();
+  await trained;
+});
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** What each card says of a figure, by the player's name. */
+const cards = (page: Page, figure: string): Promise<Record<string, number>> =>
+  page.locator('.wearer').evaluateAll(
+    (all, label) =>
+      Object.fromEntries(
+        all.map((card) => {
+          const row = [...card.querySelectorAll('dl > div')].find((one) => one.textContent?.startsWith(label));
+          return [card.querySelector('h2')?.textContent, Number(row?.querySelector('dd')?.textContent)];
+        }),
+      ),
+    figure,
+  );
+
+const sumOf = (figures: Readonly<Record<string, number>>) => Object.values(figures).reduce((sum, one) => sum + one, 0);
+const sessionOf = (page: Page) => teamSessions.get(new URL(page.url()).pathname.split('/').at(-1) ?? '');
+
+test('a coach runs a session from the monitor, whose figures are those of the session afterwards', async () => {
+  const page = await program.open({ path: '/main/coach/teamsession/addnow', userId: 'ann', size: desktop });
+  await tap(page, 'Save & Run Session');
+  await page.waitForURL('**/liveteamstats/session/*');
+  const session = await sessionOf(page);
+  await expect.poll(() => page.locator('.wearer').count(), { timeout: 20_000 }).toBe(30);
+  await page.getByRole('heading', { name: 'Ada Number 29', exact: true }).waitFor();
+
+  await tap(page, 'Add Tag');
+  await page.getByPlaceholder('Choose a Tag').fill('Ron');
+  await page.getByRole('option', { name: 'Rondo' }).click();
+  await tap(page, 'Save Changes');
+  await tap(page, 'Start Rondo');
+  await page.getByRole('button', { name: 'Break' }).waitFor();
+
+  // One player's muscles take the place of the team's figures, and give it back.
+  const chip = page.getByRole('button', { name: '#7 Number 7' });
+  await chip.click({ timeout: 30_000 });
+  await expect
+    .poll(() => page.locator('#quads-emg-activity').getAttribute('aria-label'), { timeout: 10_000 })
+    .toMatch(/left \d/);
+  expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
+  await chip.click();
+  await page.getByText('Avg Active Time').waitFor();
+
+  // Beside a player's results the figures stand still. The clock is right again afterwards.
+  await page.locator('.wearer').first().getByRole('button', { name: 'EMG Summary' }).click();
+  await page.getByRole('dialog').getByText('External Load:').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  // What passes while there is no network is made up for.
+  await page.context().setOffline(true);
+  await page.waitForTimeout(12_000);
+  await page.context().setOffline(false);
+  await page.waitForTimeout(10_000);
+  const clock = (await page.locator('.tile', { hasText: 'Session Time' }).locator('.tile__figure').textContent()) ?? '';
+  const [hours = 0, minutes = 0, seconds = 0] = clock.split(':').map(Number);
+  const since = (Date.now() - (session?.startedAt?.getTime() ?? 0)) / 1000;
+  expect(Math.abs(3600 * hours + 60 * minutes + seconds - since)).toBeLessThan(3);
+
+  training.abort();
+  await trained;
+  await page.waitForTimeout(1000);
+  const live = await cards(page, 'Total Player Load');
+  await tap(page, 'Stop session');
+  await page.waitForURL('**/main/**');
+  expect(await teamSessions.get(session?._id ?? '')).toMatchObject({
+    completedAt: expect.any(Date),
+    tags: [{ name: 'Rondo', completedAt: expect.any(Date) }],
+  });
+
+  await page.goto('/main/coach/teamsession/list');
+  await page.getByRole('button', { name: '30 Players' }).click({ timeout: 20_000 });
+  await page.locator('.session-card__player').first().waitFor();
+  const recorded = Object.fromEntries(
+    await page.locator('.session-card__player').evaluateAll((players) =>
+      players.map((player) => {
+        const [lastName, firstName] = player.textContent?.split(', ') ?? [];
+        const load = player.parentElement?.querySelector('.metric-row span')?.textContent;
+        return [`${firstName} ${lastName}`, Number(load?.replace(/\D*/, ''))];
+      }),
+    ),
+  );
+  expect(Object.keys(recorded).sort()).toEqual(Object.keys(live).sort());
+  expect(sumOf(live) / sumOf(recorded)).toBeGreaterThan(0.9);
+  expect(sumOf(live) / sumOf(recorded)).toBeLessThan(1.01);
+}, 180_000);
+
+test('a session that is stopped without a network ends at that moment, and the coach knows that it still runs', async () => {
+  const startedAt = new Date(Date.now() - 60_000);
+  const tags = [{ _id: 'rondo', name: 'Rondo', duration: 10, defaultLoadPerMinute: 3, startedAt }];
+  const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags };
+  const _id = await teamSessions.insert(session);
+  const page = await program.open({ path: `/liveteamstats/session/${_id}`, userId: 'ann', size: phone });
+  await page.getByText('Avg Active Time').waitFor();
+  expect(await page.getByRole('button', { name: 'Break' }).isVisible()).toBe(false);
+  await page.getByRole('tab', { name: 'Tag Session' }).click();
+  await page.getByRole('button', { name: 'Break' }).waitFor();
+  expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
+
+  await page.context().setOffline(true);
+  await page.waitForTimeout(3000);
+  const stoppedAt = Date.now();
+  await tap(page, 'Stop session');
+  await page.getByText('The session is still running.').waitFor({ timeout: 15_000 });
+  await page.waitForURL('**/main/**');
+  await page.context().setOffline(false);
+  await expect
+    .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime(), { timeout: 20_000 })
+    .toBeGreaterThanOrEqual(stoppedAt);
+  expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThan(stoppedAt + 1000);
+}, 60_000);
