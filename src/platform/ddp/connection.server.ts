@@ -2,6 +2,7 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { log } from '../log.server';
 import { fromText, storableText, toText } from '../values';
+import { Answers } from './answers.server';
 import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
@@ -27,6 +28,8 @@ interface Socket {
   /** Ends the link of a client that misbehaves; the reason is for the log. */
   drop(reason: string): void;
 }
+
+const answers = new Answers();
 
 /** More than any client of ours has under way at a time. */
 const mostCalls = 1000;
@@ -225,9 +228,14 @@ export class Connection implements Caller, Subscriber {
     let holdsUpNext = true;
     try {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
-      if (again && !method.again) throw new Failure('interrupted', 'The connection broke during the call');
+      const { session } = this;
       const args = method.check(params);
-      const answer = (await method.may(...args)) ? method.run(...args) : undefined;
+      let answer: unknown;
+      if (again && !method.again) answer = answers.of(session, id);
+      else if (await method.may(...args)) {
+        answer = method.run(...args);
+        if (!method.again) answers.keep(session, id, answer);
+      }
       if (method.unblock && this.running < mostAtOnce) {
         holdsUpNext = false;
         this.turns.goOn();

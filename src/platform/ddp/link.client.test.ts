@@ -195,6 +195,20 @@ test('a call that a broken link cut off runs again only where that does no harm'
   expect([begun[one], begun[other]]).toEqual([1, 2]);
 });
 
+test('a call that must not run twice is answered on the next link, to whoever made it', async () => {
+  const userId = newId();
+  const { link, server } = openLink({ login: () => [userId] });
+  await when(() => link.connected);
+  const openGate = closeGate();
+  const subject = newId();
+  const once = server.once(subject);
+  await vi.waitFor(() => expect(begun[subject]).toBe(1));
+  await duringBreak(link);
+  openGate();
+  expect(await once).toBe(subject);
+  expect(begun[subject]).toBe(1);
+});
+
 test('a call whose answer came before the link broke ends with it, once its changes are here', async () => {
   const { link } = openLink();
   const owner = newId();

@@ -77,7 +77,8 @@ export class Link {
 
   /**
    * Calls a method of the server. Fulfilled when the changes that it made have arrived too. A call that a broken link
-   * cut off runs again only where that does no harm; else it fails with the code "interrupted".
+   * cut off runs again only where that does no harm; else the server tells how it ended, if it had begun: it fails with
+   * the code "interrupted" if not.
    */
   async call(method: string, ...params: unknown[]): Promise<unknown> {
     const id = newId();

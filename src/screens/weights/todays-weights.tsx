@@ -150,6 +150,10 @@ function Section({ section: { name, players }, weights }: { section: WeighInSect
   );
 }
 
+/** So that one hand weighs in the whole team. */
+const fieldAfter = (field: HTMLInputElement) =>
+  field.closest('label')?.nextElementSibling?.querySelector<HTMLInputElement>('input');
+
 const PlayerRow = observer(function PlayerRow({ player, weights }: { player: PlayerDoc; weights: TeamWeights }) {
   const { _id, firstName, lastName } = player;
   return (
@@ -159,12 +163,14 @@ const PlayerRow = observer(function PlayerRow({ player, weights }: { player: Pla
       </span>
       <input
         inputMode="decimal"
+        enterKeyHint="next"
         autoComplete="off"
         value={weights.textOf(_id)}
         // A new weight takes the place of the old one.
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => weights.change(_id, target.value)}
         onBlur={() => weights.leave(_id)}
+        onKeyDown={(event) => event.key === 'Enter' && fieldAfter(event.currentTarget)?.focus()}
       />
       <span>lbs</span>
     </label>

@@ -1,0 +1,49 @@
+import { Failure } from '../failure';
+
+/** Milliseconds, and how many of all clients. */
+const patience = 600_000;
+const most = 1000;
+
+interface Kept {
+  at: number;
+  /** Until it has ended. Nothing more is kept of the work than how it ended: it would hold on to its client. */
+  running?: Promise<void> | undefined;
+  result?: unknown;
+  error?: unknown;
+}
+
+/**
+ * What calls have answered that must not run twice. A client whose link broke meanwhile asks for it on its next one, and so
+ * learns that its call was heard. Each login has its own: nobody else can ask for them.
+ */
+export class Answers {
+  private readonly kept = new Map<string, Kept>();
+
+  keep(session: string | null, callId: string, answer: unknown): void {
+    if (session === null) return;
+    const kept: Kept = { at: Date.now() };
+    kept.running = Promise.resolve(answer).then(
+      (result) => end(kept, { result }),
+      (error) => end(kept, { error }),
+    );
+    this.kept.set(keyOf(session, callId), kept);
+    for (const [key, { at }] of this.kept) {
+      if (this.kept.size <= most && at > kept.at - patience) return;
+      this.kept.delete(key);
+    }
+  }
+
+  /** Fails for a call that never began, or too long ago. */
+  async of(session: string | null, callId: string): Promise<unknown> {
+    const kept = session === null ? undefined : this.kept.get(keyOf(session, callId));
+    if (!kept) throw new Failure('interrupted', 'The connection broke during the call');
+    await kept.running;
+    if ('error' in kept) throw kept.error;
+    return kept.result;
+  }
+}
+
+const end = (kept: Kept, how: Pick<Kept, 'result'> | Pick<Kept, 'error'>): void =>
+  void Object.assign(kept, how, { running: undefined });
+
+const keyOf = (session: string, callId: string) => JSON.stringify([session, callId]);
