@@ -4,7 +4,7 @@ import { daysAgo } from '../../platform/time/spans';
 import { Group } from '../roster/group.server';
 import { players, teams } from '../roster/records.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
-import { shownTo } from '../roster/seen.server';
+import { idsShownTo } from '../roster/seen.server';
 import { surveys } from '../surveys/records.server';
 import { askingCoachOfTeam } from './access.server';
 import { averageAnswers } from './answer-sums.server';
@@ -59,7 +59,10 @@ export const GroupScores = {
     return Promise.all(
       groupIds.map(async (groupId) => {
         const group = await groupOf({ ...asked, groupId });
-        return group && { groupDoc: shownTo(team.seen, group), ...(await colorsOf(group, team)), blueCount: 0 };
+        if (!group) return undefined;
+        // The colours count the whole group, so its number of players does too.
+        const groupDoc = { ...group, players: idsShownTo(team.seen, group.players) };
+        return { groupDoc, ...(await colorsOf(group, team)), blueCount: 0 };
       }),
     );
   },

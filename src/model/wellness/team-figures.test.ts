@@ -103,6 +103,9 @@ test('who has not answered today, as the summary counts it', async () => {
 test('a group has the figures of its own players', async () => {
   const cubs = { ...team, groupId: 'cubs' };
   expect(await GroupScores.getGroupBreakdownData(cubs)).toMatchObject({ redCount: 1, greenCount: 0, blueCount: 0 });
+  // An assistant who doesn't see the group's players gets the same figures, without their ids.
+  const forSome = await GroupScores.getGroupBreakdownData({ ...cubs, coachId: 'some' });
+  expect(forSome).toMatchObject({ redCount: 1, groupDoc: { players: ['', ''] } });
   expect(await GroupScores.getKeyScoresForAllGroups(team)).toEqual([
     { name: 'Cubs', 'Sleep (hrs)': 3, Stress: 3, Nutrition: 0, 'Practice Difficulty': 0 },
   ]);
