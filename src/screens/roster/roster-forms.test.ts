@@ -110,6 +110,7 @@ test("a club secretary's spreadsheet becomes players", async () => {
   await page.getByText('The file has no column').waitFor();
   await page.getByLabel('File').setInputFiles(file(Buffer.from(contents, 'latin1')));
   await page.getByRole('button', { name: 'Import Players' }).dblclick();
+  await page.getByText('2 players were imported.').waitFor();
   await expect.poll(() => players.count({ lastName: 'Öberg' })).toBe(1);
   expect(await players.findOne({ lastName: 'Núñez, jr.' })).toMatchObject({
     firstName: 'José',

@@ -57,13 +57,21 @@ const Help = () => (
 export const ImportPlayers = () => (
   <ImportPage
     button="Import Players"
-    send={(contents) =>
-      save(
-        () => Player.addPlayerByCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' }),
-        Navigation.goBack,
+    send={(contents) => {
+      let imported: number | undefined;
+      return save(
+        async () => {
+          imported = await Player.addPlayerByCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' });
+          return imported;
+        },
+        () => {
+          // Who doesn't hear of it imports the file again.
+          notify(imported === 1 ? '1 player was imported.' : `${imported} players were imported.`);
+          Navigation.goBack();
+        },
         'No players were imported. Please look at the file and try again.',
-      )
-    }
+      );
+    }}
   >
     {(file) => (
       <>
