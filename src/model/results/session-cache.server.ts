@@ -2,6 +2,7 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
+import { query } from '../../platform/store/database.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { idsOfPlayersIn } from '../biometrics/selections.server';
@@ -127,15 +128,25 @@ export function scheduleTeamSessionDataRefresh(): void {
 
 /** Transmitters that were out of reach send hours later what belongs to a session. */
 export async function updateCacheOnNewData(): Promise<void> {
-  const recent = await teamSessions.find({ completedAt: { $ne: null }, date: { $gte: daysAgo(3) } });
-  for (const session of recent) {
-    const of = { teamId: session.teamId, teamSessionId: session._id };
-    if (session.dataCachedOn) {
-      const playerIds = await idsOfPlayersIn(session.teamId);
-      const unseen = await countUnseen({ ...session, ...of, playerIds }, spanOf(session), session.dataCachedOn);
-      if (unseen.newData === 0 && unseen.untaggedData === 0) continue;
-      log.info(`found new or untagged data for session ${toText({ ...of, ...unseen })}`);
-    }
-    await refreshRecentSessions({ ...of, retag: true });
+  // Those of all clubs: each is read when it is its turn.
+  const recent = await query<{ _id: string }>(
+    `select _id from "teamSessions" where "completedAt" > 'null' and date >= $1::jsonb`,
+    [toText(daysAgo(3))],
+  );
+  for (const { _id } of recent) {
+    const session = await teamSessions.get(_id);
+    // One that fails keeps no other club's waiting.
+    if (session) await updateOnNewData(session).catch((error) => log.error(`The session ${_id} is left out`, error));
   }
+}
+
+async function updateOnNewData(session: TeamSessionDoc): Promise<void> {
+  const of = { teamId: session.teamId, teamSessionId: session._id };
+  if (session.dataCachedOn) {
+    const playerIds = await idsOfPlayersIn(session.teamId);
+    const unseen = await countUnseen({ ...session, ...of, playerIds }, spanOf(session), session.dataCachedOn);
+    if (unseen.newData === 0 && unseen.untaggedData === 0) return;
+    log.info(`found new or untagged data for session ${toText({ ...of, ...unseen })}`);
+  }
+  await refreshRecentSessions({ ...of, retag: true });
 }

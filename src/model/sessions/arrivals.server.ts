@@ -1,4 +1,8 @@
-import { whileCurrent } from '../../platform/store/reads.server';
+import { query } from '../../platform/store/database.server';
+import { noteRead, whileCurrent } from '../../platform/store/reads.server';
+import { dayLength, daysAgo } from '../../platform/time/spans';
+import { fromText, toText } from '../../platform/values';
+import type { Stretch } from '../packets/stamping.server';
 import type { StampOf } from '../packets/upload.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
@@ -6,16 +10,18 @@ import { stretchesOf } from './stretches';
 
 /** What arrives while its session runs gets its stamp at once: the later tagging finds nothing to change then. */
 
-let running: Promise<TeamSessionDoc[]> | undefined;
+interface Running {
+  session: TeamSessionDoc;
+  stretches: readonly Stretch[];
+}
+
+let running: Promise<Running[]> | undefined;
 
 /** Read once, and again when one of them changes, as packets come every second. */
-function runningSessions(): Promise<TeamSessionDoc[]> {
-  running ??= whileCurrent(
-    () => teamSessions.find({ completedAt: null, startedAt: { $ne: null } }),
-    () => {
-      running = undefined;
-    },
-  ).then(
+function runningSessions(): Promise<Running[]> {
+  running ??= whileCurrent(readRunning, () => {
+    running = undefined;
+  }).then(
     ({ result }) => result,
     (error) => {
       running = undefined;
@@ -25,14 +31,36 @@ function runningSessions(): Promise<TeamSessionDoc[]> {
   return running;
 }
 
+/**
+ * Those of all clubs, so never more of them than there is room for: a few of each team, and none of unusual size. What is left
+ * out gets its stamps later.
+ */
+async function readRunning(): Promise<Running[]> {
+  noteRead<TeamSessionDoc>({ collection: teamSessions, selector: { completedAt: null, startedAt: { $ne: null } } });
+  const rows = await query<{ doc: string }>(
+    `select doc from (
+       select _id, row_number() over (partition by "teamId" order by "startedAt" desc) as nth from "teamSessions"
+       where ("completedAt" is null or "completedAt" = 'null') and "startedAt" > $1::jsonb
+     ) as running, lateral (select doc from "teamSessions" where _id = running._id offset 0) as found
+     where nth <= 3 and length(doc::text) < 100000 limit 1000`,
+    [toText(daysAgo(1))],
+  );
+  return rows.map(({ doc }) => {
+    const session = fromText(doc) as TeamSessionDoc;
+    // As they will be if nothing changes for a day.
+    const begun = [session, ...(session.tags ?? [])].flatMap(({ startedAt }) => startedAt?.getTime() ?? []);
+    return { session, stretches: stretchesOf(session, Math.min(...begun) + dayLength - 1) };
+  });
+}
+
 export async function runningStamps(): Promise<StampOf> {
   const sessions = await runningSessions();
   return ({ reportTime, transmitterId = '' }, teamIds) => {
     const at = reportTime?.getTime() ?? 0;
-    for (const session of sessions) {
+    for (const { session, stretches } of sessions) {
       const { _id: teamSessionId, teamId, type, excludedTransmitters = [] } = session;
       if (!teamIds.includes(teamId) || excludedTransmitters.includes(transmitterId)) continue;
-      const stretch = stretchesOf(session, at + 1).find(({ from, to }) => from <= at && at < to);
+      const stretch = stretches.find(({ from, to }) => from <= at && at < to);
       if (!stretch) continue;
       const { drill } = stretch;
       return {

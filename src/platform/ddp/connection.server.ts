@@ -50,6 +50,8 @@ export class Connection implements Caller, Subscriber {
   private readonly turns = new Turns();
   /** About as many bytes are kept for its subscriptions and for the calls that have not ended. */
   held = 0;
+  /** The item of a feed that it was sent last. */
+  private passed = '';
   /** How many calls have begun and not ended. */
   private running = 0;
   private lastEnded: (() => void) | undefined;
@@ -88,7 +90,10 @@ export class Connection implements Caller, Subscriber {
     return runAs(this, work);
   }
 
+  /** An item that several subscriptions want comes once. */
   sendPassing(text: string): void {
+    if (text === this.passed) return;
+    this.passed = text;
     this.socket.sendPassing(text);
   }
 

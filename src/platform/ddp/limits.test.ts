@@ -89,6 +89,13 @@ test('a client that reads too slowly misses what passes, and is kept', async () 
   client.socket.terminate();
 });
 
+test('what passes comes once, however often a client has subscribed', async () => {
+  for (const id of ['1', '2', '3']) await bystander.subscribe(id, 'news');
+  for (const text of ['rain', 'sun', 'sun']) news.send({ text });
+  await isAnswered();
+  expect(bystander.documents()).toHaveLength(3);
+});
+
 test('a frame over the limit ends the link, and the client hears why', async () => {
   const client = await WireClient.connect(served.url());
   client.send({ msg: 'method', id: '1', method: 'x'.repeat(100_000), params: [] });

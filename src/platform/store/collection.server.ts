@@ -3,7 +3,7 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { fromText, isStorable, storableText, toText } from '../values';
 import type { Change } from './changes.server';
-import { changed, isDuplicate, isTooLong, query, transaction } from './database.server';
+import { changed, isDuplicate, isTooLong, query, readDocuments, transaction } from './database.server';
 import {
   arrange,
   type Doc,
@@ -196,11 +196,11 @@ export class Collection<T extends Doc> {
     const matches = matcher(selector);
     const narrowing = new Narrowing(this.indexes, selector);
     const cut = limit && narrowing.exact ? ` limit ${narrowing.parameter(limit)}` : '';
-    const rows = await query<Row>(
+    return readDocuments(
       `select doc from "${this.name}" where ${narrowing.where} order by place${cut}${lock ? ' for update' : ''}`,
       narrowing.values,
+      (rows: Row[]) => rows.map(({ doc }) => fromText(doc) as T).filter(matches),
     );
-    return rows.map(({ doc }) => fromText(doc) as T).filter(matches);
   }
 
   /** Those that a limit leaves, where SQL can tell: in stored order, or by an indexed field that holds nothing but dates. */
@@ -210,13 +210,13 @@ export class Collection<T extends Doc> {
     if (!field) return this.matching(selector, { limit: skip + limit });
     const narrowing = new Narrowing(this.indexes, selector);
     if (!narrowing.exact || another || !this.indexes.index.includes(field)) return undefined;
-    const rows = await query<Row & { other: boolean }>(
+    return readDocuments(
       `select doc, ${isOther(`"${field}"`)} as other from "${this.name}" where ${narrowing.where}
        order by other desc, nullif("${field}", 'null') ${direction === 1 ? 'nulls first' : 'desc nulls last'}, place
        limit ${narrowing.parameter(skip + limit)}`,
       narrowing.values,
+      (rows: (Row & { other: boolean })[]) => (rows[0]?.other ? undefined : rows.map(({ doc }) => fromText(doc) as T)),
     );
-    return rows[0]?.other ? undefined : rows.map(({ doc }) => fromText(doc) as T);
   }
 
   /** The table with its columns and indexes, made or brought up to date when the program starts. */

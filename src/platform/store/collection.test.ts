@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { useStore } from '../../../test/store';
 import { newId } from '../ids';
 import { collection } from './collection.server';
-import { openedDatabase, query, transaction } from './database.server';
+import { openedDatabase, query, readDocuments, transaction } from './database.server';
 import type { Doc } from './documents';
 import { tidyUp } from './housekeeping.server';
 
@@ -103,6 +103,12 @@ test('what is too long to be kept or found is refused with a code', async () => 
     error: 413,
   });
 });
+
+test('who asks for more documents than memory has room for gets none, and others get theirs', async () => {
+  const many = 'select to_jsonb(repeat($1, 1000000)) as doc from generate_series(1, 210)';
+  await expect(readDocuments(many, ['x'], (rows) => rows.length)).rejects.toMatchObject({ error: 413 });
+  expect(await readDocuments('select to_jsonb($1::text) as doc', ['x'], (rows) => rows)).toEqual([{ doc: '"x"' }]);
+}, 20_000);
 
 test.each([
   ['that is none', 'none'],

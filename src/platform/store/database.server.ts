@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import pg from 'pg';
+import { Failure } from '../failure';
 import { log } from '../log.server';
 import { type Change, publish } from './changes.server';
 import { openEmbedded } from './embedded.server';
@@ -92,6 +93,38 @@ export function openedDatabase(): Database {
 export async function query<Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> {
   const { rows } = await (current()?.client ?? openedDatabase().pool).query<Row>(text, values);
   return rows;
+}
+
+/** Characters of documents that are being read at a time, for all who ask. A question for few always passes. */
+const room = { forAll: 200_000_000, always: 5_000_000 };
+let beingRead = 0;
+
+/**
+ * Runs SQL that answers whole documents, and has `take` make something of them. What asks for more than memory has room for
+ * fails alone: the process would end otherwise, for everybody.
+ */
+export async function readDocuments<Row extends object, T>(
+  text: string,
+  values: unknown[],
+  take: (rows: Row[]) => T,
+): Promise<T> {
+  let own = 0;
+  const counted = (document: string) => {
+    own += document.length;
+    beingRead += document.length;
+    if (own > room.always && beingRead > room.forAll) throw new Failure(413, 'These are too many documents at once');
+    return document;
+  };
+  const types: pg.CustomTypesConfig = {
+    getTypeParser: (type, format) =>
+      type === pg.types.builtins.JSONB ? counted : pg.types.getTypeParser(type, format),
+  };
+  try {
+    const { rows } = await (current()?.client ?? openedDatabase().pool).query<Row>({ text, values, types });
+    return take(rows);
+  } finally {
+    beingRead -= own;
+  }
 }
 
 /**
