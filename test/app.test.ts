@@ -119,6 +119,8 @@ test('every path shows its title, its tab and its screen', async () => {
     ...sensorScreens,
   ]) {
     if (enter || layout === 'Welcome' || layout === 'Bare') continue;
+    // Without a module in range it leads home.
+    if (screen === 'DeviceData') continue;
     await visit(page, filled(path));
     const shown = layout === 'SimpleLayout' || layout === 'CoachReportLayout' ? undefined : title;
     await expectScreen(page, path, { title: shown, tab: olderTabs[layout]?.[tab] ?? '', screen });

@@ -85,12 +85,12 @@ export class WireClient {
     this.socket.send(toText(message));
   }
 
-  /** The first message that fits, whether it is here already or still to come. */
-  async next<M extends ServerMessage>(fits: (message: ServerMessage) => message is M): Promise<M>;
-  async next(fits: (message: ServerMessage) => boolean): Promise<ServerMessage>;
-  async next(fits: (message: ServerMessage) => boolean): Promise<ServerMessage> {
+  /** The first message that fits, whether it is here already, not before the place `from`, or still to come. */
+  async next<M extends ServerMessage>(fits: (message: ServerMessage) => message is M, from?: number): Promise<M>;
+  async next(fits: (message: ServerMessage) => boolean, from?: number): Promise<ServerMessage>;
+  async next(fits: (message: ServerMessage) => boolean, from = 0): Promise<ServerMessage> {
     for (;;) {
-      const found = this.messages.find(fits);
+      const found = this.messages.slice(from).find(fits);
       if (found) return found;
       await once(this.socket, 'arrived', { signal: AbortSignal.timeout(10_000) });
     }
@@ -99,9 +99,11 @@ export class WireClient {
   /** Calls a method and waits until its result and its changes are here. */
   async call(method: string, ...params: unknown[]) {
     const id = `${++this.calls}`;
+    // Thousands of earlier answers needn't be looked through.
+    const from = this.messages.length;
     this.send({ msg: 'method', id, method, params });
-    await this.next((message) => message.msg === 'updated' && message.methods.includes(id));
-    const answer = await this.next((message) => message.msg === 'result' && message.id === id);
+    await this.next((message) => message.msg === 'updated' && message.methods.includes(id), from);
+    const answer = await this.next((message) => message.msg === 'result' && message.id === id, from);
     return answer as ServerMessage & { msg: 'result' };
   }
 

@@ -49,9 +49,9 @@ if (place) {
   );
 }
 
-// What somebody did here before the last restart goes out, whichever screen comes first.
+// What somebody did here before the last restart goes out, whichever screen comes first. Answers to surveys need no line
+// here: their screen comes with the page.
 if (outbox.parcels.length > 0) {
-  void import('../screens/surveys/taking/sending');
   void import('../screens/sessions/run/drill-taps');
   void import('../screens/weights/sending');
   void import('../screens/reaction/sending');
@@ -59,10 +59,10 @@ if (outbox.parcels.length > 0) {
 
 /** The screens of whoever uses this device, the likely ones first. */
 function screensToCome(): readonly string[] {
-  if (DevicePlayer.id()) return ['OlderLayout', ...playerScreens.map(({ screen }) => screen)];
+  if (DevicePlayer.id()) return playerScreens.map(({ screen }) => screen);
   if (!account.userId) return ['Login', 'VerifyNumber', 'PinCheck'];
   const tabs = mainScreens.filter(({ tab }) => tab !== undefined);
-  return [...tabs.map(({ screen }) => screen), 'OlderLayout', ...Object.keys(screens)];
+  return [...tabs.map(({ screen }) => screen), ...Object.keys(screens)];
 }
 
 // A tap then has nothing to wait for, and on a pitch without a network every screen still opens.

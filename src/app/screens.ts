@@ -1,3 +1,6 @@
+// Most people open this one, from a link in a message and often in a weak network: it comes with the page itself.
+import { PlayerSurveyContainer } from '../screens/surveys/taking/player-survey-container';
+
 /** Where each screen's code is, by the name that the routes know it by. A new screen is one line here. */
 export const screens = {
   AddSurveyForm: async () => (await import('../screens/surveys/editing/add-survey-form')).AddSurveyForm,
@@ -59,8 +62,7 @@ export const screens = {
   TeamRecentComments: async () => (await import('../screens/messages/comments')).TeamRecentComments,
   TeamSurveysMissedContainer: async () =>
     (await import('../screens/wellness/missed/surveys-missed')).TeamSurveysMissedContainer,
-  PlayerSurveyContainer: async () =>
-    (await import('../screens/surveys/taking/player-survey-container')).PlayerSurveyContainer,
+  PlayerSurveyContainer: async () => PlayerSurveyContainer,
   PlayerSurveyList: async () => (await import('../screens/surveys/taking/player-survey-list')).PlayerSurveyList,
   SurveyInput: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInput,
   SurveyInputDone: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInputDone,
@@ -87,6 +89,7 @@ export const screens = {
   SurveyForm: async () => (await import('../screens/surveys/editing/survey-form')).SurveyForm,
   SurveyPreview: async () => (await import('../screens/surveys/survey-preview')).SurveyPreview,
   KioskModeContainer: async () => (await import('../screens/surveys/kiosk')).KioskModeContainer,
+  KioskBackButton: async () => (await import('../frame/kiosk-back-buttons')).KioskBackButton,
   SurveyDelivery: async () => (await import('../screens/settings/lists')).SurveyDelivery,
   DeviceData: async () => (await import('../screens/sensors/module-screens')).DeviceData,
   DeviceList: async () => (await import('../screens/sensors/module-screens')).DeviceList,

@@ -5,18 +5,13 @@ import { Logo } from '../ui/logo';
 import { ConnectionNotice } from './connection-notice';
 import { MasterDataContainer } from './master-data-container';
 import { router } from './navigation';
+import { OlderLayout } from './older-layouts';
 import { page } from './page';
 import { usePageTitle } from './page-title';
 import { Broken, FailureBoundary } from './region';
-import { registerScreens, Screen } from './screens';
 import './frame.css';
 
-registerScreens({ OlderLayout: async () => (await import('./older-layouts')).OlderLayout });
-
-/**
- * All that the page shows: the layout that the route has chosen, with its screen. Until the code of a layout has loaded,
- * what was there before stays.
- */
+/** All that the page shows: the layout that the route has chosen, with its screen. */
 export const PageView = observer(function PageView() {
   const { place } = router;
   const shown = router.lost ? <NotFound /> : laidOut();
@@ -56,7 +51,7 @@ function laidOut() {
         </Titled>
       );
     default:
-      return <Screen name="OlderLayout" inputs={{ name: layout, settings, content }} />;
+      return <OlderLayout name={layout} settings={settings} content={content} />;
   }
 }
 

@@ -1,6 +1,6 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { Component, type ReactNode, Suspense, useEffect, useRef } from 'react';
+import { Component, createContext, type ReactNode, Suspense, useEffect, useRef } from 'react';
 import { server } from '../platform/server.client';
 import { LoadingIndicator } from '../ui/loading-indicator';
 
@@ -12,11 +12,16 @@ interface RegionInputs {
   broken?: ReactNode;
 }
 
+/** What stands in a region until its code has loaded. */
+export const Waiting = createContext<ReactNode>(null);
+
 /** A part of the page that can fail alone: what stands around it stays, and other screens still open. */
 export function Region({ children, waiting = <LoadingIndicator />, broken = <Broken /> }: RegionInputs) {
   return (
     <FailureBoundary content={children} broken={broken}>
-      <Suspense fallback={waiting}>{children}</Suspense>
+      <Waiting value={waiting}>
+        <Suspense fallback={waiting}>{children}</Suspense>
+      </Waiting>
     </FailureBoundary>
   );
 }

@@ -1,6 +1,7 @@
 import { when } from 'mobx';
-import { type ComponentType, lazy } from 'react';
+import { type ComponentType, use, useEffect, useState } from 'react';
 import { server } from '../platform/server.client';
+import { Waiting } from './region';
 
 /** The inputs that a route hands its screen. */
 export type Inputs = Readonly<Record<string, unknown>>;
@@ -8,8 +9,9 @@ export type Inputs = Readonly<Record<string, unknown>>;
 type Load = () => Promise<ComponentType<never>>;
 
 interface Registered {
-  Component: ComponentType<Inputs>;
-  load: Load;
+  /** There once its code has loaded. */
+  Component?: ComponentType<Inputs>;
+  load: () => Promise<ComponentType<Inputs>>;
 }
 
 const screens = new Map<string, Registered>();
@@ -18,9 +20,14 @@ const screens = new Map<string, Registered>();
 export function registerScreens(loaders: Readonly<Record<string, Load>>): void {
   for (const [name, loader] of Object.entries(loaders)) {
     const load = patient(loader);
-    // A route hands its screen the inputs that the screen's own type asks for: the tables of routes are written by them.
-    const Component = lazy(async () => ({ default: (await load()) as unknown as ComponentType<Inputs> }));
-    screens.set(name, { Component, load });
+    const screen: Registered = {
+      load: async () => {
+        // A route hands its screen the inputs that the screen's own type asks for: the tables of routes are written by them.
+        screen.Component = (await load()) as unknown as ComponentType<Inputs>;
+        return screen.Component;
+      },
+    };
+    screens.set(name, screen);
   }
 }
 
@@ -68,11 +75,27 @@ const idle = () =>
 export function Screen({ name, inputs = {} }: { name: string; inputs?: Inputs | undefined }) {
   const found = screens.get(name);
   return found ? (
-    <found.Component {...inputs} />
+    <Loaded key={name} screen={found} inputs={inputs} />
   ) : (
     <div className="app__message">
       <p>{name}</p>
       <small>This screen isn't built yet.</small>
     </div>
   );
+}
+
+/** Draws as soon as the code is here: React's own way would show what stands there until then for a third of a second. */
+function Loaded({ screen, inputs }: { screen: Registered; inputs: Inputs }) {
+  const waiting = use(Waiting);
+  const [Component, show] = useState(() => screen.Component);
+  const [failure, fail] = useState<{ error: unknown }>();
+  useEffect(() => {
+    if (Component) return;
+    screen.load().then(
+      (loaded) => show(() => loaded),
+      (error) => fail({ error }),
+    );
+  }, [screen, Component]);
+  if (failure) throw failure.error;
+  return Component ? <Component {...inputs} /> : waiting;
 }

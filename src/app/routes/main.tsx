@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { loginFirst, turnedAway } from '../../frame/coach-only';
-import { KioskBackButton } from '../../frame/kiosk-back-buttons';
 import { masterController } from '../../frame/master-controller';
 import { page } from '../../frame/page';
 import type { Route } from '../../frame/router';
 import { isBuilt, Screen } from '../../frame/screens';
+import { Slot } from '../../frame/slot';
 import { ROUTES } from '../../model/routes';
 import { coachRoute } from './layout-screens';
 import { type HeaderIcon, type MainScreen, mainScreens } from './main-screens';
@@ -26,7 +26,7 @@ const routeOf = (screen: MainScreen): Route => ({
     if (tab) bottomNav.selectedIndex = tab;
     if (title) header.title = typeof title === 'function' ? title() : title;
     if (theme) void header.selectTheme(theme);
-    if (kiosk) header.changeLeftIcon({ icon: <KioskBackButton /> });
+    if (kiosk) header.changeLeftIcon({ icon: <Slot visible icon={<Screen name="KioskBackButton" />} /> });
     else header.resetLeftIcon();
     if (right) header.changeRightIcon(elementOf(typeof right === 'function' ? right(place) : right));
     else header.removeRightIcon();

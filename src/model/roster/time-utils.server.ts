@@ -1,4 +1,4 @@
-import { isZone } from '../../platform/time/zones';
+import { isZone } from '../../platform/time/zone-names';
 import { column, dateInDocument, type Expression, literal } from '../expressions.server';
 import { teams } from './records.server';
 import {

@@ -1,7 +1,6 @@
 import type { FindOptions, Selector } from '../../platform/store/documents';
 import { accessFor, isAssistant } from '../roster/access';
 import type { UserDoc } from '../roster/roster';
-import { ZoneTimes } from '../roster/time-utils';
 import type { ResponseDoc, SurveyInstanceDoc } from './surveys';
 
 /** What server and client both know of surveys: whose they are, and which of a player's are open, done or missed. */
@@ -18,7 +17,12 @@ export function surveyOwner(coachId: string, coach: UserDoc | undefined, teamId?
 
 type Instances = [Selector<SurveyInstanceDoc>, FindOptions<SurveyInstanceDoc>];
 
-const yesterday = () => ZoneTimes.addDays(new Date(), -1);
+/** The same time of day, by this side's clock. */
+function yesterday(): Date {
+  const time = new Date();
+  time.setDate(time.getDate() - 1);
+  return time;
+}
 
 export const openInstances = (playerId: string): Instances => [
   { playerId, complete: false, created: { $gt: yesterday() } },

@@ -1,7 +1,8 @@
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
-import { dayOf, isZone } from '../../platform/time/zones';
+import { isZone } from '../../platform/time/zone-names';
+import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../roster/records.server';
 import { getTimezoneForTeam } from '../roster/zones.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';

@@ -1,7 +1,7 @@
 import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
-import { isZone } from '../../platform/time/zones';
+import { isZone } from '../../platform/time/zone-names';
 import type { ReactionTimeDoc } from '../reaction/reaction';
 import { reactionTimes } from '../reaction/records.server';
 import { isCaller } from '../roster/access.server';

@@ -1,4 +1,5 @@
-import { addDays, dayOf, endOfDay, isZone, offsetAt, startOfDay } from '../../platform/time/zones';
+import { isZone } from '../../platform/time/zone-names';
+import { addDays, dayOf, endOfDay, offsetAt, startOfDay } from '../../platform/time/zones';
 import { Coach } from '../roster/coach.server';
 import type { PlayerDoc } from '../roster/roster';
 import { getTimezoneForTeam } from '../roster/zones.server';

@@ -1,6 +1,6 @@
 import { Cron } from 'croner';
 import { log } from '../log.server';
-import { isZone } from '../time/zones';
+import { isZone } from '../time/zone-names';
 import { onItsOwn } from './on-its-own.server';
 
 /**

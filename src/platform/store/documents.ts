@@ -1,7 +1,8 @@
-import { Query } from 'mingo';
+// Each from its own part of the library: the whole of it would be a tenth of what a page loads.
 import { Context } from 'mingo/core';
+import { $literal, $setIntersection } from 'mingo/operators/expression';
 import * as library from 'mingo/operators/query';
-import { Query as Condition } from 'mingo/query';
+import { Query } from 'mingo/query';
 import { update } from 'mingo/updater';
 import { MingoError, resolve } from 'mingo/util';
 import { Failure } from '../failure';
@@ -91,13 +92,13 @@ const $nin: typeof library.$nin = (path, unwanted, options) => {
 const { $eq, $ne, $gt, $gte, $lt, $lte, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor } = library;
 const comparisons = { $eq, $ne, $gt, $gte, $lt, $lte, $in, $nin };
 const conditions = { ...comparisons, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor };
-const context = Context.init({ query: conditions });
+const context = Context.init({ query: conditions, expression: { $literal, $setIntersection } });
 const modifiers = new Set('$set $unset $inc $min $max $push $addToSet $pull $pullAll $setOnInsert'.split(' '));
 
 /** A test of documents against the selector. An operator that the store doesn't take is refused with its name. */
 export function matcher<T extends object>(selector: Selector<T>): (doc: T) => boolean {
   refuseUnknown(selector);
-  const condition = new Condition(record(selector), { context });
+  const condition = new Query(record(selector), { context });
   return (doc) => condition.test(record(doc));
 }
 
@@ -120,7 +121,7 @@ function sensible<R>(work: () => R): R {
   }
 }
 
-const everything = new Query({});
+const everything = new Query({}, { context });
 
 function inOrder<T extends Doc>(docs: T[], sort: Sort<T>): T[] {
   return (

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { addDays, dayOf, endOfDay, instantOf, isZone, offsetAt, startOfDay } from './zones';
+import { isZone } from './zone-names';
+import { addDays, dayOf, endOfDay, instantOf, offsetAt, startOfDay } from './zones';
 
 test.each([
   ['an ordinary day', 'America/New_York', '2026-01-15', '2026-01-15T05:00:00.000Z', 24],

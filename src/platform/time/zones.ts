@@ -1,5 +1,6 @@
 import { IANAZone } from 'luxon';
 import { dayLength } from './spans';
+import { isZone } from './zone-names';
 
 /**
  * Days and clocks of a time zone, such as "America/New_York". A day is written as "2026-03-08" and a time of the day as
@@ -9,8 +10,6 @@ export type Day = string;
 
 const minute = 60_000;
 const hour = 60 * minute;
-
-export const isZone = (name: unknown): name is string => typeof name === 'string' && IANAZone.isValidZone(name);
 
 /** How far the zone's clocks are ahead of UTC at the instant, in milliseconds. */
 export function offsetAt(instant: Date | number, zone: string): number {

@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useState } from 'react';
 import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
+import { useSubscriptions } from '../../../frame/subscriptions';
 import { Group } from '../../../model/roster/group.client';
 import { players } from '../../../model/roster/records.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
@@ -56,10 +57,11 @@ export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
 /** Milliseconds between two looks at the server, however many players answer at once. */
 const pause = 3000;
 
-/** The players' records change with each survey that is answered; the page hears of it by itself. */
+/** The players' records change with each survey that is answered, once all of them are here; the page hears of it by itself. */
 function useNewAnswers(teamId: string | null, reload: () => void): void {
+  const complete = useSubscriptions(['getMyPlayers', teamId]);
   useEffect(() => {
-    if (!teamId) return undefined;
+    if (!teamId || !complete) return undefined;
     const answered = () =>
       players()
         .find({ teams: teamId })
@@ -68,8 +70,8 @@ function useNewAnswers(teamId: string | null, reload: () => void): void {
           return `${_id} ${times.join()}`;
         })
         .join();
-    return reaction(answered, (now, before) => before !== '' && now !== before && reload(), { delay: pause });
-  }, [teamId, reload]);
+    return reaction(answered, reload, { delay: pause });
+  }, [teamId, complete, reload]);
 }
 
 /** Shows where the settings are, until a coach of the team has seen it. */
