@@ -1,20 +1,39 @@
 import { makeAutoObservable } from 'mobx';
 
-/** What the device keeps over restarts. A page that may keep nothing, or a test without a page, forgets with its end. */
+/**
+ * What the device keeps over restarts. Where it is full, or the page may keep nothing, the rest is kept until the page ends:
+ * a survey can be answered all the same.
+ */
 export const deviceStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = openStorage();
 
 function openStorage(): typeof deviceStorage {
-  try {
-    if (window.localStorage) return window.localStorage;
-  } catch {
-    // Falls through: there is no page, or its settings forbid it.
-  }
+  const device = storageOfPage();
   const kept = new Map<string, string>();
   return {
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
+    getItem: (key) => kept.get(key) ?? device?.getItem(key) ?? null,
+    setItem: (key, text) => {
+      kept.set(key, text);
+      try {
+        device?.setItem(key, text);
+        if (device) kept.delete(key);
+      } catch (error) {
+        console.error(error);
+      }
+    },
+    removeItem: (key) => {
+      kept.delete(key);
+      device?.removeItem(key);
+    },
   };
+}
+
+function storageOfPage(): Storage | undefined {
+  try {
+    return window.localStorage;
+  } catch {
+    // There is no page, or its settings forbid it.
+    return undefined;
+  }
 }
 
 /**

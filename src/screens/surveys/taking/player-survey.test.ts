@@ -100,3 +100,23 @@ test('another survey on the same device begins with nothing of the one before, a
   expect(await page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(1);
   expect(await surveyInstances.get(first ?? '')).toMatchObject({ todaysActivities: ['Practice', 'Game'] });
 }, 60_000);
+
+test('a phone without room for more sends its answers all the same', async () => {
+  const surveyId = surveyIds.wellnessSurveyId;
+  const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
+  const page = await program.open({
+    path: `/player/take-survey/${surveyId}/${instanceId}`,
+    size: phone,
+    onOpen: (opened) =>
+      opened.addInitScript(() => {
+        Storage.prototype.setItem = () => {
+          throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+        };
+      }),
+  });
+  await answer(page, 'Mood', 2);
+  await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
+  await page.getByText('All set, Thank you!').waitFor();
+  await expect.poll(() => surveyInstances.get(instanceId)).toMatchObject({ complete: true });
+  expect(await responses.find({ surveyInstanceId: instanceId })).toMatchObject([{ answer: 2 }]);
+}, 60_000);
