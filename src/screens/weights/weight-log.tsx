@@ -32,9 +32,14 @@ import './weights.css';
 
 /** The log of the player whose device this is. */
 export const PlayerWeightsContainer = observer(function PlayerWeightsContainer() {
+  const playerId = router.place.parameters.playerId ?? DevicePlayer.id();
+  // Such as the browser in which a player has opened a survey's link.
+  if (!playerId) {
+    return <Empty action={<Button href="/setup">Find My Account</Button>}>This device hasn't been set up yet.</Empty>;
+  }
   return (
     <WeightLog
-      playerId={router.place.parameters.playerId ?? DevicePlayer.id()}
+      playerId={playerId}
       pathOfRange={(range) => pathOf('/player/list-weights/:startDate/:endDate', { ...range })}
       hasScale
     />
@@ -66,7 +71,7 @@ export const CoachPlayerWeightsContainer = observer(function CoachPlayerWeightsC
 });
 
 interface LogInputs {
-  playerId: string | null;
+  playerId: string;
   pathOfRange: (range: WeightRange) => string;
   /** Whether a scale may be read, where the phone can. */
   hasScale?: boolean;
@@ -80,7 +85,7 @@ const WeightLog = observer(function WeightLog({ playerId, pathOfRange, hasScale 
   const [dialog, setDialog] = useState<'add' | 'edit' | 'remove' | 'dates'>();
   const [entry, setEntry] = useState(nothingEntered);
   const [uuid, setUuid] = useState('');
-  if (!playerId || !records) return <LoadingIndicator />;
+  if (!records) return <LoadingIndicator />;
 
   const close = () => setDialog(undefined);
   const weight = weightOf(entry.text);
@@ -149,15 +154,14 @@ function rangeOfRoute(): WeightRange | undefined {
 }
 
 /** The newest first; nothing until they are here. While another range is on its way, the last one stays. */
-function useRecords(playerId: string | null, range: WeightRange | undefined): readonly PlayerWeightDoc[] | undefined {
-  const of = playerId && { playerId };
+function useRecords(playerId: string, range: WeightRange | undefined): readonly PlayerWeightDoc[] | undefined {
   // The last month is always here: a weight after practice completes one of it.
   const ready = useSubscriptions(
-    ['getPlayerWeights', of || null],
-    ...(range && of ? [['findByDateRange', { ...of, ...range }] as const] : []),
+    ['getPlayerWeights', { playerId }],
+    ...(range ? [['findByDateRange', { playerId, ...range }] as const] : []),
   );
   const shown = useRef<{ playerId: string; records: readonly PlayerWeightDoc[] }>(undefined);
-  if (ready && playerId) {
+  if (ready) {
     const records = range
       ? withUnsent(playerId, PlayerWeights.findByDateRange({ playerId, ...range }))
       : weightsOfLastMonth(playerId);
