@@ -1,5 +1,6 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { match } from 'path-to-regexp';
+import { server } from '../platform/server.client';
 
 /** Where the page is: what the path and the query say. */
 export interface Place {
@@ -81,8 +82,15 @@ export class Router {
     window.history.go(-possible);
   }
 
-  /** Loads the whole page anew at a path of this app. The present one keeps its place in the browser's history. */
-  load = (url: string): void => (url === this.address() ? window.location.reload() : window.location.assign(url));
+  /**
+   * Loads the whole page anew at a path of this app. The present one keeps its place in the browser's history. Without a
+   * network only the path is shown: the browser would have nothing but an error to load.
+   */
+  load = (url: string): void => {
+    if (!server().connected) this.go(url);
+    else if (url === this.address()) window.location.reload();
+    else window.location.assign(url);
+  };
 
   /** Shows a path, as the next entry of the browser's history or in place of the present one. */
   private enter(url: string, entry: 'next' | 'same', redirections = 0): void {

@@ -12,8 +12,9 @@ export const TeamSession = {
   updateTeamSessionById: server.updateTeamSessionById,
   deleteTeamSession: server.deleteTeamSession,
 
-  startTeamSessioinById: server.startTeamSessioinById,
-  /** At the moment of this device, also when the call arrives later. */
+  // Both at the moment of this device, also when the call arrives later.
+  startTeamSessioinById: (of: Parameters<typeof server.startTeamSessioinById>[0]) =>
+    server.startTeamSessioinById({ startDate: new Date(), ...of }),
   stopTeamSessionById: (of: Parameters<typeof server.stopTeamSessionById>[0]) =>
     server.stopTeamSessionById({ endDate: new Date(), ...of }),
   startTeamSessionTag: server.startTeamSessionTag,

@@ -162,3 +162,19 @@ test('what one coach edits in a running session takes nothing from the other', a
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect.poll(onlySession).toMatchObject({ notes: 'Windy', startedAt: at, tags: [{ startedAt: at }, {}] });
 }, 90_000);
+
+test('a session that is stopped without a network ends at that moment, and the page stays', async () => {
+  await teamSessions.remove({});
+  const at = new Date(Date.now() - 60_000);
+  await teamSessions.insert({ teamId: 'lions', type: 'practice', date: at, startedAt: at, tags: [] });
+  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  await page.getByRole('button', { name: 'Stop' }).waitFor();
+  await page.context().setOffline(true);
+  await tap(page, 'Stop');
+  const tapped = Date.now();
+  await page.getByText('The session is still running. It will be stopped').waitFor({ timeout: 20_000 });
+  await page.getByRole('button', { name: 'Stop' }).waitFor();
+  await page.context().setOffline(false);
+  await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached', timeout: 20_000 });
+  expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
+}, 90_000);

@@ -24,6 +24,9 @@ outbox.handle<SessionStop>(kind, {
   refused: () => notify('The session could not be stopped and is still running.', { duration: 15_000 }),
 });
 
+/** How many sessions were stopped here that still run for the server. Observable. */
+export const stopsToSend = (): number => outbox.waiting(kind).length;
+
 /** Milliseconds. */
 const patience = 10_000;
 

@@ -17,6 +17,7 @@ import { Card } from '../../../ui/kit/card';
 import { useWide } from '../../../ui/kit/tap';
 import { notify } from '../../../ui/notice';
 import { ordinalDay } from '../../../ui/ordinal-day';
+import { stopSession } from '../../sessions/run/stop-session';
 import './team-summary.css';
 
 /** What the team did and what comes next. */
@@ -98,13 +99,8 @@ async function start(session: TeamSessionDoc): Promise<void> {
 }
 
 async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<void> {
-  try {
-    await TeamSession.stopTeamSessionById({ teamId, teamSessionId });
-    router.load('/');
-  } catch (error) {
-    console.error(error);
-    notify('The session could not be stopped. Please try again.');
-  }
+  await stopSession({ teamId, teamSessionId });
+  router.load('/');
 }
 
 const ways = [

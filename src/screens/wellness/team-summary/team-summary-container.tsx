@@ -9,6 +9,7 @@ import { players } from '../../../model/roster/records.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { checkOnboardingComplete, completeOnboarding } from '../../onboarding/complete-onboarding';
 import { SettingsTooltip } from '../../onboarding/settings-tooltip';
+import { stopsToSend } from '../../sessions/run/stop-session';
 import { GetTeamSummaryData, type TeamSummaryRecord } from './team-summary-data';
 import { TeamSummaryView } from './team-summary-view';
 
@@ -41,6 +42,8 @@ export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
     subject ? dataCache.read<TeamSummaryRecord>(cacheName) : undefined,
   );
   useNewAnswers(teamId, summary.reload);
+  // A session that was stopped without a network ends here when the server hears of it.
+  useEffect(() => reaction(stopsToSend, (now, before) => now < before && summary.reload()), [summary.reload]);
   const groups = teamId ? Group.getTotalGroupCountForTeam(teamId) : 0;
   return (
     <LoadedView of={summary} failure="The team summary could not be loaded.">
