@@ -47,10 +47,7 @@ export function startGuess(account: string, { network, device }: { network: stri
   const pace = underAttack ? paces.accountUnderAttack : paces.account;
   const charges: Charge[] = device
     ? [{ name: `${device} at ${account}`, ...paces.account }]
-    : [
-        { name: `${network} at ${account}`, ...pace },
-        { name: `from ${network}`, ...paces.network },
-      ];
+    : [{ name: `${network} at ${account}`, ...pace }, ...chargesOf('', paces.network, network)];
   const takeBack = charge(charges);
   if (device || underAttack) return takeBack;
   add(attack.name, attack.each);
@@ -60,11 +57,20 @@ export function startGuess(account: string, { network, device }: { network: stri
   };
 }
 
-/** For what is tried from the caller's network, whoever it is about. The answered function takes it back. */
-const fromNetwork = (kind: string, pace: Pace) => () => charge([{ name: `${kind} from ${callersNetwork()}`, ...pace }]);
+/**
+ * What is tried from a network, whoever it is about. Some strangers have hundreds of networks side by side, so these share
+ * a limit too, which leaves room for several clubs.
+ */
+const chargesOf = (kind: string, { atOnce, each }: Pace, network = callersNetwork()): Charge[] => [
+  { name: `${kind} from ${network}`, atOnce, each },
+  { name: `${kind} from around ${neighbourhoodOf(network)}`, atOnce: 10 * atOnce, each: each / 10 },
+];
+
+/** The answered function takes it back. */
+const fromNetwork = (kind: string, pace: Pace) => () => charge(chargesOf(kind, pace));
 
 /** A sign-up tells whether an address is in use, so it counts like a guess. */
-export const countSignUp = (): (() => void) => charge([{ name: `from ${callersNetwork()}`, ...paces.network }]);
+export const countSignUp = (): (() => void) => charge(chargesOf('', paces.network));
 
 export const countMail = fromNetwork('mail', paces.mailsFromNetwork);
 
@@ -83,7 +89,7 @@ const mailTo = (address: string): Charge => ({
 
 /** Anybody can have a team, and invite any address to it. */
 export const countInvitation = (address: string): (() => void) =>
-  charge([mailTo(address), { name: `invitation from ${callersNetwork()}`, ...paces.invitationsFromNetwork }]);
+  charge([mailTo(address), ...chargesOf('invitation', paces.invitationsFromNetwork)]);
 
 /** Whether the address gets another mail about its password now, or has enough of them already. */
 export const mayMailTo = (address: string): boolean => fits([mailTo(address)]);
@@ -118,3 +124,7 @@ export function networkOf(address: string): string {
   const groups = [...head, ...(tail ? Array(8 - head.length - tail.length).fill('0') : []), ...(tail ?? [])];
   return groups.slice(0, 4).join(':');
 }
+
+/** The 256 networks of the older kind, or the 65,536 of the newer one, that a provider can give to one customer. */
+const neighbourhoodOf = (network: string): string =>
+  isIPv4(network) ? network.replace(/\.\d+$/, '') : network.split(':').slice(0, 3).join(':');

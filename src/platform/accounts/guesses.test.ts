@@ -52,22 +52,32 @@ test('one network that tries many accounts is slowed down, and the known devices
   expect(guess(1000, { network })).toBe(20);
 });
 
+/** How many are let through, one from each address. */
+const taken = (addresses: readonly string[], what: () => unknown): number =>
+  addresses.filter((address) => {
+    try {
+      return runAs({ userId: null, session: null, connectionId: '', address, signIn: () => {} }, what) !== false;
+    } catch {
+      return false;
+    }
+  }).length;
+
 /** How many of a thousand are let through from one network, and how many of another thousand an hour later. */
 function fromOneNetwork(what: () => unknown): [number, number] {
-  const address = newId();
-  const from = { userId: null, session: null, connectionId: '', address, signIn: () => {} };
-  const count = () =>
-    Array.from({ length: 1000 }, () => {
-      try {
-        return runAs(from, what) !== false;
-      } catch {
-        return false;
-      }
-    }).filter(Boolean).length;
-  const first = count();
+  const addresses = Array(1000).fill(newId());
+  const first = taken(addresses, what);
   minutes(60);
-  return [first, count()];
+  return [first, taken(addresses, what)];
 }
+
+test.each([
+  ['older', (index: number) => `192.0.2.${index % 256}`],
+  ['newer', (index: number) => `2001:db8:9:${index.toString(16)}::1`],
+])('a stranger with many networks of the %s kind has a limit for all of them', (_, addressOf) => {
+  const addresses = Array.from({ length: 5000 }, (_, index) => addressOf(index));
+  expect(taken(addresses, countWrongPasscode)).toBe(2000);
+  expect(taken(['203.0.113.7', '2001:db8:a::1'], countWrongPasscode)).toBe(2);
+});
 
 test.each<[string, () => unknown, [number, number]]>([
   ['phone numbers', countNumber, [400, 400]],
