@@ -31,7 +31,7 @@ interface SurveyOf {
 }
 
 /** Milliseconds. A link that seems to stand may be long gone. */
-const patience = 1500;
+const patience = 800;
 
 /**
  * Resumes what the device has kept. Anything else is built when the server has sent all of it, or, without a network, when
