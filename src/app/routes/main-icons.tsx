@@ -1,6 +1,7 @@
 import AddCircleIcon from '@mui/icons-material/AddCircle';
 import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import MoreVertIcon from '@mui/icons-material/MoreVert';
+import { useEffect, useState } from 'react';
 import { TwoLines } from '../../frame/bar';
 import { goTo, router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
@@ -32,11 +33,22 @@ export const playerListMenu =
     inputs: { listType, sortType: sortOf(place), ...(listType === 'group' && { dotColor: 'white' }) },
   });
 
-const today = { month: 'short', day: '2-digit', year: 'numeric' } as const;
+const form = { month: 'short', day: '2-digit', year: 'numeric' } as const;
+
+/** Also on a device that comes out of the pocket the next morning. */
+function Today() {
+  const [now, setNow] = useState(() => new Date());
+  useEffect(() => {
+    const look = () => setNow(new Date());
+    document.addEventListener('visibilitychange', look);
+    return () => document.removeEventListener('visibilitychange', look);
+  }, []);
+  return now.toLocaleDateString('en-US', form);
+}
 
 export const todaysWeights = () => (
   <span style={{ textTransform: 'uppercase' }}>
-    <TwoLines first="Today's Weights" second={new Date().toLocaleDateString('en-US', today)} />
+    <TwoLines first="Today's Weights" second={<Today />} />
   </span>
 );
 

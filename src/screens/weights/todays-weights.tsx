@@ -30,18 +30,28 @@ const pause = 300;
 
 /** The fields of all players, by their ids. A player in several sections has one. */
 class TeamWeights {
-  private readonly texts: Map<string, string>;
+  private readonly texts = observable.map<string, string>();
   /** What is not saved yet, with its time. */
   private readonly due = new Map<string, ReturnType<typeof setTimeout>>();
+  /** Who is being weighed: somebody types there. */
+  private current: string | undefined;
 
-  constructor(weights: Iterable<readonly [playerId: string, dailyWeight: number | null]>) {
-    this.texts = observable.map([...weights].map(([playerId, weight]) => [playerId, asText(weight)]));
+  /** What the server has. Nothing is taken from under the fingers of who types. */
+  show(playerIds: readonly string[], weights: readonly { playerId: string; dailyWeight: number | null }[]): void {
+    const stored = new Map(weights.map(({ playerId, dailyWeight }) => [playerId, dailyWeight]));
+    runInAction(() => {
+      for (const playerId of playerIds) {
+        if (playerId === this.current || this.due.has(playerId)) continue;
+        this.texts.set(playerId, asText(stored.get(playerId) ?? null));
+      }
+    });
   }
 
   /** Observable. */
   textOf = (playerId: string): string => this.texts.get(playerId) ?? '';
 
   change(playerId: string, typed: string): void {
+    this.current = playerId;
     runInAction(() => this.texts.set(playerId, asTyped(typed)));
     clearTimeout(this.due.get(playerId));
     this.due.set(
@@ -59,10 +69,12 @@ class TeamWeights {
   }
 
   saveAll = (): void => {
+    this.current = undefined;
     for (const playerId of [...this.due.keys()]) this.save(playerId);
   };
 
   leave(playerId: string): void {
+    this.current = undefined;
     this.save(playerId);
     runInAction(() => this.texts.set(playerId, asText(weightOf(this.textOf(playerId)))));
   }
@@ -75,7 +87,7 @@ export async function GetPlayerWeightsSince({ playerIds }: { playerIds: string[]
   return answer;
 }
 
-async function load(userId: string, teamId: string) {
+async function load(userId: string, teamId: string, weights: TeamWeights) {
   await runLater('player-quick-add-player-weights');
   const asked = { userId, teamId };
   const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
@@ -93,13 +105,14 @@ async function load(userId: string, teamId: string) {
       players: players.flatMap((playerId) => byId.get(playerId) ?? []),
     })),
   ];
-  const known = [...stored, ...unsent, ...unsentWeightsOfToday()];
-  return { sections, weights: new TeamWeights(known.map(({ playerId, dailyWeight }) => [playerId, dailyWeight])) };
+  weights.show(playerIds, [...stored, ...unsent, ...unsentWeightsOfToday()]);
+  return { sections, weights };
 }
 
 export const TeamAddMultiplePlayerWeightsContainer = observer(function TeamAddMultiplePlayerWeightsContainer() {
   const { userId, teamId } = masterController;
-  const loaded = useLoaded(userId && teamId ? teamId : undefined, () => load(userId ?? '', teamId ?? ''));
+  const [weights] = useState(() => new TeamWeights());
+  const loaded = useLoaded(userId && teamId ? teamId : undefined, () => load(userId ?? '', teamId ?? '', weights));
   return (
     <LoadedView of={loaded} failure="The weights could not be loaded.">
       {(found) => <TeamAddMultiplePlayerWeightsView {...found} />}

@@ -84,6 +84,23 @@ test('a coach weighs in the team, without a network too, and each player finds t
   }
 }, 60_000);
 
+test('a device that lay about since yesterday shows the weights of today', async () => {
+  await playerWeights.insert(daily('lea', 140, 0));
+  const page = await program.open({ path: '/main/players/add-multiple-weights', userId: 'ann' });
+  await page.getByRole('button', { name: 'All Players (2)' }).click();
+  const field = (name: string) => page.getByRole('textbox', { name });
+  await expect.poll(() => field('Lea Abbot').inputValue()).toBe('140');
+  await playerWeights.remove({});
+  await page.clock.install({ time: daysAgo(-1) });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
+  await field('Leo Young').fill('181');
+  await expect.poll(() => field('Lea Abbot').inputValue()).toBe('');
+  const tomorrow = daysAgo(-1).toLocaleDateString('en-US', { month: 'short', day: '2-digit', year: 'numeric' });
+  await page.getByText(tomorrow).waitFor();
+  expect(await field('Leo Young').inputValue()).toBe('181');
+  await expect.poll(() => playerWeights.count({ dailyWeight: 181 })).toBe(1);
+}, 60_000);
+
 test('a player records, corrects and deletes weights; practice makes one record', async () => {
   const page = await phoneOf('leo', '/player/list-weights');
   const record = async (weight: string, type: string) => {
