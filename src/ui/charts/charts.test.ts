@@ -114,6 +114,11 @@ test.each([
     // From just before the left edge of the one bar to just after that of the other.
     await move(page, [from - 1, to - 20, to + 1], (first?.y ?? 0) + (first?.height ?? 0) - 2);
     await page.getByText('Bars 20 to 80 of 144').waitFor();
+    if (move === swipe) {
+      // A tap by the way takes nothing back.
+      await swipe(page, [from + 40], (first?.y ?? 0) + (first?.height ?? 0) - 2);
+      await page.getByText('Bars 20 to 80 of 144').waitFor();
+    }
 
     const share = async () => {
       const [selection, all] = await Promise.all([

@@ -31,19 +31,26 @@ export function SessionDevicesContainer({
   fetchDevicesForSession,
   ...session
 }: DevicesInputs) {
-  if (sessionTransmittersAndPlayers.length === 0) return null;
+  // On a phone the drills below would be far away.
+  const [isOpen, setIsOpen] = useState(() => window.innerWidth >= 724);
+  const count = sessionTransmittersAndPlayers.length;
+  if (count === 0) return null;
   return (
-    <Card title="Devices Used in Session:">
-      {sessionTransmittersAndPlayers.map(({ transmitterId, firstName, lastName }) => (
-        <EditSessionDeviceCard
-          key={transmitterId}
-          {...session}
-          transmitterId={transmitterId}
-          playerName={fullNameOf(firstName, lastName)}
-          excludedTransmitters={excludedTransmittersForSession}
-          onReassign={fetchDevicesForSession}
-        />
-      ))}
+    <Card
+      title="Devices Used in Session:"
+      side={<Button onClick={() => setIsOpen(!isOpen)}>{isOpen ? 'Hide' : `Show ${count}`}</Button>}
+    >
+      {isOpen &&
+        sessionTransmittersAndPlayers.map(({ transmitterId, firstName, lastName }) => (
+          <EditSessionDeviceCard
+            key={transmitterId}
+            {...session}
+            transmitterId={transmitterId}
+            playerName={fullNameOf(firstName, lastName)}
+            excludedTransmitters={excludedTransmittersForSession}
+            onReassign={fetchDevicesForSession}
+          />
+        ))}
     </Card>
   );
 }

@@ -1,7 +1,7 @@
 import { Brush } from '@visx/brush';
 import { Group } from '@visx/group';
 import { scaleLinear } from '@visx/scale';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { colors } from '../../colors';
 import type { Placed } from '../core/layout';
 
@@ -18,6 +18,9 @@ export const validExtent = (extent: readonly number[] | undefined, bars: number)
     return undefined;
   return first >= 0 && first < last && last < bars ? [first, last] : undefined;
 };
+
+/** In px. */
+const leastSwipe = 8;
 
 interface SelectionInputs {
   plot: Placed;
@@ -38,7 +41,12 @@ export function Selection({ plot, points, extent, isDisabled, onEnd }: Selection
   const [width, height] = [right - left, bottom - top];
   const leftEdge = (index: number) => plot.x(index) - bar / 2 - left;
 
+  const isTouched = useRef(false);
   const end = (span: Span) => {
+    // Whoever scrolls a phone taps on charts by the way, and means nothing by it.
+    if (isTouched.current && span[1] - span[0] < leastSwipe) {
+      return keep((before) => ({ ...before, round: before.round + 1 }));
+    }
     const bars = points.flatMap((_, index) => (leftEdge(index) >= span[0] && leftEdge(index) <= span[1] ? index : []));
     const [first, last] = [bars[0], bars.at(-1)];
     keep((before) => ({
@@ -53,6 +61,9 @@ export function Selection({ plot, points, extent, isDisabled, onEnd }: Selection
       top={top}
       className={hasStarted ? 'chart__selection brush-started' : 'chart__selection'}
       pointerEvents={isDisabled ? 'none' : undefined}
+      onPointerDownCapture={({ pointerType }) => {
+        isTouched.current = pointerType === 'touch';
+      }}
     >
       <Brush
         // It reads where to begin only once.
