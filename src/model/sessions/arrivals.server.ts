@@ -33,7 +33,7 @@ function runningSessions(): Promise<Running[]> {
 
 /**
  * Those of all clubs, so never more of them than there is room for: a few of each team, and none of unusual size. What is left
- * out gets its stamps later.
+ * out gets its stamps later. The latest come first, as an earlier one that still runs was mostly forgotten.
  */
 async function readRunning(): Promise<Running[]> {
   noteRead<TeamSessionDoc>({ collection: teamSessions, selector: { completedAt: null, startedAt: { $ne: null } } });
@@ -42,7 +42,7 @@ async function readRunning(): Promise<Running[]> {
        select _id, row_number() over (partition by "teamId" order by "startedAt" desc) as nth from "teamSessions"
        where ("completedAt" is null or "completedAt" = 'null') and "startedAt" > $1::jsonb
      ) as running, lateral (select doc from "teamSessions" where _id = running._id offset 0) as found
-     where nth <= 3 and length(doc::text) < 100000 limit 1000`,
+     where nth <= 3 and length(doc::text) < 100000 order by nth limit 1000`,
     [toText(daysAgo(1))],
   );
   return rows.map(({ doc }) => {

@@ -44,5 +44,13 @@ test('what arrives while a session runs carries its stamp at once, and is not wr
   expect(await places()).toEqual(before);
   await TeamSession.stopTeamSessionById({ ...of, endDate: at(10) });
   expect(await send('after', 11)).toBeUndefined();
+
+  // A session that nobody has stopped takes nothing from the next one.
+  const run = (second: number) =>
+    TeamSession.addTeamSession({ teamId: 'lions', date: at(second), startedAt: at(second), tags: [] });
+  const forgotten = await run(-3600);
+  const next = await run(20);
+  expect(await send('of the next', 21)).toEqual(['lions', next, undefined]);
+  expect(await send('before the next', 19)).toEqual(['lions', forgotten, undefined]);
   await mergedRunsEnded();
 });

@@ -51,9 +51,13 @@ export function Countdown({ startedAt, duration, onComplete }: CountdownInputs) 
   const complete = useRef(onComplete);
   complete.current = onComplete;
   useEffect(() => {
-    const left = end - Date.now();
-    if (left < 0) return;
-    const timer = setTimeout(() => complete.current(), left);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // Timers stand still while a phone sleeps, so the clock is asked again and again.
+    const wait = () => {
+      const left = end - Date.now();
+      timer = setTimeout(() => (Date.now() < end ? wait() : complete.current()), Math.min(left, 1000));
+    };
+    if (end >= Date.now()) wait();
     return () => clearTimeout(timer);
   }, [end]);
 
