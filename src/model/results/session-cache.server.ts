@@ -11,7 +11,7 @@ import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { changeSession, type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { spanOf } from '../sessions/stretches';
-import { clearDeletedSession, tagTeamSession } from '../sessions/tagging.server';
+import { clearDeletedSession, reclaimPackets, tagTeamSession } from '../sessions/tagging.server';
 import { dayLoads } from './day-loads.server';
 import { removePlayerRows, storePlayerRows } from './player-rows.server';
 import { figuresOfSession, type SessionFigures } from './session-summaries.server';
@@ -32,12 +32,35 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
   await tagTeamSession({ ...of, retag });
   const session = await sessionOf(of);
   if (!session?.completedAt) return;
+  if (retag) await settleOverlaps(session);
   const found = await figuresOfSession(session);
   const normalData = await normOf(session);
   await changeSession(of, async (current) => {
     await storePlayerRows(of.teamSessionId, found ?? { byPlayer: [], byTagByPlayer: [] });
     return { ...cachedFields(current, found, normalData), dataCachedOn };
   });
+}
+
+/**
+ * Where sessions of a team overlap, the earlier one was mostly forgotten and stopped much later. So a packet belongs to the one
+ * that began last, whichever was gone through last, and each counts in one session.
+ */
+async function settleOverlaps({ _id, teamId, startedAt, completedAt }: TeamSessionDoc): Promise<void> {
+  if (!startedAt || !completedAt) return;
+  const others = await teamSessions.find(
+    {
+      teamId,
+      _id: { $ne: _id },
+      startedAt: { $lt: completedAt },
+      $or: [{ completedAt: null }, { completedAt: { $gt: startedAt } }],
+    },
+    { fields: { startedAt: 1 }, sort: { startedAt: 1 } },
+  );
+  for (const other of others) {
+    const of = { teamId, teamSessionId: other._id };
+    if (other.startedAt && other.startedAt > startedAt) await reclaimPackets(of);
+    else await refreshRecentSessions({ ...of, retag: false });
+  }
 }
 
 /** The figures as the session's record holds them. Drills of one name share theirs. `null` stands for no packets. */

@@ -9,6 +9,7 @@ import { teamSessions } from '../sessions/records.server';
 import { reassignTransmitterForSession } from '../sessions/session-devices.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { TeamSession } from '../sessions/team-session.server';
+import { rebuildFigures } from './session-cache.server';
 
 useStore();
 useClubs();
@@ -137,3 +138,22 @@ test('the figures that are kept are those of the packets, whatever has changed s
   expect(left.sessionData).toMatchObject({ numPlayers: 1, totalTime: 420_000 });
   expect(left.sessionData?.loadPerMinute).toBeCloseTo((left.sessionData?.avgLoad ?? 0) / 7, 1);
 }, 90_000);
+
+test('what overlaps counts for the session that began last, also when a forgotten one is stopped after it', async () => {
+  await teamSessions.remove({});
+  const run = (from: number, more = {}) =>
+    TeamSession.addTeamSession({ teamId: 'lions', date: minute(from), startedAt: minute(from), ...more });
+  const over = (to: number) => ({ completedAt: minute(to), actualTotalDurationSecs: 60 });
+  const forgotten = await run(0, { tags: [{ ...drill('Run', 0, 12), completedAt: undefined }] });
+  const next = await run(2, over(5));
+  const running = await run(8);
+  const rebuild = (teamSessionId: string) => rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+  await rebuild(next);
+  await TeamSession.stopTeamSessionById({ teamId: 'lions', teamSessionId: forgotten, endDate: minute(12) });
+  await rebuild(forgotten);
+  const minutesOf = async (teamSessionId: string) =>
+    (await packetsWhere('"teamSessionId" = $1 and "transmitterId" = $2', [teamSessionId, 'tap-leo'])).length / 60;
+  expect([await minutesOf(forgotten), await minutesOf(next), await minutesOf(running)]).toEqual([5, 3, 4]);
+  const figures = async (_id: string) => (await teamSessions.get(_id))?.sessionData?.totalTime;
+  expect([await figures(forgotten), await figures(next)]).toEqual([2 * 5 * 60_000, 2 * 3 * 60_000]);
+}, 60_000);

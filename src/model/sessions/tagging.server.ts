@@ -23,21 +23,28 @@ export const taggingPad = 2 * 60_000;
 
 interface Run extends Required<Tagging> {
   isGone: boolean;
+  /** Whether a running session takes packets of others, too. */
+  reclaims: boolean;
 }
 
 const runs = new MergedRuns<Run>(stampSession, (one, another) => ({
   ...one,
   retag: one.retag || another.retag,
   isGone: one.isGone || another.isGone,
+  reclaims: one.reclaims || another.reclaims,
 }));
 
 /** Fulfilled when every packet that the server has by now has its stamp. */
 export const tagTeamSession = ({ teamId, teamSessionId, retag = true }: Tagging): Promise<void> =>
-  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag, isGone: false });
+  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag, isGone: false, reclaims: false });
+
+/** The session gets back what another one has taken that overlaps it. */
+export const reclaimPackets = ({ teamId, teamSessionId }: SessionOfTeam): Promise<void> =>
+  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag: true, isGone: false, reclaims: true });
 
 /** Takes the stamp of a session that is gone off its packets, once nobody sets it any more. */
 export const clearDeletedSession = ({ teamId, teamSessionId }: SessionOfTeam): Promise<void> =>
-  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag: true, isGone: true });
+  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag: true, isGone: true, reclaims: false });
 
 /**
  * Running sessions as they were when they were last gone through. Packets get their stamp when they arrive, so as long as
@@ -45,7 +52,7 @@ export const clearDeletedSession = ({ teamId, teamSessionId }: SessionOfTeam): P
  */
 const stampedAs = new Map<string, string>();
 
-async function stampSession({ retag, isGone, ...of }: Run): Promise<void> {
+async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<void> {
   const session = await sessionOf(of);
   if (!session) {
     if (!isGone) throw new Failure(404, 'The team has no such session');
@@ -63,8 +70,9 @@ async function stampSession({ retag, isGone, ...of }: Run): Promise<void> {
     return stampPackets(stamped, stretchesOf(session, now));
   }
   const state = toText(stamped);
-  if (stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
-  await stampPackets(stamped, stretchesOf(session, now));
+  if (!reclaims && stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
+  const stretches = stretchesOf(session, now);
+  await stampPackets(stamped, reclaims ? stretches.map((each) => ({ ...each, takesStamped: true })) : stretches);
   stampedAs.set(of.teamSessionId, state);
 }
 
