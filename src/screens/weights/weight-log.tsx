@@ -14,6 +14,7 @@ import { pathOf, ROUTES } from '../../model/routes';
 import type { PlayerWeightDoc } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { newId } from '../../platform/ids';
+import { server } from '../../platform/server.client';
 import { PlayerWeightsGraph } from '../../ui/charts/player/trend-charts';
 import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
 import { Row, SectionBar } from '../../ui/kit/rows';
@@ -161,10 +162,10 @@ function useRecords(playerId: string, range: WeightRange | undefined): readonly 
     ...(range ? [['findByDateRange', { playerId, ...range }] as const] : []),
   );
   const shown = useRef<{ playerId: string; records: readonly PlayerWeightDoc[] }>(undefined);
-  if (ready) {
-    const records = range
-      ? withUnsent(playerId, PlayerWeights.findByDateRange({ playerId, ...range }))
-      : weightsOfLastMonth(playerId);
+  const month = range ? [] : weightsOfLastMonth(playerId);
+  // Without a network, what is still here of the last visit will do.
+  if (ready || (month.length > 0 && !server().connected)) {
+    const records = range ? withUnsent(playerId, PlayerWeights.findByDateRange({ playerId, ...range })) : month;
     shown.current = { playerId, records };
   }
   return shown.current?.playerId === playerId ? shown.current?.records : undefined;

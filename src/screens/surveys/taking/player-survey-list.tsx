@@ -27,10 +27,13 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
   const ready = useSubscriptions(['getSurveys', playerId || null]);
   const isLate = useLate(patience);
   const submitted = submittedSurveys();
-  const open = Survey.getIncompleteSurveysForUser(playerId).filter(({ _id }) => !submitted.has(_id));
+  const incomplete = Survey.getIncompleteSurveysForUser(playerId);
+  const open = incomplete.filter(({ _id }) => !submitted.has(_id));
+  // For the player they are complete, whether or not the server has them yet.
+  const sent = incomplete.filter(({ _id }) => submitted.has(_id)).map((instance) => ({ ...instance, complete: true }));
   // What can be tapped here opens at once, without a network too.
   useSubscriptions(['getAllQuestionTypes'], ...open.map(({ _id }) => ['loadSurvey', _id] as const));
-  const recent = Survey.getCompleteOrExpiredSurveysForUser(playerId);
+  const recent = [...sent, ...Survey.getCompleteOrExpiredSurveysForUser(playerId)];
 
   if (surveyInstances().find().length === 0) {
     return ready || isLate ? (

@@ -79,6 +79,11 @@ test('another survey on the same device begins with nothing of the one before, a
     onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'lea')),
   });
   await expect.poll(() => page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(2);
+  await page.waitForLoadState('networkidle');
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: 'TAKE SURVEY' }).first().click();
+  await question(page, 'What is your stress level').waitFor();
+  await page.context().setOffline(false);
   await page.goto(`/player/take-survey/${surveyId}/${first}`);
   await page.getByRole('checkbox', { name: 'Weights' }).check({ force: true });
   await page.getByRole('checkbox', { name: 'Practice' }).check({ force: true });
@@ -98,7 +103,9 @@ test('another survey on the same device begins with nothing of the one before, a
   await page.getByRole('button', { name: 'DONE' }).click();
   await page.getByRole('img', { name: 'Complete' }).first().waitFor();
   expect(await page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(1);
-  expect(await surveyInstances.get(first ?? '')).toMatchObject({ todaysActivities: ['Practice', 'Game'] });
+  await expect
+    .poll(() => surveyInstances.get(first ?? ''))
+    .toMatchObject({ complete: true, todaysActivities: ['Practice', 'Game'] });
 }, 60_000);
 
 test('a phone without room for more sends its answers all the same', async () => {
