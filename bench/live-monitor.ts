@@ -49,6 +49,7 @@ export async function measureLiveMonitor(): Promise<Measurement[]> {
       },
       { what: 'what it has more in memory after five minutes', ours: after.memory - before.memory, unit: 'MB', aim: 1 },
       { what: 'a tap on a tab there', ours: await timeOfTap(page), unit: 'ms', aim: 100 },
+      { what: 'a tap on a drill there', ours: await timeOfDrill(page), unit: 'ms', aim: 100 },
     ];
   } finally {
     training.abort();
@@ -80,7 +81,12 @@ async function storeSession(): Promise<string> {
       transmitterId: `tap-${index}`,
     })),
   );
-  const tags = [{ _id: 'rondo', name: 'Rondo', duration: 10, defaultLoadPerMinute: 3, startedAt }];
+  const tags = Array.from({ length: 9 }, (_, index) => ({
+    _id: `drill-${index}`,
+    name: `Drill ${index}`,
+    duration: 10,
+    defaultLoadPerMinute: 3,
+  }));
   return teamSessions.insert({ teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags });
 }
 
@@ -110,3 +116,23 @@ const timeOfTap = (page: Page): Promise<number> =>
     }
     return times.sort((a, b) => a - b)[5] ?? Number.NaN;
   });
+
+/** From the tap that starts or ends a drill until the page has drawn it; the middle of several. */
+async function timeOfDrill(page: Page): Promise<number> {
+  await page.getByRole('tab', { name: 'Tag Session' }).click();
+  return page.evaluate(async () => {
+    const times: number[] = [];
+    for (let tap = 0; tap < 11; tap++) {
+      const button = document.querySelector<HTMLButtonElement>('.pause, .play:enabled');
+      if (!button) return Number.NaN;
+      const started = performance.now();
+      button.click();
+      while (button.isConnected && performance.now() - started < 2000)
+        await new Promise((drawn) => requestAnimationFrame(drawn));
+      await new Promise((drawn) => requestAnimationFrame(drawn));
+      times.push(performance.now() - started);
+      await new Promise((passed) => setTimeout(passed, 500));
+    }
+    return times.sort((a, b) => a - b)[5] ?? Number.NaN;
+  });
+}

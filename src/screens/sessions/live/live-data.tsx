@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { useBeat } from '../../../ui/charts/live/live-chart';
 import { Card } from '../../../ui/kit/card';
+import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
 import { Tile, TileGroup } from '../../../ui/tiles';
 import { useNow } from '../run/clocks';
@@ -63,6 +64,7 @@ export const LiveData = observer(function LiveData(inputs: LiveDataInputs) {
       </Card>
       <Card title={`Total Distance (${distance}):`}>
         <TeamDistanceByPlayerGraph cb={team.mapListeners} />
+        {team.activePlayers.size === 0 && <Empty>No transmitter has been heard yet.</Empty>}
       </Card>
       <div className="live__cards">
         {[...team.activePlayers.values()].map((totals) => (

@@ -22,6 +22,7 @@ export function PlayerView({ team, transmitterId }: { team: LiveTeam; transmitte
   if (!totals) return <Empty>Nothing has been heard of this player's transmitter yet.</Empty>;
   return (
     <div className="live__player">
+      <h2>{totals.playerName ?? transmitterId}</h2>
       <Card title="Avg Muscle">
         <DebugGraph
           chartId="avg-muscle"

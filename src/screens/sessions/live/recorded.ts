@@ -19,7 +19,7 @@ interface Recorded {
 /** One row for the team. */
 export const recordedTeam = (of: OfSession): Promise<Recorded | undefined> => recorded(of, {});
 
-/** One row for each transmitter. */
+/** One row for each transmitter, by the last names of who wears them. */
 export const recordedTransmitters = (of: OfSession): Promise<Recorded | undefined> =>
   recorded(of, { groupBy: '$transmitterId', includePlayerName: true });
 
@@ -30,8 +30,14 @@ async function recorded(
   const answer = await PlayerBiometrics.getStatsPerPlayerForSession({ ...of, ...by, mode: 'aggregation' });
   if (typeof answer !== 'object' || !('teamSessionDoc' in answer) || !answer.teamSessionDoc) return undefined;
   const { teamSessionDoc, sessionData = [] } = answer;
-  return { teamSessionDoc, rows: [sessionData].flat() };
+  const lastNames = new Map(
+    'playerDocs' in answer ? answer.playerDocs.map((player) => [player._id, player.lastName]) : [],
+  );
+  const lastNameOf = ({ playerId = '' }: PlayerRow) => lastNames.get(playerId) ?? '';
+  return { teamSessionDoc, rows: [sessionData].flat().sort((a, b) => text.compare(lastNameOf(a), lastNameOf(b))) };
 }
+
+const text = new Intl.Collator();
 
 /** What a player has done in the mean. The highest speed isn't known of the team as a whole. */
 export function averagesOfTeam(row: PlayerRow): LiveTeamAveragesRecord {
