@@ -56,22 +56,29 @@ const loadPerMinute = 3;
 
 type StampedDrill = SimulatedDrill & Pick<NewPacket, 'teamId' | 'tag'>;
 
+/** Packets that are stored together: a statement of few takes nearly as long. */
+const worthStoring = 900;
+
 async function addPackets(
   wearers: readonly DemoWearer[],
   drills: readonly StampedDrill[],
   detail: Detail,
 ): Promise<void> {
   let storing: Promise<unknown> = Promise.resolve();
+  let packets: NewPacket[] = [];
   for (const { playerId, wearer } of wearers) {
-    const packets = drills.flatMap((drill) => {
+    for (const drill of drills) {
       const measured = detail === 'every second' ? wearer.packets(drill) : wearer.fewPackets(drill);
-      return measured.map((packet) => storedFor(playerId, packet, drill));
-    });
+      for (const packet of measured) packets.push(storedFor(playerId, packet, drill));
+    }
+    if (packets.length < worthStoring) continue;
     await storing;
-    // While the database stores one player's packets the next player trains.
+    // While the database stores these the next player trains.
     storing = insertPackets(packets);
+    packets = [];
   }
   await storing;
+  await insertPackets(packets);
 }
 
 const storedFor = (playerId: string, packet: StoragePacket, { teamId, tag }: StampedDrill): NewPacket => ({

@@ -46,12 +46,16 @@ export async function addTeamSessions(team: DemoTeam, wearers: readonly DemoWear
   const today = dayOf(new Date(), team.timezone);
   const training = Array.from({ length: days + 7 }, (_, index) => addDays(today, index - days)).filter(hardnessOf);
   const past = training.filter((day) => day < today);
+  let figures: Promise<void> = Promise.resolve();
   for (const day of past) {
     const session = { ...(await buildTeamSessionDoc(overSince(sessionOn(day, team, drillIds)))), _id: newId() };
     await teamSessions.insert(session);
     await addSessionPackets(wearers, session, day === past.at(-1) ? 'every second' : 'few packets');
-    await rebuildFigures({ teamId: team.teamId, teamSessionId: session._id, retag: false });
+    await figures;
+    // Made while the team trains again.
+    figures = rebuildFigures({ teamId: team.teamId, teamSessionId: session._id, retag: false });
   }
+  await figures;
   for (const day of training.filter((next) => next > today).slice(0, 2)) {
     await TeamSession.addTeamSession(sessionOn(day, team, drillIds));
   }

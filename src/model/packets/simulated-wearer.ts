@@ -148,15 +148,15 @@ export class SimulatedWearer {
       maxSpeed: Math.max(...speeds),
       cadence,
       cadenceBasedSpeed: speed,
-      ...zoned('speedZone', [200, 400, 550, 700], speeds, () => 1000),
-      ...zoned('distanceZone', [200, 400, 550, 700], speeds, (each) => each / 100),
-      ...zoned('jumpZone', [250, 350, 450, 550], jumps, () => 1),
+      ...speedZones(speeds),
+      ...distanceZones(speeds),
+      ...jumpZones(jumps),
       avgJump: meanOf(jumps),
       maxJump: Math.max(0, ...jumps),
-      ...zoned('accelerationZone', [100, 150, 250, 350], gains, () => 1),
+      ...accelerationZones(gains),
       avgAcceleration: meanOf(gains),
       maxAcceleration: Math.max(0, ...gains),
-      ...zoned('decelerationZone', [100, 150, 250, 350], losses, () => 1),
+      ...decelerationZones(losses),
       avgDeceleration: meanOf(losses),
       maxDeceleration: -Math.max(0, ...losses),
       traditionalPlayerLoad: load,
@@ -202,16 +202,21 @@ const sum = (values: readonly number[]): number => values.reduce((total, value) 
 type Zoned<Name extends string> = Record<`${Name}${1 | 2 | 3 | 4 | 5}`, number>;
 
 /** Adds what each value counts for to its zone. Four limits divide five zones. */
-function zoned<Name extends string>(
-  name: Name,
-  limits: readonly number[],
-  values: readonly number[],
-  weight: (value: number) => number,
-): Zoned<Name> {
-  const zones = Object.fromEntries([1, 2, 3, 4, 5].map((zone) => [`${name}${zone}`, 0])) as Zoned<Name>;
-  for (const value of values) {
-    const zone = limits.filter((limit) => value >= limit).length + 1;
-    zones[`${name}${zone}` as keyof Zoned<Name>] += weight(value);
-  }
-  return zones;
+function zonesOf<Name extends string>(name: Name, limits: readonly number[], weight = (_value: number) => 1) {
+  const fields = ([1, 2, 3, 4, 5] as const).map((zone): keyof Zoned<Name> => `${name}${zone}`);
+  const none = Object.fromEntries(fields.map((field) => [field, 0])) as Zoned<Name>;
+  return (values: readonly number[]): Zoned<Name> => {
+    const zones = { ...none };
+    for (const value of values) {
+      const field = fields[limits.filter((limit) => value >= limit).length];
+      if (field) zones[field] += weight(value);
+    }
+    return zones;
+  };
 }
+
+const speedZones = zonesOf('speedZone', [200, 400, 550, 700], () => 1000);
+const distanceZones = zonesOf('distanceZone', [200, 400, 550, 700], (speed) => speed / 100);
+const jumpZones = zonesOf('jumpZone', [250, 350, 450, 550]);
+const accelerationZones = zonesOf('accelerationZone', [100, 150, 250, 350]);
+const decelerationZones = zonesOf('decelerationZone', [100, 150, 250, 350]);
