@@ -75,7 +75,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
   const [asked, ask] = useState<Asked>();
   const [busy, setBusy] = useState(false);
   const tap = useTaps();
-  const wasDropped = useRef(false);
+  const drag = useRef({ from: { top: 0, left: 0 }, wasDropped: false });
 
   const selected = sessions.find(({ _id }) => _id === selectedId);
   const events = useMemo(() => {
@@ -119,19 +119,24 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
             )
           }
           select={({ start, end, jsEvent }) => ask({ at: spotOf(jsEvent), start, end })}
-          eventDragStart={() => {
-            wasDropped.current = false;
+          eventDragStart={({ jsEvent }) => {
+            drag.current = { from: spotOf(jsEvent), wasDropped: false };
           }}
           eventDragStop={({ event, jsEvent, view: shown }) => {
             const { start, end, id: teamSessionId } = event;
+            const { from } = drag.current;
+            const at = spotOf(jsEvent);
+            // Where a finger has dragged the session before, its taps are drags too.
+            const isTap = !(jsEvent instanceof MouseEvent) && Math.hypot(at.top - from.top, at.left - from.left) < 10;
+            if (isTap) return select(teamSessionId);
             // Where nothing has moved no drop is told. On the week a copy may still be wanted there.
             setTimeout(() => {
-              if (wasDropped.current || shown.type !== week || !start || !isOverCells(spotOf(jsEvent))) return;
-              ask({ at: spotOf(jsEvent), start, end: end ?? start, teamSessionId, deltaTime: 0 });
+              if (drag.current.wasDropped || shown.type !== week || !start || !isOverCells(at)) return;
+              ask({ at, start, end: end ?? start, teamSessionId, deltaTime: 0 });
             });
           }}
           eventDrop={({ event, oldEvent, jsEvent, revert }) => {
-            wasDropped.current = true;
+            drag.current.wasDropped = true;
             const { start, end, id: teamSessionId } = event;
             const deltaTime = Number(start) - Number(oldEvent.start);
             revert();
