@@ -7,6 +7,10 @@ import { ordinalDay } from '../../ui/ordinal-day';
 /** By whose clock and calendar sessions are shown and picked: the signed-in coach's, wherever the device is. */
 export const coachZone = (): string => TimeUtils.getTimezone({ coachId: account.userId }) ?? deviceZone();
 
+/** The same for what a whole team sees alike, such as the day of a session. */
+export const zoneOfSessions = (teamId: string | null | undefined): string =>
+  TimeUtils.getTimezone({ teamId }) ?? coachZone();
+
 /** Such as "04:30 pm". */
 export const clockText = (date: Date, timezone: string): string =>
   TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'hh:mm a' });

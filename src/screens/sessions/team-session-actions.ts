@@ -7,7 +7,7 @@ import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.client';
 import { Failure } from '../../platform/failure';
 import { account, server } from '../../platform/server.client';
-import { coachZone } from './coach-clock';
+import { zoneOfSessions } from './coach-clock';
 
 interface OfSession {
   teamSessionDoc: TeamSessionDoc;
@@ -28,7 +28,7 @@ export const TeamSessionActions = {
   async viewReport({ teamSessionDoc: { _id: teamSessionId, teamId, date } }: OfSession) {
     await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, sendReport: false, retag: false });
     await new Promise((resolve) => setTimeout(resolve, 2000));
-    const timezone = TimeUtils.getTimezone({ teamId }) ?? coachZone();
+    const timezone = zoneOfSessions(teamId);
     const reportDate = TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'YYYY-MM-DD' });
     const teamName = Team.getOneTeamById({ teamId })?.teamName ?? '';
     const of = { reportType: 'Calyxa', reportDate, userId: account.userId ?? '', teamId, teamName, teamSessionId };

@@ -4,13 +4,12 @@ import { useCallback, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import { Team } from '../../../model/roster/team.client';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { TeamPlayerFilterBar } from '../../../ui/player-filters';
-import { coachZone } from '../coach-clock';
+import { zoneOfSessions } from '../coach-clock';
 import { useGrowing } from './growing';
 import { RecentLoadGraph, WeeklyCharts } from './load-graphs';
 import { PlayerResultsDialog, type ShownPlayer } from './player-results-dialog';
@@ -111,7 +110,7 @@ const SessionCards = observer(function SessionCards({ teamId, sessions }: CardsI
   const [refreshing, setRefreshing] = useState<ReadonlySet<string>>(new Set());
   const [player, setPlayer] = useState<ShownPlayer>();
   const { shown, end } = useGrowing(sessions);
-  const zone = TimeUtils.getTimezone({ teamId }) ?? coachZone();
+  const zone = zoneOfSessions(teamId);
 
   /** Has a session's packets stamped and summed anew. */
   const onDataRefresh = useCallback(

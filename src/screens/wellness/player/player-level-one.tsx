@@ -10,6 +10,7 @@ import { wholePercent } from '../../../ui/kit/figures';
 import { Warning } from '../../../ui/kit/status';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
+import { zoneOfSessions } from '../../sessions/coach-clock';
 import './player-level-one.css';
 
 /** What is there of a player: at first only the record that the list had, then the whole of the last week. */
@@ -156,14 +157,16 @@ function OnTheField({ playerId, sessions }: { playerId: string; sessions: readon
   return (
     <div className="on-the-field">
       <TileGroup header="On the field">
-        {shown.map(({ _id, notes, date }) => (
+        {shown.map(({ _id, teamId, notes, date }) => (
           <Tile
             key={_id}
             size="small"
             content={
               <>
                 <strong className="on-the-field__notes">{notes}</strong>
-                <span className="on-the-field__date">{DateTime.fromJSDate(date).toFormat('MM/dd/yy')}</span>
+                <span className="on-the-field__date">
+                  {DateTime.fromJSDate(date, { zone: zoneOfSessions(teamId) }).toFormat('MM/dd/yy')}
+                </span>
               </>
             }
             onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id })}
