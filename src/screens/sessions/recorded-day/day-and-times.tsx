@@ -22,6 +22,8 @@ export interface RecordedDay {
 
 interface WhenInputs {
   form: DayForm;
+  /** The times end before they start. */
+  isBackward: boolean;
   zone: string;
   load: Loaded<RecordedDay>;
   /** Whether the window has room for the day's graph. */
@@ -36,10 +38,9 @@ const firstDay = '2000';
 
 /** The day and the times, which are picked or marked on the day's load. */
 export function DateTimeHelpGraphContainer(inputs: WhenInputs) {
-  const { form, load, hasGraph, zone, pickDay, pickTimes, saveBrush } = inputs;
+  const { form, isBackward, load, hasGraph, zone, pickDay, pickTimes, saveBrush } = inputs;
   const { day, startTime, endTime, hasSelection } = form;
   const [typedDay, setTypedDay] = useState<Day>();
-  const isBackward = startTime !== undefined && endTime !== undefined && endTime < startTime;
   return (
     <Card title="When was the session?">
       <div className="recorded-day__when">

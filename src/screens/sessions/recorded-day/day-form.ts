@@ -1,7 +1,8 @@
 import { type SessionTagRecord, TeamSessionType } from '../../../model/sessions/sessions';
 import { newId } from '../../../platform/ids';
+import { dayLength } from '../../../platform/time/spans';
 import type { Day } from '../../../platform/time/zones';
-import { type AskedDay, type IntervalPoint, onDay, type TimeSpan, timesOfBars } from './session-times';
+import { type AskedDay, daysLater, type IntervalPoint, type TimeSpan, timesOfBars } from './session-times';
 
 /** A player that can be chosen. */
 export interface PlayerOptionRecord {
@@ -23,6 +24,8 @@ export interface DayForm extends TimeSpan {
   day: Day;
   /** Whether times are chosen on this day, and not left over from another. */
   hasSelection: boolean;
+  /** The stored session went on after midnight: an early end is one of the next day. */
+  isOvernight?: boolean;
   sessionType: string;
   notes: string;
   playerOpt: 'all' | 'custom';
@@ -54,7 +57,8 @@ export const withBars = (form: DayForm, bars: readonly IntervalPoint[], zone: st
 /** Drills go to the other day with their times. So does a stored session, once somebody has confirmed its own there. */
 export function withDay(form: DayForm, day: Day, zone: string, preset: TimeSpan | undefined): DayForm {
   if (day === form.day) return form;
-  const tags = form.tags.map((tag) => (tag.startedAt ? { ...onDay(tag, day, zone), hasUpdates: true } : tag));
+  const days = (Date.parse(day) - Date.parse(form.day)) / dayLength;
+  const tags = form.tags.map((tag) => (tag.startedAt ? { ...daysLater(tag, days, zone), hasUpdates: true } : tag));
   const moved = { ...form, day, tags, hasSelection: false };
   return preset ? withTimes(moved, preset) : moved;
 }

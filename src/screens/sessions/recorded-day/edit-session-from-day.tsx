@@ -84,12 +84,14 @@ function EditedSession({ session, playerData }: EditedInputs) {
 
 function formOf(session: TeamSessionDoc, teamSize: number, zone: string): DayForm {
   const { date, startedAt, completedAt, type, notes, tags, sessionData, playerData = [] } = session;
+  const day = dayOf(startedAt ?? date, zone);
   return {
     ...emptyForm({
-      day: dayOf(startedAt ?? date, zone),
+      day,
       startTime: clockAt(zone, startedAt ?? date),
       endTime: completedAt ? clockAt(zone, completedAt) : undefined,
     }),
+    isOvernight: completedAt ? dayOf(completedAt, zone) > day : false,
     sessionType: type ?? TeamSessionType.PRACTICE,
     notes: notes ?? '',
     tags: tags ?? [],

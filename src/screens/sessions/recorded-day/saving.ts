@@ -2,7 +2,7 @@ import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
 import { account } from '../../../platform/server.client';
-import { instantOf } from '../../../platform/time/zones';
+import { addDays, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
 
@@ -12,10 +12,11 @@ interface OfSession {
 }
 
 /** The times that the form says, as instants. */
-export function spanOfForm({ day, startTime, endTime }: DayForm, zone: string): { from: Date; to: Date } | undefined {
-  return startTime && endTime
-    ? { from: instantOf(day, startTime, zone), to: instantOf(day, endTime, zone) }
-    : undefined;
+export function spanOfForm(form: DayForm, zone: string): { from: Date; to: Date } | undefined {
+  const { day, startTime, endTime, isOvernight } = form;
+  if (!startTime || !endTime) return undefined;
+  const lastDay = isOvernight && endTime < startTime ? addDays(day, 1) : day;
+  return { from: instantOf(day, startTime, zone), to: instantOf(lastDay, endTime, zone) };
 }
 
 function timesOf(form: DayForm, zone: string) {

@@ -117,6 +117,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
         <div className="recorded-day__form">
           <DateTimeHelpGraphContainer
             form={form}
+            isBackward={isBackward}
             zone={zone}
             load={load}
             hasGraph={hasGraph}

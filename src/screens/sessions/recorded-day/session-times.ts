@@ -72,15 +72,9 @@ export const timesOfTag = (first: IntervalPoint | undefined, last: IntervalPoint
   return { startedAt, completedAt, actualDurationSecs };
 };
 
-/** The drill at the same times of another day. */
-export function onDay<Tag extends Timed>(tag: Tag, day: Day, zone: string): Tag {
-  const moved = (time: Date | undefined) =>
-    time &&
-    instantOf(
-      day,
-      TimeUtils.getDateStringForTimezone({ timezone: zone, dateObj: time, dateFormatStr: 'HH:mm:ss.SSS' }),
-      zone,
-    );
+/** The drill at the same times, so many days later. */
+export function daysLater<Tag extends Timed>(tag: Tag, days: number, zone: string): Tag {
+  const moved = (time: Date | undefined) => time && TimeUtils.addDays(time, days, zone);
   return { ...tag, startedAt: moved(tag.startedAt), completedAt: moved(tag.completedAt) };
 }
 
