@@ -14,7 +14,7 @@ interface Training {
   pace?: number;
   until?: AbortSignal;
   /** Sees what is sent. */
-  onPackets?: (packets: readonly StoragePacket[]) => void;
+  onPackets?: ((packets: readonly StoragePacket[]) => void) | undefined;
 }
 
 /**

@@ -1,15 +1,14 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { desktop, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { train } from '../../../../test/training';
+import type { StoragePacket } from '../../../model/packets/packet';
 import { players } from '../../../model/roster/records.server';
 import { teamSessions, teamSessionTags } from '../../../model/sessions/records.server';
 import { newLogin } from '../../../platform/accounts/logins.server';
 
 const program = useBrowsers();
-const training = new AbortController();
-let trained: Promise<void> | undefined;
 
 beforeAll(async () => {
   await storeClubs();
@@ -28,13 +27,20 @@ beforeAll(async () => {
   );
   const drill = { teamId: 'lions', name: 'Rondo', sessionType: null, defaultLoadPerMinute: 3, defaultDuration: 10 };
   await teamSessionTags.insert({ ...drill, sequence: 0, isActive: true });
+});
+
+/** From now on all players train, until the answered function is called. */
+async function begin(onPackets?: (packets: readonly StoragePacket[]) => void): Promise<() => Promise<void>> {
+  const training = new AbortController();
   const { token } = await newLogin('ann');
-  trained = train({ url: program.url(), login: { resume: token }, until: training.signal });
-});
-afterAll(async () => {
-  training.abort();
-  await trained;
-});
+  const trained = train({ url: program.url(), login: { resume: token }, until: training.signal, onPackets });
+  const end = () => {
+    training.abort();
+    return trained;
+  };
+  onTestFinished(end);
+  return end;
+}
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
@@ -55,6 +61,7 @@ const sumOf = (figures: Readonly<Record<string, number>>) => Object.values(figur
 const sessionOf = (page: Page) => teamSessions.get(new URL(page.url()).pathname.split('/').at(-1) ?? '');
 
 test('a coach runs a session from the monitor, whose figures are those of the session afterwards', async () => {
+  const endTraining = await begin();
   const page = await program.open({ path: '/main/coach/teamsession/addnow', userId: 'ann', size: desktop });
   await tap(page, 'Save & Run Session');
   await page.waitForURL('**/liveteamstats/session/*');
@@ -95,8 +102,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   const since = (Date.now() - (session?.startedAt?.getTime() ?? 0)) / 1000;
   expect(Math.abs(3600 * hours + 60 * minutes + seconds - since)).toBeLessThan(3);
 
-  training.abort();
-  await trained;
+  await endTraining();
   await page.waitForTimeout(1000);
   const live = await cards(page, 'Total Player Load');
   await tap(page, 'Stop session');
@@ -146,4 +152,26 @@ test('a session that is stopped without a network ends at that moment, and the c
     .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime(), { timeout: 20_000 })
     .toBeGreaterThanOrEqual(stoppedAt);
   expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThan(stoppedAt + 1000);
+}, 60_000);
+
+test('without a session the monitor counts each packet once, from the moment when it is opened', async () => {
+  const page = await program.open({ path: '/liveteamstats/all', userId: 'ann', size: desktop });
+  await page.getByText('No transmitter has been heard yet.').waitFor();
+  await page.waitForTimeout(1000);
+  const sent: Record<string, number> = {};
+  const endTraining = await begin((packets) => {
+    for (const { transmitterId, load } of packets) {
+      const name = `Ada Number ${transmitterId.slice(4)}`;
+      sent[name] = (sent[name] ?? 0) + load.traditionalPlayerLoad;
+    }
+  });
+  await page.waitForTimeout(8000);
+  await endTraining();
+  expect(Object.keys(sent)).toHaveLength(30);
+  await expect
+    .poll(async () => {
+      const live = await cards(page, 'Total Player Load');
+      return Object.fromEntries(Object.entries(live).map(([name, load]) => [name, Math.round(100 * load)]));
+    })
+    .toEqual(sent);
 }, 60_000);
