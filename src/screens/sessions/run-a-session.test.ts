@@ -87,7 +87,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
 
   // Without a network a tap counts at its moment all the same.
   await page.context().setOffline(true);
-  await tap(page, 'Break');
+  await page.getByRole('button', { name: 'Break' }).dblclick();
   await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
   const tapped = Date.now();
   await page.waitForTimeout(2000);

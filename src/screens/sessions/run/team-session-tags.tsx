@@ -25,6 +25,8 @@ import {
 import { TeamSessionTagsItem } from './team-session-tags-item';
 
 const notSaved = 'The tags could not be saved. Please try again.';
+/** Milliseconds. */
+const doubleTap = 700;
 
 /** The list with which a coach runs a session, drill by drill. */
 export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }: { run: SessionRun; teamId: string }) {
@@ -42,6 +44,8 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     run.setPaused(false);
   };
   const resume = async (tag: SessionTagRecord) => {
+    // "Resume" takes the place of "Break", so that a double tap would hit both.
+    if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
     const held = run.tags.map(({ _id }) => _id);
     const tags = withAgain(run.tags, tag).map((one, sequence) => ({ ...one, sequence }));
     const isSaved = await run.saveTags(tags, held).catch((error) => console.error(error));
