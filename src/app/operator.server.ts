@@ -48,6 +48,15 @@ const commands: Readonly<Record<string, Command>> = {
       return `${email} belongs to ${name}`;
     },
   },
+  kiosk: {
+    usage: 'kiosk <email> <locked | open>',
+    run: async (email, how) => {
+      const { _id } = await coachWith(email);
+      if (how !== 'locked' && how !== 'open') throw new Misused('The kiosk is locked or open');
+      await users.updateOne({ _id }, { $set: { isKioskModeProtected: how === 'locked' } });
+      return `${email} leaves the kiosk ${how === 'locked' ? 'only with the password' : 'without a password'}`;
+    },
+  },
   thresholds: {
     usage:
       'thresholds <email of the head coach> <team> <player load of active time, in hundredths> <highest jump, in inches>',

@@ -23,7 +23,12 @@ test('an operator makes administrators, and sets organisations and thresholds', 
   await operate(['administrator', 'bob@club.example']);
   await operate(['organisation', 'Bob@club.example', 'Zoo']);
   await operate(['thresholds', 'bob@club.example', 'Dogs', '4.5', '40']);
-  expect(await users.get(bob)).toMatchObject({ role: 'brovik-admin', profile: { orgId: 'zoo' } });
+  await operate(['kiosk', 'bob@club.example', 'locked']);
+  expect(await users.get(bob)).toMatchObject({
+    isKioskModeProtected: true,
+    role: 'brovik-admin',
+    profile: { orgId: 'zoo' },
+  });
   expect((await teams.get('dogs'))?.thresholds).toEqual({ activeTimePlayerLoad: 4.5, teamMaxJumpHeight: 40 });
 
   await expect(operate(['administrator', 'all@club.example'])).rejects.toThrow('assistant');
@@ -31,6 +36,7 @@ test('an operator makes administrators, and sets organisations and thresholds', 
   await expect(operate(['organisation', 'bob@club.example', 'Moon'])).rejects.toThrow('only: Zoo');
   await expect(operate(['thresholds', 'bob@club.example', 'Lions', '4', '40'])).rejects.toThrow('no team "Lions"');
   await expect(operate(['thresholds', 'bob@club.example', 'Dogs', '4', 'high'])).rejects.toThrow('numbers above 0');
+  await expect(operate(['kiosk', 'bob@club.example', 'shut'])).rejects.toThrow('locked or open');
   await expect(operate(['constructor'])).rejects.toThrow('npm run operate -- thresholds');
 });
 
