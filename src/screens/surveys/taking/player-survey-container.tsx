@@ -5,6 +5,7 @@ import { phoneShell } from '../../../frame/phone-shell';
 import { reportStatus } from '../../../frame/report-status';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { pathOf, ROUTES } from '../../../model/routes';
+import { Question } from '../../../model/surveys/question.client';
 import { questionTypes, surveyInstances } from '../../../model/surveys/records.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
@@ -54,7 +55,8 @@ const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
 });
 
 const isWhole = ({ survey, questions }: SurveySaveStateRecord) =>
-  questions.length === survey.questions.length && questions.every(({ answers }) => answers.length > 0);
+  Question.getQuestions(survey.questions).length === survey.questions.length &&
+  questions.every(({ answers }) => answers.length > 0);
 
 /** Nothing for a survey that is gone; a question that is gone is left out. */
 function newState(surveyInstance: SurveyInstanceDoc | undefined): SurveySaveStateRecord | undefined {
@@ -69,7 +71,8 @@ function newState(surveyInstance: SurveyInstanceDoc | undefined): SurveySaveStat
   return {
     survey: found.survey,
     surveyInstance,
-    questions: shuffled(found.questions).map((question) => {
+    // What the coach hasn't worded yet asks nothing.
+    questions: shuffled(found.questions.filter(({ label }) => label)).map((question) => {
       const selectedAnswerValue = given.get(question._id);
       return {
         ...question,

@@ -4,7 +4,7 @@ import { phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { Instances } from '../../../model/surveys/instances.server';
-import { responses, surveyInstances, surveys } from '../../../model/surveys/records.server';
+import { questions, responses, surveyInstances, surveys } from '../../../model/surveys/records.server';
 
 const program = useBrowsers();
 let surveyIds: { wellnessSurveyId: string; rpeSurveyId: string };
@@ -25,6 +25,9 @@ const chosen = (page: Page) => page.locator('input[type=radio]:checked').count()
 
 test('a player answers, closes the page, comes back, submits without a network, and the coach sees it', async () => {
   const surveyId = surveyIds.wellnessSurveyId;
+  // The coach has just begun one more question.
+  const begun = await questions.insert({ label: '', type: 'likert', weight: 0, created: new Date() });
+  await surveys.updateOne({ _id: surveyId }, { $push: { questions: begun } });
   const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
   const path = `/player/take-survey/${surveyId}/${instanceId}`;
   const coach = await program.open({ path: '/main/team-summary', userId: 'ann' });
@@ -42,6 +45,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
   await later.goto(path);
   await question(later, 'Mood').waitFor();
   expect(await chosen(later)).toBe(2);
+  expect(await later.getByRole('radiogroup').count()).toBe(6);
   await context.setOffline(true);
   for (const name of ['Muscle Soreness', 'Motivation', 'Stress Level', 'Quality of Sleep'])
     await answer(later, name, 5);
