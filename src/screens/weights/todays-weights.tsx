@@ -87,7 +87,19 @@ export async function GetPlayerWeightsSince({ playerIds }: { playerIds: string[]
   return answer;
 }
 
-async function load(userId: string, teamId: string, weights: TeamWeights) {
+interface WeighInOfDay {
+  /** Whose it is, and on which day. */
+  of: string;
+  sections: readonly WeighInSection[];
+  weights: TeamWeights;
+}
+
+/** The page keeps it, so that a coach who comes back without a network goes on weighing. */
+let last: WeighInOfDay | undefined;
+
+const nameOf = (userId: string, teamId: string) => [userId, teamId, today().start.getTime()].join(' ');
+
+async function load(userId: string, teamId: string, weights: TeamWeights): Promise<WeighInOfDay> {
   await runLater('player-quick-add-player-weights');
   const asked = { userId, teamId };
   const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
@@ -106,13 +118,19 @@ async function load(userId: string, teamId: string, weights: TeamWeights) {
     })),
   ];
   weights.show(playerIds, [...stored, ...unsent, ...unsentWeightsOfToday()]);
-  return { sections, weights };
+  last = { of: nameOf(userId, teamId), sections, weights };
+  return last;
 }
 
 export const TeamAddMultiplePlayerWeightsContainer = observer(function TeamAddMultiplePlayerWeightsContainer() {
   const { userId, teamId } = masterController;
-  const [weights] = useState(() => new TeamWeights());
-  const loaded = useLoaded(userId && teamId ? teamId : undefined, () => load(userId ?? '', teamId ?? '', weights));
+  const [kept] = useState(() => (last?.of === nameOf(userId ?? '', teamId ?? '') ? last : undefined));
+  const [weights] = useState(() => kept?.weights ?? new TeamWeights());
+  const loaded = useLoaded(
+    userId && teamId ? teamId : undefined,
+    () => load(userId ?? '', teamId ?? '', weights),
+    kept,
+  );
   return (
     <LoadedView of={loaded} failure="The weights could not be loaded.">
       {(found) => <TeamAddMultiplePlayerWeightsView {...found} />}

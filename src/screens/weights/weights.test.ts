@@ -38,7 +38,7 @@ test('a coach weighs in the team, without a network too, and each player finds t
   await playerWeights.insert(daily('lea', 140, 0));
   const calls: string[] = [];
   const coach = await program.open({
-    path: '/main/players/add-multiple-weights',
+    path: '/main/players',
     userId: 'ann',
     size: phone,
     onOpen: (page) =>
@@ -46,6 +46,13 @@ test('a coach weighs in the team, without a network too, and each player finds t
         socket.on('framesent', ({ payload }) => calls.push(...(String(payload).match(/(?<="method":")get\w+/g) ?? []))),
       ),
   });
+  const quickAdd = async () => {
+    await coach.locator('header button').last().click();
+    await coach.getByRole('menuitem', { name: 'Quick-Add Player Weights' }).click();
+  };
+  await coach.getByText('Abbot').waitFor();
+  calls.length = 0;
+  await quickAdd();
   await coach.getByRole('button', { name: 'All Players (2)' }).click();
   await coach.getByRole('button', { name: 'Cubs (2)' }).click();
   const fields = (name: string) => coach.getByRole('textbox', { name });
@@ -60,6 +67,12 @@ test('a coach weighs in the team, without a network too, and each player finds t
   await fields('Leo Young').last().pressSequentially('185.', { delay: 400 });
   await expect.poll(() => coach.evaluate(() => localStorage.getItem('outbox'))).toContain('185');
   expect(await playerWeights.count({ playerId: 'leo' })).toBe(0);
+  await coach.getByRole('button', { name: 'Back' }).click();
+  await quickAdd();
+  await coach.getByRole('button', { name: 'All Players (2)' }).click();
+  expect(await fields('Leo Young').inputValue()).toBe('185');
+  await fields('Leo Young').press('End');
+  await fields('Leo Young').press('.');
   // Put away right after the last key.
   await fields('Leo Young').last().press('5');
   const later = await coach.context().newPage();
