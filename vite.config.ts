@@ -6,10 +6,31 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { clientSettings } from './scripts/build.js';
 
+/**
+ * Code that comes as one file. Whatever several screens share has a file of its own otherwise, and a phone in a weak network
+ * waits longer for twenty small files than for one.
+ */
+const together = [
+  { name: 'page', tags: ['$initial' as const], priority: 2 },
+  // Players' screens need these too, and nothing else of a coach's.
+  {
+    name: 'pieces',
+    test: /luxon|icons-material|src\/ui\/(kit\/(rows|states|card|tap|loaded|late)|ordinal-day)/,
+    minShareCount: 2,
+    priority: 1,
+  },
+  // The server has a coach's page bring these two along.
+  { name: 'home', test: /team-summary-container/ },
+];
+
 export default defineConfig({
   plugins: [react(), compressed()],
   envPrefix: clientSettings,
-  build: { emptyOutDir: true, chunkSizeWarningLimit: 1000 },
+  build: {
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 1000,
+    rolldownOptions: { output: { codeSplitting: { groups: together } } },
+  },
 });
 
 /** Puts a compressed copy beside each text file of the build, which the server hands out as it is. */

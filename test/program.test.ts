@@ -28,6 +28,15 @@ test('assets are kept for good and come compressed, the page is asked for again'
   expect((await fetched('/assets/gone.js')).status).toBe(404);
 });
 
+test('a coach’s page brings the code of the home screen along, a player’s doesn’t', async () => {
+  const links = async (path: string) =>
+    [...((await fetched(path)).headers.get('link') ?? '').matchAll(/<([^>]+)>/g)].map(([, link = '']) => link);
+  const ofHome = await links('/main/team-summary');
+  expect(ofHome.filter((link) => link.endsWith('.js'))).toHaveLength(2);
+  for (const link of ofHome) expect((await fetched(link)).status, link).toBe(200);
+  expect(await links('/player/take-survey/x/y')).toEqual([]);
+});
+
 test('a part of a file that can’t be there is answered too', async () => {
   for (const [range, status] of Object.entries({ 'bytes=9-2': 200, 'bytes=2-9': 206, 'bytes=-5': 200 })) {
     const signal = AbortSignal.timeout(3000);

@@ -1,5 +1,6 @@
-import { utimes } from 'node:fs/promises';
+import { readdir, utimes } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import fastify, { type FastifyInstance } from 'fastify';
 import sirv from 'sirv';
@@ -90,6 +91,7 @@ async function builtPages(web: FastifyInstance, clientDir: string): Promise<Page
   const daily = setInterval(use, dayLength);
   web.addHook('onClose', async () => clearInterval(daily));
 
+  const home = await linksToHome(clientDir);
   const files = sirv(clientDir, {
     brotli: true,
     gzip: true,
@@ -108,10 +110,22 @@ async function builtPages(web: FastifyInstance, clientDir: string): Promise<Page
         response.writeHead(404).end();
         return;
       }
+      if (request.url?.startsWith('/main')) response.setHeader('link', home);
       request.url = '/';
       files(request, response);
     });
   };
+}
+
+/** Has a coach's browser load the code of the home screen, as the build names it, beside the page's own and not after it. */
+async function linksToHome(clientDir: string): Promise<string[]> {
+  const kinds = { js: 'rel=modulepreload', css: 'rel=preload; as=style' };
+  const assets = await readdir(join(clientDir, 'assets')).catch(() => []);
+  return Object.entries(kinds).flatMap(([ending, kind]) =>
+    assets
+      .filter((name) => /^(home|pieces)-/.test(name) && name.endsWith(`.${ending}`))
+      .map((name) => `</assets/${name}>; ${kind}; crossorigin`),
+  );
 }
 
 /** Whether it names a part that can be there. A file is sent whole to whoever asks for one that can't. */
