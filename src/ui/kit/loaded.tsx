@@ -71,7 +71,12 @@ export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T |
   const reload = useCallback(() => void load(), [load]);
   // Between a change of subject and the first answer, `held` still belongs to the old one.
   const own = subject !== undefined && held.subject === subject ? held : undefined;
-  return { answer: own?.answer ?? start, failed: own?.failed ?? false, loading: own?.loading ?? true, reload };
+  return {
+    answer: own?.answer === undefined ? start : own.answer,
+    failed: own?.failed ?? false,
+    loading: own?.loading ?? true,
+    reload,
+  };
 }
 
 interface LoadedViewInputs<T> {

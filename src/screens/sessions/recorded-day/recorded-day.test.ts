@@ -203,3 +203,8 @@ test('on a phone typed times do, and what failed is told and tried again without
     1,
   );
 }, 60_000);
+
+test('a session that another coach has deleted is no riddle', async () => {
+  const page = await program.open({ path: '/main/coach/teamanalysis/editsession/gone', userId: 'ann' });
+  await page.getByText("This session doesn't exist any more.").waitFor();
+});
