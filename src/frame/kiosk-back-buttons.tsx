@@ -31,7 +31,7 @@ export function BackButtonWithPath({ navTo, onNav }: { navTo: string; onNav?: ()
 const isTakingSurvey = () => /\/kiosk-mode\/.*\/take-surveys\//.test(router.place.path);
 const kioskPath = () => pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId: Team.getCurrentTeamId() });
 
-/** Leaves the kiosk only with the coach's password. */
+/** Leaves the kiosk only with the coach's password. Whoever has tapped somebody else's survey gets back to the list. */
 export function BackButtonPassword() {
   const [open, setOpen] = useState(false);
   const [password, setPassword] = useState('');
@@ -78,6 +78,16 @@ export function BackButtonPassword() {
             />
           </DialogContent>
           <DialogActions>
+            {isTakingSurvey() && (
+              <Button
+                onClick={() => {
+                  cancel();
+                  router.go(kioskPath());
+                }}
+              >
+                Back to the list
+              </Button>
+            )}
             <Button onClick={cancel}>Cancel</Button>
             <Button type="submit">Unlock</Button>
           </DialogActions>

@@ -51,6 +51,11 @@ test('a tablet takes the surveys of two players while the network is away, and o
   await section('Open Night (2)').click();
   expect(await row('Ida').getByRole('button').allTextContents()).toEqual(['RPE Survey', 'Wellness Survey']);
 
+  // Not hers: she needs no password to get back to the list.
+  await row('Ida').getByRole('button', { name: 'RPE Survey' }).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Back to the list' }).click();
+  await section('Open Night (2)').click();
   await row('Ida').getByRole('button', { name: 'Wellness Survey' }).click();
   await page.getByRole('radiogroup').first().waitFor();
   await page.context().setOffline(true);
