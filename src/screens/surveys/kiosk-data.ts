@@ -31,6 +31,12 @@ export const offeredInKiosk = (instanceId: string): SurveyInstanceDoc | undefine
     .flatMap(({ inCompleteSurveys = [] }) => inCompleteSurveys)
     .find(({ _id }) => _id === instanceId);
 
+/** Whose survey it is, so that nobody answers for somebody else. */
+export function nameInKiosk(playerId: string | undefined): string | undefined {
+  const player = last?.data.allPlayerDocs.find(({ _id }) => _id === playerId);
+  return player && `${player.firstName ?? ''} ${player.lastName ?? ''}`;
+}
+
 /** All that the surveys of a team are made of. The kiosk's screens hold it, so that it is there for the next player. */
 export const surveysOfKiosk = (teamId: string | null | undefined) =>
   [['getMySurveysAndQuestions', teamId], ['getAllQuestionTypes']] as const;

@@ -53,6 +53,7 @@ test('a tablet takes the surveys of two players while the network is away, and o
 
   // Not hers: she needs no password to get back to the list.
   await row('Ida').getByRole('button', { name: 'RPE Survey' }).click();
+  await page.getByText('Ida Berg').waitFor();
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByRole('button', { name: 'Back to the list' }).click();
   await section('Open Night (2)').click();

@@ -13,15 +13,16 @@ import { server } from '../../../platform/server.client';
 import { useLate } from '../../../ui/kit/late';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
-import { offeredInKiosk, surveysOfKiosk } from '../kiosk-data';
+import { nameInKiosk, offeredInKiosk, surveysOfKiosk } from '../kiosk-data';
 import { activities, PlayerSurveyView } from './player-survey-view';
 import { forgetSurvey, keepSurvey, type SurveySaveStateRecord, savedSurvey, shuffled } from './saved-survey';
 import { sendAnswer, sendSurvey } from './sending';
 
 /** The survey that the address names. Another one starts with nothing of it. */
 export const PlayerSurveyContainer = observer(function PlayerSurveyContainer() {
-  const { _id = '', _inst = '', teamId } = router.place.parameters;
-  return <TakeSurvey key={_inst} surveyId={_id} surveyInstanceId={_inst} teamId={teamId} />;
+  const { _id = '', _inst = '', teamId, playerId } = router.place.parameters;
+  const player = teamId ? nameInKiosk(playerId) : undefined;
+  return <TakeSurvey key={_inst} surveyId={_id} surveyInstanceId={_inst} teamId={teamId} player={player} />;
 });
 
 interface SurveyOf {
@@ -29,6 +30,8 @@ interface SurveyOf {
   surveyInstanceId: string;
   /** In the kiosk. */
   teamId: string | undefined;
+  /** The name, where the device isn't the player's own. */
+  player: string | undefined;
 }
 
 /** Milliseconds. A link that seems to stand may be long gone. */
@@ -95,7 +98,13 @@ function extraOf({ survey, ...state }: SurveySaveStateRecord) {
   return todaysActivities.length > 0 ? { todaysActivities } : undefined;
 }
 
-function OpenSurvey({ surveyId, surveyInstanceId, teamId, start }: SurveyOf & { start: SurveySaveStateRecord }) {
+function OpenSurvey({
+  surveyId,
+  surveyInstanceId,
+  teamId,
+  player,
+  start,
+}: SurveyOf & { start: SurveySaveStateRecord }) {
   const [state, setState] = useState(() => ({ ...start, startedOn: new Date() }));
   const latest = useRef(state);
   /** Shows the change and keeps it at once: the player may close the tab after any tap. */
@@ -142,6 +151,7 @@ function OpenSurvey({ surveyId, surveyInstanceId, teamId, start }: SurveyOf & { 
   const { questions, comments, expandComments, survey } = state;
   return (
     <PlayerSurveyView
+      player={player}
       surveyType={survey.surveyType === 'rpe' ? 'rpe' : 'wellness'}
       questions={questions}
       enableSubmitButton={questions.every(({ required, selectedAnswerValue }) => !required || selectedAnswerValue)}

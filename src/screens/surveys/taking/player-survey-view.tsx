@@ -122,6 +122,7 @@ export const SurveyCompleteView = ({ onDoneButtonTouchTap }: { onDoneButtonTouch
 );
 
 interface ViewInputs {
+  player?: string | undefined;
   surveyType: 'rpe' | 'wellness';
   questions: readonly SurveyCard[];
   enableSubmitButton: boolean;
@@ -145,6 +146,7 @@ export function PlayerSurveyView(inputs: ViewInputs) {
       <div className="player-survey-view__done" role="img" aria-label={`${answered} of ${questions.length} answered`}>
         <i style={{ width: `${(100 * answered) / Math.max(1, questions.length)}%` }} />
       </div>
+      {inputs.player && <p className="player-survey-view__player">{inputs.player}</p>}
       <TodaysActivtiesMultipleChoiceView
         show={surveyType === 'rpe'}
         {...todaysActivities}
