@@ -194,9 +194,9 @@ export const TeamBiometrics = {
 const membersOf = async ({ players: listed, coachId }: GroupDoc): Promise<string[]> =>
   (await players.find({ _id: { $in: listed }, coach: coachId }, { fields: { _id: 1 } })).map(({ _id }) => _id);
 
-/** As the zone's clocks count: between two noons there are whole days, also where one of them has 23 hours. */
+/** By the zone's clocks or by the hours that have passed: where the clocks change, neither a noon nor 24 hours lose a day. */
 const daysBetween = (from: Date, to: Date, zone: string): number =>
-  (to.getTime() + offsetAt(to, zone) - from.getTime() - offsetAt(from, zone)) / dayLength;
+  (to.getTime() - from.getTime() + Math.max(0, offsetAt(to, zone) - offsetAt(from, zone))) / dayLength;
 
 /** The figures of each day that has packets, in order. */
 async function byDay<F extends Record<string, Figure>>(

@@ -85,6 +85,10 @@ test('every group has a row for each day, also when the clocks change', async ()
   }
   const loads = groupDailyLoad.map(({ groupTotalLoad }) => groupTotalLoad.flatMap((day) => day.groupTotalLoad || []));
   expect(loads).toEqual([[42.5, 300], [42.5]]);
+  // The clocks go back: an hour more by the sun, an hour less by the clock.
+  const autumn = { teamId: 'lions', startDate: noon('10-27'), endDate: noon('11-09') };
+  const { groupDailyLoad: back } = await TeamBiometrics.getTeamDailyTotalsByGroupForRange(autumn);
+  expect(back.map(({ groupTotalLoad }) => groupTotalLoad.length)).toEqual([14, 14]);
 });
 
 test('recent load stands beside that of the weeks before, by day and by week', async () => {
