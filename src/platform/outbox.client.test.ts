@@ -60,3 +60,28 @@ test('a failure that may pass is tried again, a refusal is told and holds nothin
     vi.useRealTimers();
   }
 });
+
+test('what the server always fails on is kept, and holds up the others for some minutes at most', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  try {
+    const outbox = new Outbox(device(), 'outbox');
+    const arrived: string[] = [];
+    outbox.handle<string>('tap', {
+      send: async (name) => {
+        if (name === 'bad') throw new Failure(500, 'Internal server error');
+        arrived.push(name);
+      },
+      refused: () => {},
+    });
+    for (const name of ['bad', 'a', 'b']) outbox.put('tap', name);
+    await vi.advanceTimersByTimeAsync(120_000);
+    expect(arrived).toEqual([]);
+    await vi.advanceTimersByTimeAsync(480_000);
+    expect(arrived).toEqual(['a', 'b']);
+    expect(outbox.waiting('tap').map(({ content }) => content)).toEqual(['bad']);
+  } finally {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  }
+});

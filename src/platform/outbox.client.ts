@@ -25,6 +25,9 @@ type Kept = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 const firstPause = 2000;
 const longestPause = 300_000;
 
+/** So many times what fails holds up the others: some minutes. Then it waits behind them, as the fault may be its own. */
+const mostTries = 8;
+
 /** Failures of the moment. Any other one is the server's answer. */
 const passing = new Set<string | number>(['interrupted', 500, 503]);
 
@@ -36,6 +39,8 @@ export class Outbox {
   /** What the server doesn't have yet. Observable. */
   parcels: readonly Parcel[];
   private readonly senders = new Map<string, Sender<never>>();
+  /** How often each has failed since the page was opened. */
+  private readonly failed = new Map<string, number>();
   private sending = false;
   private pause = firstPause;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -104,10 +109,20 @@ export class Outbox {
         return true;
       }
       console.error(error);
+      const isFault = !(error instanceof Failure) || error.error === 500;
+      const faults = (this.failed.get(parcel.id) ?? 0) + Number(isFault);
+      this.failed.set(parcel.id, faults);
+      if (faults >= mostTries) this.putLast(parcel.id);
       this.timer = setTimeout(() => void this.work(), this.pause);
       this.pause = Math.min(2 * this.pause, longestPause);
       return false;
     }
+  }
+
+  private putLast(parcelId: string): void {
+    const parcels = this.read();
+    const isIt = ({ id }: Parcel) => id === parcelId;
+    this.write([...parcels.filter((parcel) => !isIt(parcel)), ...parcels.filter(isIt)]);
   }
 
   /** From the device each time: another tab of the same browser writes there too. */
