@@ -2,6 +2,8 @@ import { questions, responses, surveyInstances, surveys } from '../../model/surv
 import { scoreOf } from '../../model/surveys/scoring';
 import { Submission } from '../../model/surveys/submission.server';
 import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../../model/surveys/surveys';
+import { PlayerScores } from '../../model/wellness/player-scores.server';
+import { PlayerWarning } from '../../model/wellness/player-warning.server';
 import { Dice } from '../../platform/dice';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { dayLength, startOfUtcDay } from '../../platform/time/spans';
@@ -93,9 +95,14 @@ export async function addAnswers(teamId: string, playerIds: readonly string[], d
     }
     await surveyInstances.insertMany(instances);
     await responses.insertMany(answers);
-    const last = instances.findLast(({ complete }) => complete);
-    // Scoring the newest one again brings the player's record up to date.
-    if (last?._id) await Submission.submitSurveyForUser(last._id, undefined, true);
+    // Scoring the newest one of each survey again brings the player's record up to date.
+    for (const { _id: surveyId } of asked) {
+      const last = instances.findLast((instance) => instance.complete && instance.surveyId === surveyId);
+      if (last?._id) await Submission.submitSurveyForUser(last._id, undefined, true);
+    }
+    // An old answer is no warning. The colour follows the warning when it is worked out again.
+    await PlayerWarning.clearWarningForPlayer(playerId);
+    await PlayerScores.getPlayerAverages(playerId);
   }
 }
 
