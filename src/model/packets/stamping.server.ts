@@ -39,22 +39,57 @@ const stamp = `("teamId", "teamSessionId", "teamSessionType", "tagId", "tagName"
 /** Gives every packet of the stretches its stamp. Those that have it already aren't written. */
 export async function stampPackets(session: StampedSession, stretches: readonly Stretch[]): Promise<void> {
   const { teamId, teamSessionId, type = null, playerIds, excludedTransmitters = [] } = session;
-  // Transmitters send a packet a second.
-  const step = Math.ceil((atATime * 1000) / Math.max(1, playerIds.length));
+  const spans = await busySpans(session, stretches);
   for (const { from, to, drill, takesStamped } of stretches) {
     const { _id = null, name = null, sequence = null, notes = null } = drill ?? {};
-    for (let start = from; start < to; start += step) {
+    for (const span of spans) {
+      const [start, end] = [Math.max(from, span.from), Math.min(to, span.to)];
+      if (start >= end) continue;
       await query(
         `update ${packetTable} set ${stamp} = ($5::text, $6::text, $7::text, $8::text, $9::text, $10::float8, $11::text)
          where ${counted} and "reportTime" >= $3 and "reportTime" < $4 ${takesStamped ? '' : 'and "teamSessionId" is null'}
            and ${stamp} is distinct from ($5::text, $6::text, $7::text, $8::text, $9::text, $10::float8, $11::text)`,
         [
-          ...[playerIds, excludedTransmitters, new Date(start), new Date(Math.min(to, start + step))],
+          ...[playerIds, excludedTransmitters, new Date(start), new Date(end)],
           ...[teamId, teamSessionId, type, _id, name, sequence, notes],
         ],
       );
     }
   }
+}
+
+const minute = 60_000;
+const hour = 60 * minute;
+
+/**
+ * When the players have packets, in spans of about as many as are changed at a time. A day of a large team in which nothing
+ * was measured costs next to nothing.
+ */
+async function busySpans({ playerIds }: StampedSession, stretches: readonly Stretch[]) {
+  const spans: { from: number; to: number; packets: number }[] = [];
+  const end = stretches.reduce((last, { to }) => Math.max(last, to), 0);
+  for (let start = stretches[0]?.from ?? end; start < end; start += hour) {
+    const minutes = await query<{ from: number; packets: number }>(
+      `select floor(extract(epoch from "reportTime") / 60)::float8 * ${minute} as from, count(*)::int as packets
+       from ${packetTable} where "playerId" = any($1::text[]) and "reportTime" >= $2 and "reportTime" < $3
+       group by 1 order by 1`,
+      [playerIds, new Date(start), new Date(Math.min(end, start + hour))],
+    );
+    for (const { from, packets } of minutes) {
+      const last = spans.at(-1);
+      if (last && last.packets + packets <= atATime) {
+        last.to = from + minute;
+        last.packets += packets;
+        continue;
+      }
+      const parts = Math.min(60, Math.ceil(packets / atATime));
+      for (let part = 0; part < parts; part++) {
+        const [first, next] = [part, part + 1].map((of) => from + Math.round((of * minute) / parts));
+        spans.push({ from: first ?? from, to: next ?? from, packets: packets / parts });
+      }
+    }
+  }
+  return spans;
 }
 
 /** Whether a packet of the span has no session's stamp yet, which the index tells. */

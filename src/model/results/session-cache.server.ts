@@ -94,8 +94,11 @@ interface Refresh {
   retag?: boolean | undefined;
 }
 
-/** Rebuilds that nobody waits for. They survive a restart. */
-const teamSessionJobs = jobKind('refreshSessionsForTeam', refresh, { inTurn: true, attempts: 5 });
+/** Rebuilds that nobody waits for. They survive a restart. Those of one team keep no other waiting. */
+const teamSessionJobs = jobKind('refreshSessionsForTeam', refresh, {
+  inTurn: ({ teamId = '' }) => teamId,
+  attempts: 5,
+});
 
 /** One session, or those of a team since a date. Of one that is gone nothing stays. */
 async function refresh({ teamId = '', teamSessionId, fromDate, retag = false }: Refresh): Promise<void> {

@@ -30,14 +30,14 @@ export interface QueuedJob<Details> {
   at: Date;
 }
 
-export interface JobOptions {
+export interface JobOptions<Details> {
   /**
    * How often a job is tried, with pauses that grow from seconds to hours. By default that takes four days. A run that
    * the end of the process cuts off counts too.
    */
   attempts?: number;
-  /** Whether a job of this kind waits until the one before it has ended. */
-  inTurn?: boolean;
+  /** Whose job it is: a job of this kind waits until the one before it of the same name has ended. */
+  inTurn?: (details: Details) => string;
 }
 
 const tasks: TaskList = {};
@@ -46,7 +46,7 @@ const tasks: TaskList = {};
 export function jobKind<Details extends object>(
   name: string,
   run: (details: Details) => Promise<unknown>,
-  { attempts = 25, inTurn = false }: JobOptions = {},
+  { attempts = 25, inTurn }: JobOptions<Details> = {},
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
   tasks[name] = async (payload) => {
@@ -62,7 +62,7 @@ export function jobKind<Details extends object>(
       await query(
         `select from graphile_worker.add_job(
           $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6)`,
-        [name, toText(details), at, stored(key), attempts, inTurn ? name : null],
+        [name, toText(details), at, stored(key), attempts, inTurn ? `${name} ${inTurn(details)}` : null],
       );
       afterwards(wakeWorker);
       return key;

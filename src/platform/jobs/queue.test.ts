@@ -10,6 +10,7 @@ useStore();
 
 interface Letter {
   text: string;
+  to?: string;
   written?: Date;
 }
 
@@ -20,7 +21,10 @@ const letters = jobKind('letters', async (letter: Letter) => {
   await deliver(letter);
   delivered.push(letter);
 });
-const parcels = jobKind('parcels', (letter: Letter) => deliver(letter), { inTurn: true, attempts: 1 });
+const parcels = jobKind('parcels', (letter: Letter) => deliver(letter), {
+  inTurn: ({ to = 'all' }) => to,
+  attempts: 1,
+});
 
 const later = () => new Date(Date.now() + 60_000);
 const arrived = (...texts: string[]) =>
@@ -111,6 +115,20 @@ test('a job that is added while its like is running comes after it, where they g
   await parcels.add({ text: 'new' }, { key: 'a' });
   await arrived('old', 'new');
   expect(most).toBe(1);
+});
+
+test('a long job keeps only those waiting that go in turn with it', async () => {
+  let end = () => {};
+  deliver = async (letter) => {
+    if (letter.text === 'long') await new Promise<void>((resolve) => (end = resolve));
+    delivered.push(letter);
+  };
+  await parcels.add({ text: 'long', to: 'leo' });
+  await parcels.add({ text: 'next', to: 'leo' });
+  await parcels.add({ text: 'short', to: 'lea' });
+  await arrived('short');
+  end();
+  await arrived('short', 'long', 'next');
 });
 
 test('stopping lets a running job finish; what waits comes after the next start', async () => {
