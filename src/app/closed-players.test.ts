@@ -143,6 +143,8 @@ test.each([
         look(name, client.documents());
       }
     }
+    // The next one's writes needn't reach all that it has subscribed to.
+    client.socket.terminate();
     expect([...reached]).toEqual([]);
   },
   120_000,

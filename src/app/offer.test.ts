@@ -132,6 +132,8 @@ test.each([
         if (toText(client.documents()).includes(hidden)) reached.add(name);
       }
     }
+    // The next one's writes needn't reach all that it has subscribed to.
+    client.socket.terminate();
     expect([...reached].filter((name) => !forPhones.includes(name))).toEqual([]);
   },
   120_000,
