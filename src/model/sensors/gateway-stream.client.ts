@@ -67,7 +67,7 @@ export class GatewayStream {
   jumpLock = false;
   maxJumpHeight: number | undefined;
 
-  private readonly pace = new Pace();
+  private pace = new Pace();
   private heading: number | undefined;
   private inactivity: ReturnType<typeof setTimeout> | undefined;
   private subscription: { stop: () => void } | undefined;
@@ -103,6 +103,34 @@ export class GatewayStream {
   stop(): void {
     this.subscription?.stop();
     this.subscription = undefined;
+  }
+
+  /** Drops what was heard of one player before another one is followed. */
+  forget(): void {
+    runInAction(() => {
+      for (const name of Object.values(kinds)) if (name) this[name] = {};
+      for (const list of [
+        this.heartRateStorage,
+        this.heartBeatIntervalStorage,
+        this.uniqueHeartBeatIntervalStorage,
+        this.emg1Storage,
+        this.emg2Storage,
+        this.emgLeftStorage,
+        this.emgRightStorage,
+      ])
+        list.length = 0;
+      this.uniqueHeartBeatIntervalStorageCounter = 0;
+      this.nn50counter = 0;
+      this.ssdn = 0;
+      this.numJumps = 0;
+      this.heartRate = undefined;
+      this.heartBeatInterval = undefined;
+      this.emg1Average = undefined;
+      this.emg2Average = undefined;
+      this.maxJumpHeight = undefined;
+      this.heading = undefined;
+      this.pace = new Pace();
+    });
   }
 
   /** A reading of a module that is connected to this phone. */

@@ -20,7 +20,7 @@ export type LiveDataFeedRecord =
 
 export type FeedName = 'Speed' | 'Distance' | 'Jump Count' | 'Max Jump Height' | 'Acceleration' | 'Last Jump Height';
 
-/** Fifteen seconds. They go on from one visit of the screen to the next, until the page is loaded again. */
+/** Fifteen seconds. They go on from one visit of a player's screen to the next. */
 const maxSamples = 30;
 const samplerOf = (source: () => unknown) => createSampler({ source, maxSamples });
 const speed = samplerOf(() => gatewayStream.getSpeed());
@@ -30,6 +30,18 @@ const highestJump = samplerOf(() => gatewayStream.getMaxJumps());
 const acceleration = samplerOf(() => gatewayStream.getAcceleration());
 const lastJumpHeight = samplerOf(() => gatewayStream.getPlayerJumpHeight());
 const samplers = [speed, distance, jumpCount, highestJump, acceleration, lastJumpHeight];
+
+let followed: string | undefined;
+
+/** Another player begins with nothing of the one before. */
+export function followPlayer(playerId: string): void {
+  if (followed !== undefined && followed !== playerId) {
+    for (const sampler of samplers) sampler.destroy();
+    gatewayStream.forget();
+  }
+  followed = playerId;
+  gatewayStream.start({ playerIds: [playerId] });
+}
 
 const figure = (name: FeedName, unit: string, { lastSample }: DataSampler): Figure => ({
   name,

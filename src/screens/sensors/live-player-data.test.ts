@@ -35,9 +35,17 @@ test('a coach sees what the player’s sensor says, as it says it', async () => 
     await shows('Jump Count', '1');
     await shows('Last Jump Height', '21');
     await shows('Max Jump Height', '21');
+
+    // Another player begins with nothing of this one.
+    await page.evaluate(() => {
+      history.pushState(null, '', '/main/player/lea/live-data');
+      dispatchEvent(new PopStateEvent('popstate'));
+    });
+    await shows('Speed', '99');
+    await shows('Jump Count', '0');
+    await shows('Max Jump Height', '0');
   } finally {
     clearInterval(timer);
   }
   await shows('Speed', '0');
-  await shows('Jump Count', '0');
 });

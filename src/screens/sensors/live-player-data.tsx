@@ -12,6 +12,7 @@ import { AccelerationIcon, DistanceIcon, JumpCountIcon, JumpHeightIcon, SpeedIco
 import type { LiveSampleRecord } from './data-sampler';
 import {
   type FeedName,
+  followPlayer,
   GetLiveData,
   type LiveDataFeedRecord,
   type LiveDataRecord,
@@ -48,7 +49,8 @@ export function LivePlayerDataContainer() {
   const { playerId = '' } = router.place.parameters;
   const [liveData, setLiveData] = useState<LiveDataRecord>({});
   useEffect(() => {
-    gatewayStream.start({ playerIds: [playerId] });
+    followPlayer(playerId);
+    setLiveData({});
     const timer = setInterval(() => GetLiveData().then(setLiveData), beat);
     return () => {
       clearInterval(timer);
