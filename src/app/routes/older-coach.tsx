@@ -68,6 +68,12 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
     inputs: { edit: true },
   },
   {
+    path: '/coach/players/:playerId/listweights',
+    layout: 'SecondaryLayout',
+    screen: 'CoachPlayerWeightsContainer',
+    title: 'List Player Weights',
+  },
+  {
     path: '/coach/players/:playerId/listweights/addweight',
     layout: 'SecondaryLayout',
     screen: 'PlayerAddWeightForm',
