@@ -19,6 +19,10 @@ test('a new coach is led to a team with players, survey times and reports, also 
   await tap(page, 'Create Account');
 
   await page.getByText('Welcome, Ann!').waitFor();
+  // Who leaves before there is a team finds the way on where the team would be.
+  await page.goto('/');
+  await tap(page, 'Create Team');
+  await page.getByText('Welcome, Ann!').waitFor();
   await teams.insert({
     teamName: 'Others',
     coachId: 'somebody',

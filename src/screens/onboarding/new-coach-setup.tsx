@@ -204,7 +204,8 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
     onGetStarted() {
       header.visible = true;
       header.resetLeftIcon();
-      router.go(ROUTES.TEAM_SUMMARY);
+      // The way back doesn't lead into a set-up that is done.
+      router.replace(ROUTES.TEAM_SUMMARY);
     },
   };
 }

@@ -4,6 +4,7 @@ import { Later, runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { Navigation } from '../../../frame/navigation';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { NoTeam } from '../no-team';
 import { PlayerListView } from './player-list';
 import {
   type FilteredPlayersRecord,
@@ -99,8 +100,9 @@ interface SortInputs {
 
 /** The players of the current team. */
 export const TeamPlayerListContainer = observer(function TeamPlayerListContainer({ sortType }: SortInputs) {
-  const { userId, teamId } = masterController;
+  const { userId, teamId, user } = masterController;
   const known = userId && teamId ? { userId, teamId } : undefined;
+  if (user && !teamId) return <NoTeam />;
   return (
     <PlayerListContainer
       kind="team"

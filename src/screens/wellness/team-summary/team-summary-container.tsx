@@ -11,7 +11,7 @@ import { checkOnboardingComplete, completeOnboarding } from '../../onboarding/co
 import { SettingsTooltip } from '../../onboarding/settings-tooltip';
 import { stopsToSend } from '../../sessions/run/stop-session';
 import { GetTeamSummaryData, type TeamSummaryRecord } from './team-summary-data';
-import { TeamSummaryView } from './team-summary-view';
+import { HomeWithoutTeam, TeamSummaryView } from './team-summary-view';
 
 const { dataCache } = masterController.plugins;
 const cacheName = 'teamSummary';
@@ -45,6 +45,8 @@ export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
   // A session that was stopped without a network ends here when the server hears of it.
   useEffect(() => reaction(stopsToSend, (now, before) => now < before && summary.reload()), [summary.reload]);
   const groups = teamId ? Group.getTotalGroupCountForTeam(teamId) : 0;
+  // The own record is complete once the teams are known too.
+  if (user && !teamId) return <HomeWithoutTeam />;
   return (
     <LoadedView of={summary} failure="The team summary could not be loaded.">
       {(record) => (

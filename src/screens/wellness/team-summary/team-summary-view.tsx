@@ -1,6 +1,7 @@
 import { goTo, router } from '../../../frame/navigation';
 import { User } from '../../../model/roster/user.client';
 import { account } from '../../../platform/server.client';
+import { NoTeam } from '../../roster/no-team';
 import { ConnectedDevicesCard } from './devices-card';
 import { TeamDataWithoutSessionCard, TeamSessionCard, TeamSessionCardWithLoad } from './session-cards';
 import type { TeamSummaryRecord } from './team-summary-data';
@@ -22,17 +23,20 @@ const forAdministrators = {
   'View Player Muscle Live Stream': '/liveplayermuscle/all',
 };
 
+const AdministratorsHome = () => (
+  <div className="home">
+    {Object.entries(forAdministrators).map(([text, path]) => (
+      <OrgViewBiometricsCard key={path} text={text} onTouchTap={() => router.go(path)} />
+    ))}
+  </div>
+);
+
+/** What there is to see for somebody without a team. */
+export const HomeWithoutTeam = () => (User.isBrovikAdmin(account.userId) ? <AdministratorsHome /> : <NoTeam />);
+
 /** How the team is this morning, what it did, what comes next. */
 export function TeamSummaryView({ summary }: { summary: TeamSummaryRecord }) {
-  if (User.isBrovikAdmin(account.userId)) {
-    return (
-      <div className="home">
-        {Object.entries(forAdministrators).map(([text, path]) => (
-          <OrgViewBiometricsCard key={path} text={text} onTouchTap={() => router.go(path)} />
-        ))}
-      </div>
-    );
-  }
+  if (User.isBrovikAdmin(account.userId)) return <AdministratorsHome />;
   const { surveyCompletion, mentalVsPhysical, recentTeamComments = [], daysWithMissingSessions } = summary;
   if (surveyCompletion?.totalPlayerCount === 0) {
     return (

@@ -1,0 +1,21 @@
+import Button from '@mui/material/Button';
+import { masterController } from '../../frame/master-controller';
+import { goTo } from '../../frame/navigation';
+import { isAssistant } from '../../model/roster/access';
+import { Empty } from '../../ui/kit/states';
+
+/** The way on for a coach who left the set-up before there was a team, or has deleted the last one. */
+export const NoTeam = () =>
+  isAssistant(masterController.user) ? (
+    <Empty>No team is open to you at the moment. Please ask your head coach.</Empty>
+  ) : (
+    <Empty
+      action={
+        <Button variant="contained" onClick={() => goTo('NEW_COACH_SETUP')}>
+          Create Team
+        </Button>
+      }
+    >
+      You don't have a team yet.
+    </Empty>
+  );
