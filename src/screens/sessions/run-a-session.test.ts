@@ -123,7 +123,7 @@ test('what one coach edits in a running session takes nothing from the other', a
     type: 'practice',
     date: at,
     startedAt: at,
-    tags: [tag('Rondo', { startedAt: at }), tag('Finishing')],
+    tags: [tag('Rondo', { startedAt: at }), tag('Finishing'), tag('Gone')],
   });
   const page = await program.open({
     path: `/main/coach/teamsession/active/${teamSessionId}`,
@@ -135,11 +135,12 @@ test('what one coach edits in a running session takes nothing from the other', a
   await page.getByLabel('Notes, Finishing').fill('From the left');
   await tap(page, 'Add Tag');
   const added = { ...tag('Game'), startedAt: new Date() };
-  await teamSessions.updateOne({ _id: teamSessionId }, { $push: { tags: added } });
+  const others = [tag('Rondo', { startedAt: at, notes: 'Two touches' }), tag('Finishing'), added];
+  await teamSessions.updateOne({ _id: teamSessionId }, { $set: { tags: others } });
   await tap(page, 'Save Changes');
   await page.getByText('Tag name is required.').waitFor();
   await expect.poll(drills).toMatchObject([
-    { name: 'Rondo', duration: 10, startedAt: at },
+    { name: 'Rondo', duration: 10, startedAt: at, notes: 'Two touches' },
     { name: 'Finishing', notes: 'From the left' },
     { name: 'Game', startedAt: added.startedAt },
   ]);

@@ -140,6 +140,12 @@ export class SessionRun {
     this.inputs.onEndTeamSession();
   };
 
+  /** The drills as the server has them now. */
+  async latestTags(): Promise<readonly SessionTagRecord[]> {
+    await this.refreshTags();
+    return this.stored?.tags ?? [];
+  }
+
   /** The edited list takes the place of the stored one. Answers whether the server has it. */
   async saveTags(tags: readonly SentDrill[], heldTagIds: readonly string[]): Promise<boolean> {
     const { teamId, teamSessionId } = this.inputs;

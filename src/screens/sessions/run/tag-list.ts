@@ -56,6 +56,25 @@ export const editable = (tag: SessionTagRecord): EditedTag => {
   return { ...shown, key: tag._id, stored: tag };
 };
 
+/**
+ * The edited list on top of what others have saved since it was opened: a drill that they took away stays away, and what they
+ * changed in one stays unless it was changed here too.
+ */
+export const onTopOf = (tags: readonly EditedTag[], latest: readonly SessionTagRecord[]): EditedTag[] =>
+  tags.flatMap((tag) => {
+    const { stored } = tag;
+    if (!stored) return tag;
+    const now = latest.find(({ _id }) => _id === stored._id);
+    if (!now) return [];
+    return {
+      ...tag,
+      ...(tag.name === stored.name && { name: now.name }),
+      ...(tag.notes === stored.notes && now.notes && { notes: now.notes }),
+      ...(tag.duration === stored.duration && { duration: now.duration }),
+      stored: now,
+    };
+  });
+
 export function newTag(): EditedTag {
   const _id = newId();
   return { _id, key: _id, duration: 10 };

@@ -18,6 +18,7 @@ import {
   editable,
   marksOf,
   newTag,
+  onTopOf,
   placeOfActions,
   verifyTags,
   withAgain,
@@ -46,9 +47,15 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
   const resume = async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
-    const held = run.tags.map(({ _id }) => _id);
-    const tags = withAgain(run.tags, tag).map((one, sequence) => ({ ...one, sequence }));
-    const isSaved = await run.saveTags(tags, held).catch((error) => console.error(error));
+    const save = async () => {
+      const latest = await run.latestTags();
+      const tags = withAgain(latest, tag).map((one, sequence) => ({ ...one, sequence }));
+      return run.saveTags(
+        tags,
+        latest.map(({ _id }) => _id),
+      );
+    };
+    const isSaved = await save().catch((error) => console.error(error));
     if (!isSaved) notify(notSaved);
   };
 
@@ -156,7 +163,8 @@ function EditedTags({ run, draft, change, leave, allTags }: EditedInputs) {
   const submit = () => {
     const { verified, message } = verifyTags(draft);
     if (message) notify(message);
-    if (verified.length > 0) return once(() => save(verified), notSaved);
+    if (verified.length === 0) return undefined;
+    return once(async () => save(verifyTags(onTopOf(draft, await run.latestTags())).verified), notSaved);
   };
   const remove = (tag: EditedTag) => {
     const left = draft.filter((one) => one !== tag);
