@@ -1,8 +1,11 @@
+import { isDeepStrictEqual } from 'node:util';
 import { callerId } from '../../platform/ddp/caller.server';
+import { type Change, watch } from '../../platform/store/changes.server';
 import { matcher, type Selector } from '../../platform/store/documents';
-import { whileCurrent } from '../../platform/store/reads.server';
+import { unwatched } from '../../platform/store/reads.server';
+import { toText } from '../../platform/values';
 import { callingUser, openPlayers } from '../roster/access.server';
-import { players, teams } from '../roster/records.server';
+import { groups, players, teams, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { gateways } from '../sensors/records.server';
 import type { IncomingPacket } from './incoming.server';
@@ -38,28 +41,47 @@ async function ownPlayers(gatewayName: string | undefined): Promise<Selector<Pla
 
 /** More transmitters than clubs have, times those who send for them. */
 const mostKnown = 10_000;
-const known = new Map<string, Promise<{ result: string | undefined; stop: () => void }>>();
 
-/** The same for one packet of a stream. The answer is kept until something changes on which it depends. */
-export async function wearerOf(packet: IncomingPacket, gatewayName?: string): Promise<string | undefined> {
-  const { transmitterId, playerId } = packet;
-  const key = [callerId(), gatewayName, transmitterId, playerId].join('\n');
-  let found = known.get(key);
-  if (!found) {
-    found = whileCurrent(
-      async () => (await wearersOf([packet], gatewayName))(packet)?._id,
-      () => known.delete(key),
-    );
-    known.set(key, found);
-    found.catch(() => known.delete(key));
-    forgetOldest();
-  }
-  return (await found).result;
+interface Known {
+  names: readonly (string | undefined)[];
+  wearer: Promise<string | undefined>;
 }
 
-function forgetOldest(): void {
-  const [oldest] = known;
-  if (known.size <= mostKnown || !oldest) return;
-  known.delete(oldest[0]);
-  oldest[1].then(({ stop }) => stop()).catch(() => {});
+const known = new Map<string, Known>();
+
+/**
+ * The same for one packet of a stream. The answer is kept until a player changes whom the packet names or who has the
+ * transmitter, or anything else on which it depends. All have the same watchers: one for each would make changes slow.
+ */
+export async function wearerOf(packet: IncomingPacket, gatewayName?: string): Promise<string | undefined> {
+  watchAll();
+  const { transmitterId, playerId } = packet;
+  const key = toText([callerId(), gatewayName, transmitterId, playerId]);
+  let found = known.get(key);
+  if (!found) {
+    const wearer = unwatched(() => wearersOf([packet], gatewayName)).then((wearers) => wearers(packet)?._id);
+    found = { names: [transmitterId, playerId], wearer };
+    known.set(key, found);
+    wearer.catch(() => known.delete(key));
+    const [oldest = key] = known.keys();
+    if (known.size > mostKnown) known.delete(oldest);
+  }
+  return found.wearer;
+}
+
+let isWatching = false;
+
+function watchAll(): void {
+  if (isWatching) return;
+  isWatching = true;
+  watch({ collection: players.name, changed: forgetPlayer });
+  for (const { name } of [users, teams, groups, gateways]) watch({ collection: name, changed: () => known.clear() });
+}
+
+function forgetPlayer({ id, before, after }: Change): void {
+  const [old, now] = [before, after] as (PlayerDoc | undefined)[];
+  const isSame = old && now && old.transmitterId === now.transmitterId && old.coach === now.coach;
+  if (isSame && isDeepStrictEqual(old.teams, now.teams)) return;
+  const names = [id, old?.transmitterId, now?.transmitterId].filter(Boolean);
+  for (const [key, packet] of known) if (packet.names.some((name) => names.includes(name))) known.delete(key);
 }

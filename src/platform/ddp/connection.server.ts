@@ -1,6 +1,7 @@
 import { Failure } from '../failure';
 import { newId } from '../ids';
 import { log } from '../log.server';
+import type { Difference } from '../store/live.server';
 import { fromText, storableText, toText } from '../values';
 import { Answers } from './answers.server';
 import { type Caller, runAs } from './caller.server';
@@ -8,7 +9,7 @@ import type { Callable, PublicationAnswer } from './contract.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
 import { type Subscriber, Subscription } from './subscription.server';
 import { Turns } from './turns.server';
-import { View } from './view.server';
+import { textOf, View } from './view.server';
 
 /** What the server offers: the rows by name, and the publications that every client has without asking. */
 export interface Offer {
@@ -51,7 +52,7 @@ export class Connection implements Caller, Subscriber {
   /** About as many bytes are kept for its subscriptions and for the calls that have not ended. */
   held = 0;
   /** The item of a feed that it was sent last. */
-  private passed = '';
+  passed: Difference | undefined;
   /** How many calls have begun and not ended. */
   private running = 0;
   private lastEnded: (() => void) | undefined;
@@ -90,11 +91,9 @@ export class Connection implements Caller, Subscriber {
     return runAs(this, work);
   }
 
-  /** An item that several subscriptions want comes once. */
-  sendPassing(text: string): void {
-    if (text === this.passed) return;
-    this.passed = text;
-    this.socket.sendPassing(text);
+  sendPassing(item: Difference): void {
+    this.passed = item;
+    this.socket.sendPassing(textOf(item));
   }
 
   /** A subscription has let go of its documents. One that everyone has is tried again when another user signs in. */
@@ -252,7 +251,10 @@ export class Connection implements Caller, Subscriber {
     }
     if (holdsUpNext) this.turns.goOn();
     // The call is over when the client has seen everything that it changed.
-    for (const subscription of this.all()) if (subscription.isReady) await subscription.settled();
+    for (const subscription of this.all()) {
+      // Most have nothing to wait for, and waiting has its price.
+      if (subscription.isReady && !subscription.isSettled) await subscription.settled();
+    }
     this.send({ msg: 'updated', methods: [id] });
     this.held -= size;
     if (--this.running === 0) this.lastEnded?.();

@@ -25,9 +25,9 @@ export class Feed<T extends object, About = void> {
   where(wants: (about: About) => boolean = () => true): FeedSelection {
     return {
       feed: this.name,
-      listen: (hear) => {
+      listen: (hear, hasHeard) => {
         const listener = (about: About, message: Difference) => {
-          if (wants(about)) hear(message);
+          if (!hasHeard(message) && wants(about)) hear(message);
         };
         this.listeners.add(listener);
         return () => this.listeners.delete(listener);
@@ -38,6 +38,6 @@ export class Feed<T extends object, About = void> {
 
 export interface FeedSelection {
   feed: string;
-  /** Hears each item as the message that tells of it, until the answered function is called. */
-  listen: (hear: (message: Difference) => void) => () => void;
+  /** Hears each item that it hasn't yet as the message that tells of it, until the answered function is called. */
+  listen: (hear: (message: Difference) => void, hasHeard: (message: Difference) => boolean) => () => void;
 }

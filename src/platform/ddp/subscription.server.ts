@@ -1,15 +1,17 @@
-import { type Observed, observedQuery } from '../store/live.server';
+import { type Difference, type Observed, observedQuery } from '../store/live.server';
 import { whileCurrent } from '../store/reads.server';
 import { runAs } from './caller.server';
 import type { Callable, PublicationAnswer, Published } from './contract.server';
 import type { FeedSelection } from './feed.server';
-import { textOf, type View } from './view.server';
+import type { View } from './view.server';
 
 /** Who subscribes, as a subscription sees it. */
 export interface Subscriber {
   readonly view: View;
   /** Sends an item of a feed, or leaves it out when the client is behind with reading: it's of no use later. */
-  sendPassing(text: string): void;
+  sendPassing(item: Difference): void;
+  /** The item that it was sent last: one that several subscriptions want comes once. */
+  readonly passed: Difference | undefined;
   /** Runs work as the client. */
   as<T>(work: () => T): T;
   /** Hears why the client gets nothing, or nothing any more. */
@@ -56,7 +58,14 @@ export class Subscription {
     if (this.begun) void this.run();
   }
 
-  /** Fulfilled when changes stored before now have reached the client. */
+  /** Whether changes stored before now have reached the client. */
+  get isSettled(): boolean {
+    if (this.running) return false;
+    for (const { reading } of this.queries.keys()) if (reading) return false;
+    return true;
+  }
+
+  /** Fulfilled when they have. */
   async settled(): Promise<void> {
     await this.running;
     for (const { reading } of this.queries.keys()) await reading;
@@ -128,7 +137,11 @@ export class Subscription {
   }
 
   private listen({ listen }: FeedSelection): () => void {
-    return listen((item) => this.subscriber.sendPassing(textOf(item)));
+    const { subscriber } = this;
+    return listen(
+      (item) => subscriber.sendPassing(item),
+      (item) => subscriber.passed === item,
+    );
   }
 
   private release(): void {

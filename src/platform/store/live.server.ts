@@ -36,7 +36,7 @@ export class Observed {
   readonly docs = new Map<string, Fields>();
   /** Fulfilled when `docs` holds the first answer. */
   readonly ready: Promise<void>;
-  /** Fulfilled when a query with a limit has been read again after the last change. */
+  /** Fulfilled when a query with a limit has been read again after the last change; nothing when it has. */
   reading: Promise<void> | undefined;
   private isNextWaiting = false;
   private readonly observers = new Set<Observer>();
@@ -129,6 +129,7 @@ export class Observed {
       log.error(`A live query on ${this.collection} could not be read again`, error);
       setTimeout(() => this.observers.size > 0 && this.readAgain(), retryAfter).unref();
     }
+    if (!this.isNextWaiting) this.reading = undefined;
   }
 
   private tell(...news: Parameters<Observer>): void {
