@@ -11,7 +11,7 @@ export async function measurePlayerList(): Promise<Measurement[]> {
   const program = await startProgram();
   const browser = await launchChromium();
   try {
-    const { coachId, teamId } = await addDemo();
+    const { coachId, teamId } = await addDemo({ sensors: false });
     const roster = await players.find({ teams: teamId });
     await players.insertMany(
       Array.from({ length: 300 - roster.length }, (_, index) => {

@@ -13,7 +13,7 @@ export async function measureSurveyPage(): Promise<Measurement[]> {
   const program = await startProgram();
   const browser = await launchChromium();
   try {
-    const { teamId } = await addDemo();
+    const { teamId } = await addDemo({ sensors: false });
     const [survey] = await surveys.find({ teamId, surveyType: 'wellness' });
     const [player] = await players.find({ teams: teamId });
     const times: number[] = [];

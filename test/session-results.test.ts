@@ -14,7 +14,8 @@ const program = useBrowsers();
 async function download(page: Page, entry: string): Promise<string[]> {
   await page.getByRole('button', { name: 'More' }).first().click();
   const [file] = await Promise.all([
-    page.waitForEvent('download'),
+    // A session has many thousand packets.
+    page.waitForEvent('download', { timeout: 60_000 }),
     page.getByRole('menuitem', { name: entry, exact: true }).click(),
   ]);
   return (await readFile(await file.path(), 'utf8')).trimEnd().split(/\r?\n/);
