@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import Link from '@mui/material/Link';
 import { DateTime } from 'luxon';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   deleteManuallyScheduledSurvey,
   getManuallyScheduledJobs,
@@ -28,13 +28,23 @@ export function OneOffSends({ tell, ...survey }: SendsInputs) {
   const [isAdding, setAdding] = useState(false);
   const sends = useLoaded(`${survey.teamId} ${survey.surveyId}`, () => getManuallyScheduledJobs(survey));
 
+  // Below the form, a new one would come in out of sight.
+  const section = useRef<HTMLElement>(null);
+  const count = sends.answer?.length;
+  const before = useRef(count);
+  useEffect(() => {
+    const isNew = before.current !== undefined && count !== undefined && count > before.current;
+    if (isNew) section.current?.lastElementChild?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    before.current = count;
+  }, [count]);
+
   const remove = async (jobId: string) => {
     await deleteManuallyScheduledSurvey({ jobId, teamId: survey.teamId }).catch((error) => console.error(error));
     sends.reload();
   };
 
   return (
-    <section className="survey-section">
+    <section ref={section} className="survey-section">
       <h2 className="form-card__heading">
         Scheduled Surverys:{' '}
         {!isAdding && (
@@ -50,31 +60,35 @@ export function OneOffSends({ tell, ...survey }: SendsInputs) {
       {isAdding && <NewSend {...survey} tell={tell} planned={sends.reload} close={() => setAdding(false)} />}
       <LoadedView of={sends} failure="The scheduled surveys could not be loaded.">
         {(found) =>
-          found.map(({ _id, after }) => {
-            const time = runTime(after);
-            const question = (
-              <>
-                Are you sure you want to delete this scheduled survey:
-                <br />
-                <br />
-                {time}
-              </>
-            );
-            return (
-              <Row
-                key={_id}
-                side={
-                  <DeleteIconWithConfirm
-                    title="Scheduled Survey"
-                    message={question}
-                    onConfirmDelete={() => remove(_id)}
-                  />
-                }
-              >
-                {time}
-              </Row>
-            );
-          })
+          found.length > 0 && (
+            <div className="card card--flush">
+              {found.map(({ _id, after }) => {
+                const time = runTime(after);
+                const question = (
+                  <>
+                    Are you sure you want to delete this scheduled survey:
+                    <br />
+                    <br />
+                    {time}
+                  </>
+                );
+                return (
+                  <Row
+                    key={_id}
+                    side={
+                      <DeleteIconWithConfirm
+                        title="Scheduled Survey"
+                        message={question}
+                        onConfirmDelete={() => remove(_id)}
+                      />
+                    }
+                  >
+                    {time}
+                  </Row>
+                );
+              })}
+            </div>
+          )
         }
       </LoadedView>
     </section>
