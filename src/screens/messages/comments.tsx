@@ -9,6 +9,7 @@ import { getPlayerComments } from '../../model/wellness/player-details.client';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
+import { timeAgo } from '../../ui/said-time';
 import { calendarForm } from './sent-time';
 import './comments.css';
 
@@ -48,7 +49,7 @@ export async function GetPlayerCommentsData({ playerId }: { playerId: string }) 
     playerName: [playerDoc?.firstName, playerDoc?.lastName].filter(Boolean).join(' '),
     comments: surveyInstanceDocs.map(({ _id, completedOn, playerComments = '' }) => ({
       _id,
-      date: completedOn ? (DateTime.fromJSDate(completedOn).toRelative({ locale: 'en' }) ?? '') : '',
+      date: completedOn ? timeAgo(completedOn) : '',
       message: playerComments,
     })),
   };

@@ -1,7 +1,6 @@
 import AnnouncementIcon from '@mui/icons-material/Announcement';
 import AssignmentIcon from '@mui/icons-material/Assignment';
 import Button from '@mui/material/Button';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../frame/navigation';
 import { NewAnnouncementAlert } from '../../frame/new-announcement-alert';
@@ -12,6 +11,7 @@ import { Card } from '../../ui/kit/card';
 import { EntryList, Row, SectionBar } from '../../ui/kit/rows';
 import { PlayerIntro } from '../../ui/player-intro';
 import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
+import { timeAgo } from '../../ui/said-time';
 import { loadSentTime } from './sent-time';
 import './announcements.css';
 
@@ -69,7 +69,7 @@ export const PlayerAnnouncement = observer(function PlayerAnnouncement() {
             <div className="player-announcement__message">{announcement?.message}</div>
           </>
         }
-        note={announcement && DateTime.fromJSDate(announcement.created).toRelative({ locale: 'en' })}
+        note={announcement && timeAgo(announcement.created)}
       >
         {showConfirm && <Button onClick={confirm(playerId, announcement._id)}>GOT IT!</Button>}
       </Card>

@@ -9,6 +9,7 @@ import { teamZone } from '../../ui/charts/core/team-zone';
 import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
+import { timeAgo } from '../../ui/said-time';
 import './player-reaction-times.css';
 
 /** The same clock time so many days ago, in the zone of the player's coach. */
@@ -35,7 +36,7 @@ export async function GetPlayerReactionTimesData({ playerId, zone = teamZone() }
     ],
     reactionTimes: tests.map((test) => ({
       _id: test._id,
-      date: DateTime.fromJSDate(recordedOn(test)).toRelative({ locale: 'en' }) ?? '',
+      date: timeAgo(recordedOn(test)),
       averageMs: test.averageMs,
     })),
   };

@@ -1,5 +1,4 @@
 import CancelIcon from '@mui/icons-material/Cancel';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
@@ -13,6 +12,7 @@ import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { PlayerReactionTimeIcon } from '../../ui/player-icons';
 import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
+import { saidTime } from '../../ui/said-time';
 import { withUnsentResults } from './sending';
 
 /** Milliseconds in which the first test usually arrives. */
@@ -49,10 +49,7 @@ interface ViewInputs {
   onStartTestTouchTap: (test: ReactionTimeDoc) => void;
 }
 
-const format = (date: Date, form: string) => DateTime.fromJSDate(date).setLocale('en-US').toFormat(form);
-const dayOf = (date: Date) => format(date, 'ccc, MMMM d, yyyy');
-/** Such as "4:30pm Tue, Mar 5". */
-const deadline = (date: Date) => `${format(date, 'h:mma').toLowerCase()} ${format(date, 'ccc, MMM d')}`;
+const dayOf = (date: Date) => saidTime(date, 'ccc, MMMM d, yyyy');
 
 const PlayerReactionTimesListView = ({ times, test, onStartTestTouchTap: start }: ViewInputs) => (
   <PlayerTasks>
@@ -64,7 +61,7 @@ const PlayerReactionTimesListView = ({ times, test, onStartTestTouchTap: start }
       >
         <strong>{dayOf(test.created)}</strong>
         <span>Reaction Time Game</span>
-        <span className="player-task__deadline">Complete by {deadline(test.completeByDate)}</span>
+        <span className="player-task__deadline">Complete by {saidTime(test.completeByDate, 'h:mmaa ccc, MMM d')}</span>
       </PlayerTask>
     )}
     {times.length > 0 && (

@@ -11,6 +11,7 @@ import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
+import { saidTime } from '../../ui/said-time';
 import './lists.css';
 
 /** The lists behind the entries of the settings. They follow what other devices change. */
@@ -78,14 +79,12 @@ export const CoachSettingsSurveys = observer(function CoachSettingsSurveys() {
   );
 });
 
-const shortDate = new Intl.DateTimeFormat('en-US', { month: '2-digit', day: '2-digit', year: '2-digit' });
-
 /** The day of the latest survey that the player has completed, whichever it was. */
 function lastSurvey({ latestSurveyResponses = {} }: PlayerDoc): string {
   const times = Object.values(latestSurveyResponses).flatMap(
     ({ lastCompleteSurveyInstance }) => lastCompleteSurveyInstance?.getTime() ?? [],
   );
-  return times.length > 0 ? shortDate.format(Math.max(...times)) : '';
+  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/dd/yy') : '';
 }
 
 /** How surveys reach each player, and when the last one came back. */

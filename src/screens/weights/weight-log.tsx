@@ -2,7 +2,6 @@ import Button from '@mui/material/Button';
 import MenuItem from '@mui/material/MenuItem';
 import Radio from '@mui/material/Radio';
 import TextField from '@mui/material/TextField';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { masterController } from '../../frame/master-controller';
@@ -20,6 +19,7 @@ import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
+import { saidTime } from '../../ui/said-time';
 import { chosenDates, labelOf, presetRange, rangeLabels, upToNow, type WeightRange } from './ranges';
 import { canRecord, sendWeight, weightsOfLastMonth, withUnsent } from './sending';
 import { asText, weightOf } from './typed-weight';
@@ -228,7 +228,7 @@ export function PlayerWeightsView({
         <SectionBar count={`(${playerWeights.length})`}>RECENT PLAYER WEIGHTS</SectionBar>
         {playerWeights.map((one) => (
           <Row key={one.uuid} onTouchTap={() => onOpen(one)} side={<WeightText record={one} />}>
-            {DateTime.fromJSDate(one.date).setLocale('en-US').toFormat('MMM d, yyyy')}
+            {saidTime(one.date, 'MMM d, yyyy')}
           </Row>
         ))}
       </section>

@@ -1,10 +1,10 @@
 import TrendingDownIcon from '@mui/icons-material/TrendingDown';
 import TrendingFlatIcon from '@mui/icons-material/TrendingFlat';
 import TrendingUpIcon from '@mui/icons-material/TrendingUp';
-import { DateTime } from 'luxon';
 import { memo } from 'react';
 import { colors } from '../../../ui/colors';
 import { Gauge, Meter } from '../../../ui/kit/figures';
+import { timeAgo } from '../../../ui/said-time';
 import './player-wellness.css';
 
 /** A player's stored wellness as small pictures. */
@@ -48,7 +48,7 @@ interface SurveyScoresInputs {
 /** The latest answers to one survey. */
 export const PlayerSurveyScoresView = memo(function PlayerSurveyScoresView(inputs: SurveyScoresInputs) {
   const { surveyTitle, surveyLastTaken, scores } = inputs;
-  const ago = surveyLastTaken && DateTime.fromJSDate(surveyLastTaken).toRelative({ locale: 'en' });
+  const ago = surveyLastTaken && timeAgo(surveyLastTaken);
   return (
     <section>
       <h3>

@@ -2,10 +2,10 @@ import ExpandLessIcon from '@mui/icons-material/ExpandLess';
 import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { memo, useState } from 'react';
 import { Card } from '../../../ui/kit/card';
+import { saidTime } from '../../../ui/said-time';
 import { figureOf, unitOf } from './live-figures';
 import type { LiveTransmitterTotalsRecord } from './transmitter-totals';
 
@@ -29,7 +29,7 @@ export const WearerCard = observer(function WearerCard({ totals, isWide, showEMG
     <Card
       className="wearer"
       title={playerName ?? transmitterId}
-      note={lastUpdate ? DateTime.fromJSDate(lastUpdate).toFormat('MM/dd/yy hh:mm:ss') : 'Not heard yet'}
+      note={lastUpdate ? saidTime(lastUpdate, 'MM/dd/yy hh:mm:ss') : 'Not heard yet'}
     >
       <FigureList className="wearer__lead" of={leadOf(totals)} />
       {(isWide || isOpen) && (

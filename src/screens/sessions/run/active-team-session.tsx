@@ -1,4 +1,3 @@
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { router } from '../../../frame/navigation';
@@ -14,7 +13,7 @@ import { colors } from '../../../ui/colors';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { Empty, Failed } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
-import { ordinalDay } from '../../../ui/ordinal-day';
+import { saidTime } from '../../../ui/said-time';
 import { ActivePlayers, playerLabel } from './active-players';
 import { TeamSessionClock } from './clocks';
 import './session.css';
@@ -56,10 +55,7 @@ const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }:
 });
 
 /** Such as "Mar 5th @ 3:04 PM", which the style sheet sets in capitals. */
-export function dateText(date: Date): string {
-  const local = DateTime.fromJSDate(date).setLocale('en-US');
-  return `${local.toFormat('MMM')} ${ordinalDay(local.day)} @ ${local.toFormat('h:mm a')}`;
-}
+export const dateText = (date: Date): string => saidTime(date, 'MMM do @ h:mm a');
 
 const sumOf = (tags: readonly TagBiometricDataRecord[], name: 'traditionalPlayerLoad' | 'totalDistance') =>
   tags.reduce((sum, tag) => sum + (Number(tag[name]) || 0), 0);

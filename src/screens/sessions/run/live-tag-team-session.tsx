@@ -1,4 +1,3 @@
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { memo, useState } from 'react';
 import { router } from '../../../frame/navigation';
@@ -6,6 +5,7 @@ import type { ActivePlayer } from '../../../model/results/session-totals.server'
 import { Team } from '../../../model/roster/team.client';
 import { Failed } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { saidTime } from '../../../ui/said-time';
 import { ActivePlayers } from './active-players';
 import { dateText } from './active-team-session';
 import './session.css';
@@ -25,9 +25,6 @@ export const LiveTagTeamSession = memo(function LiveTagTeamSession(inputs: Panel
   const { teamSessionId } = router.place.parameters;
   return teamId && teamSessionId ? <Panel {...inputs} teamId={teamId} teamSessionId={teamSessionId} /> : null;
 });
-
-/** Such as "Mar 5 @ 3:04 PM". */
-const startText = (date: Date) => DateTime.fromJSDate(date).setLocale('en-US').toFormat("MMM d '@' h:mm a");
 
 const Panel = observer(function Panel({
   teamId,
@@ -49,7 +46,7 @@ const Panel = observer(function Panel({
   const { date, notes } = run.stored;
   return (
     <div className="session session--panel">
-      <h2>{run.startedAt ? startText(run.startedAt) : dateText(date)}</h2>
+      <h2>{run.startedAt ? saidTime(run.startedAt, 'MMM d @ h:mm a') : dateText(date)}</h2>
       {notes && <p className="session__notes">{notes}</p>}
       <ActivePlayers
         className={chosen ? 'is-single' : ''}

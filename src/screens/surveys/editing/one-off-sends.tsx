@@ -13,7 +13,7 @@ import { DeleteIconWithConfirm } from '../../../ui/confirm-delete';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
 import { Row } from '../../../ui/kit/rows';
-import { ordinalDay } from '../../../ui/ordinal-day';
+import { saidTime } from '../../../ui/said-time';
 import './survey-editing.css';
 
 interface SendsInputs {
@@ -96,11 +96,7 @@ export function OneOffSends({ tell, ...survey }: SendsInputs) {
 }
 
 /** Such as "Tue Mar 6th, 18 @ 9:30 am", on this device's clock. */
-function runTime(at: Date): string {
-  const local = DateTime.fromJSDate(at).setLocale('en-US');
-  const clock = local.toFormat('h:mm a').toLowerCase();
-  return `${local.toFormat('ccc MMM')} ${ordinalDay(local.day)}, ${local.toFormat('yy')} @ ${clock}`;
-}
+const runTime = (at: Date): string => saidTime(at, 'ccc MMM do, yy @ h:mm aa');
 
 interface NewSendInputs extends SendsInputs {
   planned: () => void;

@@ -1,7 +1,6 @@
 import AssignmentIcon from '@mui/icons-material/Assignment';
 import CancelIcon from '@mui/icons-material/Cancel';
 import CheckCircleIcon from '@mui/icons-material/CheckCircle';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../../frame/navigation';
 import { DevicePlayer } from '../../../frame/player-session';
@@ -13,9 +12,9 @@ import { useLate } from '../../../ui/kit/late';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
-import { ordinalDay } from '../../../ui/ordinal-day';
 import { PlayerIntro } from '../../../ui/player-intro';
 import { PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
+import { saidTime } from '../../../ui/said-time';
 import { submittedSurveys } from './sending';
 
 /** Milliseconds in which the first survey usually arrives. */
@@ -89,10 +88,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
 const titleOf = ({ surveyId }: SurveyInstanceDoc) => surveys().get(surveyId)?.title;
 
 /** Such as "Tue, Mar 5th, 2019". */
-function dayOf({ created }: SurveyInstanceDoc): string {
-  const local = DateTime.fromJSDate(created).setLocale('en-US');
-  return `${local.toFormat('ccc, MMM')} ${ordinalDay(local.day)}, ${local.year}`;
-}
+const dayOf = ({ created }: SurveyInstanceDoc): string => saidTime(created, 'ccc, MMM do, yyyy');
 
 export const SurveysIntro = () => (
   <PlayerIntro icon={<AssignmentIcon />} title="Surveys">

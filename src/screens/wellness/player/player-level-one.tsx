@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import { DateTime } from 'luxon';
 import { useState } from 'react';
 import { goTo } from '../../../frame/navigation';
 import type { PlayerDoc } from '../../../model/roster/roster';
@@ -8,6 +7,7 @@ import type { PlayerDetailsRecord } from '../../../model/wellness/player-details
 import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
 import { wholePercent } from '../../../ui/kit/figures';
 import { Warning } from '../../../ui/kit/status';
+import { saidTime } from '../../../ui/said-time';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
 import { zoneOfSessions } from '../../sessions/coach-clock';
@@ -88,7 +88,7 @@ function CommentTile({ player }: Inputs) {
           <h2 className="tile__header large-tile__header-text">Last Comment</h2>
           {playerComments ? (
             <p className="player-comment">
-              {on && <strong>{DateTime.fromJSDate(on).setLocale('en-US').toFormat('ccc, MMM dd, yyyy')}</strong>}
+              {on && <strong>{saidTime(on, 'ccc, MMM dd, yyyy')}</strong>}
               {playerComments}
             </p>
           ) : (
@@ -164,9 +164,7 @@ function OnTheField({ playerId, sessions }: { playerId: string; sessions: readon
             content={
               <>
                 <strong className="on-the-field__notes">{notes}</strong>
-                <span className="on-the-field__date">
-                  {DateTime.fromJSDate(date, { zone: zoneOfSessions(teamId) }).toFormat('MM/dd/yy')}
-                </span>
+                <span className="on-the-field__date">{saidTime(date, 'MM/dd/yy', zoneOfSessions(teamId))}</span>
               </>
             }
             onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id })}

@@ -4,7 +4,6 @@ import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import StopIcon from '@mui/icons-material/Stop';
 import VisibilityIcon from '@mui/icons-material/Visibility';
 import Button from '@mui/material/Button';
-import { DateTime } from 'luxon';
 import { useMemo, useState } from 'react';
 import { goTo, router } from '../../../frame/navigation';
 import type { MissingSessionDayRecord } from '../../../model/biometrics/packet-days.server';
@@ -16,7 +15,7 @@ import { ReportAcuteChronicLoadGraph } from '../../../ui/charts/report/load-char
 import { Card } from '../../../ui/kit/card';
 import { useWide } from '../../../ui/kit/tap';
 import { notify } from '../../../ui/notice';
-import { ordinalDay } from '../../../ui/ordinal-day';
+import { saidTime } from '../../../ui/said-time';
 import { stopSession } from '../../sessions/run/stop-session';
 import './team-summary.css';
 
@@ -77,12 +76,6 @@ function seriesOf(points: readonly AcuteChronicLoadPointRecord[]) {
     acute: line('recent-session-player-load-acute', ({ acuteAvgLoad }) => acuteAvgLoad),
     chronic: line('recent-session-player-load-chronic', ({ chronicAvgLoad }) => chronicAvgLoad),
   };
-}
-
-/** Such as "Mar 5th @ 4:30 pm", on the coach's clock. */
-export function sessionTime(date: Date, zone: string): string {
-  const local = DateTime.fromJSDate(date, { zone }).setLocale('en-US');
-  return `${local.toFormat('MMM')} ${ordinalDay(local.day)} @ ${local.toFormat('h:mm a').toLowerCase()}`;
 }
 
 const monitor = ({ _id }: TeamSessionDoc) => router.go(`/liveteamstats/session/${_id}`);
@@ -146,7 +139,7 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
   return (
     <div className="home__session">
       <button type="button" className="home__when" onClick={() => edit(session)}>
-        <strong>{sessionTime(startedAt ?? date, timezone)}</strong>
+        <strong>{saidTime(startedAt ?? date, 'MMM do @ h:mm aa', timezone)}</strong>
         <span className="card__note">
           {type === 'game' && <GameIcon titleAccess="Game" />}
           {notes}
