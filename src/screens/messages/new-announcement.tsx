@@ -1,10 +1,7 @@
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useId, useState } from 'react';
+import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -16,6 +13,7 @@ import { pathOf, ROUTES } from '../../model/routes';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { TimeField } from '../../ui/kit/moment-fields';
+import { Radios } from '../../ui/kit/radios';
 import { SectionBar } from '../../ui/kit/rows';
 import { notify } from '../../ui/notice';
 import { nameOf } from '../roster/group-form';
@@ -81,7 +79,8 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
           slotProps={{ htmlInput: { maxLength: 10_000 } }}
         />
       </WholeRow>
-      <Choice label="Send messages to:" options={audiences} value={audience} change={setAudience}>
+      <div>
+        <Radios label="Send messages to:" options={audiences} value={audience} change={setAudience} />
         {audience === 'player_groups' && (
           <>
             <SectionBar>My Groups</SectionBar>
@@ -102,16 +101,17 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
             />
           </>
         )}
-      </Choice>
-      <Choice
-        label="Send now or later?"
-        options={schedules}
-        value={schedule}
-        change={(chosen) => {
-          setSchedule(chosen);
-          setTime(undefined);
-        }}
-      >
+      </div>
+      <div>
+        <Radios
+          label="Send now or later?"
+          options={schedules}
+          value={schedule}
+          change={(chosen) => {
+            setSchedule(chosen);
+            setTime(undefined);
+          }}
+        />
         {schedule === 'send_later' && (
           <TimeField
             label="Time?"
@@ -121,7 +121,7 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
             {...atOnce(sendDate)}
           />
         )}
-      </Choice>
+      </div>
     </FormPage>
   );
 });
@@ -129,26 +129,3 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
 /** The time is one of today. What should have gone out already can't wait for it. */
 const atOnce = (sendDate: Date | undefined) =>
   sendDate && sendDate <= new Date() && { helperText: 'This time has passed: the announcement goes out at once.' };
-
-interface ChoiceInputs<Option extends string> {
-  label: string;
-  options: Readonly<Record<Option, string>>;
-  value: Option;
-  change: (value: Option) => void;
-  children?: ReactNode;
-}
-
-function Choice<Option extends string>({ label, options, value, change, children }: ChoiceInputs<Option>) {
-  const id = useId();
-  return (
-    <div>
-      <span id={id}>{label}</span>
-      <RadioGroup aria-labelledby={id} value={value} onChange={({ target }) => change(target.value as Option)}>
-        {Object.entries<string>(options).map(([option, text]) => (
-          <FormControlLabel key={option} value={option} control={<Radio />} label={text} />
-        ))}
-      </RadioGroup>
-      {children}
-    </div>
-  );
-}

@@ -1,7 +1,4 @@
-import FormControlLabel from '@mui/material/FormControlLabel';
 import FormLabel from '@mui/material/FormLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
@@ -17,6 +14,7 @@ import { account } from '../../platform/server.client';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { Radios } from '../../ui/kit/radios';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
@@ -119,16 +117,12 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
         />
       </WholeRow>
       <WholeRow>
-        <FormLabel id="players-to-view">Players Coach Can View:</FormLabel>
-        <RadioGroup
-          aria-labelledby="players-to-view"
+        <Radios
+          label={<FormLabel component="span">Players Coach Can View:</FormLabel>}
+          options={choices}
           value={playerAccess}
-          onChange={({ target }) => setPlayerAccess(target.value as PlayerAccess)}
-        >
-          {Object.entries(choices).map(([value, label]) => (
-            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
-          ))}
-        </RadioGroup>
+          change={setPlayerAccess}
+        />
         {playerAccess === 'player_groups' && (
           <ChoiceList
             choices={myGroups.map(({ _id, groupName }) => ({ id: _id, label: groupName }))}

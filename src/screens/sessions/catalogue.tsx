@@ -1,6 +1,3 @@
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
@@ -10,6 +7,7 @@ import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { Radios } from '../../ui/kit/radios';
 import { Empty } from '../../ui/kit/states';
 import { save } from '../roster/saving';
 import '../settings/lists.css';
@@ -78,7 +76,7 @@ export const NewTag = observer(function NewTag({ mode }: { mode?: 'edit' }) {
   );
 });
 
-const types = { '': 'Any', practice: 'Practice', game: 'Game' };
+const types: Readonly<Record<string, string>> = { '': 'Any', practice: 'Practice', game: 'Game' };
 
 /** What a new tag begins with, and what a stored one shows for what it lacks. */
 const startOf = (tag: TeamSessionTagDoc | undefined) => ({
@@ -135,20 +133,13 @@ function TagForm({ teamId, tag }: { teamId: string; tag?: TeamSessionTagDoc }) {
         />
       </WholeRow>
       <WholeRow>
-        <RadioGroup
-          name="sessionType"
-          aria-label="Session Type"
+        <Radios
           row
+          label="Session Type"
+          options={types}
           value={typed.sessionType}
-          onChange={({ target }) => change({ sessionType: target.value })}
-        >
-          <span aria-hidden="true" className="form-card__group">
-            Session Type
-          </span>
-          {Object.entries(types).map(([value, label]) => (
-            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
-          ))}
-        </RadioGroup>
+          change={(sessionType) => change({ sessionType })}
+        />
       </WholeRow>
       {figure('sequence', 'Sequence (optional)')}
       {figure('defaultLoadPerMinute', 'Default load per minute')}

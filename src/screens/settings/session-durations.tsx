@@ -1,6 +1,3 @@
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
@@ -12,6 +9,7 @@ import { Session } from '../../model/wellness/session-log.client';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
+import { Radios } from '../../ui/kit/radios';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
 import { save } from '../roster/saving';
@@ -124,17 +122,7 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
         slotProps={{ htmlInput: { inputMode: 'numeric', min: 0 } }}
       />
       <WholeRow>
-        <RadioGroup
-          name="sessionType"
-          aria-label="Type of session:"
-          value={sessionType}
-          onChange={({ target }) => setType(target.value as SessionType)}
-        >
-          <span aria-hidden="true">Type of session:</span>
-          {Object.entries(types).map(([value, label]) => (
-            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
-          ))}
-        </RadioGroup>
+        <Radios label="Type of session:" options={types} value={sessionType} change={setType} />
       </WholeRow>
     </FormPage>
   );

@@ -1,7 +1,4 @@
 import Button from '@mui/material/Button';
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useRef, useState } from 'react';
@@ -15,6 +12,7 @@ import { account } from '../../../platform/server.client';
 import { FormPage, WholeRow } from '../../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
+import { Radios } from '../../../ui/kit/radios';
 import { closeNotice, notify } from '../../../ui/notice';
 import { save } from '../../roster/saving';
 import './new-team-session.css';
@@ -62,13 +60,13 @@ export const NewTeamSession = observer(function NewTeamSession({
   );
 });
 
-const types: readonly (readonly [value: string, label: string])[] = [
-  [TeamSessionType.PRACTICE, 'Practice'],
-  [TeamSessionType.GAME, 'Game'],
-  [TeamSessionType.CONDITIONING, 'Conditioning'],
-  [TeamSessionType.LIFT, 'Lift'],
-  [TeamSessionType.SCRIMMAGE, 'Scrimmage'],
-];
+const types: Readonly<Record<string, string>> = {
+  [TeamSessionType.PRACTICE]: 'Practice',
+  [TeamSessionType.GAME]: 'Game',
+  [TeamSessionType.CONDITIONING]: 'Conditioning',
+  [TeamSessionType.LIFT]: 'Lift',
+  [TeamSessionType.SCRIMMAGE]: 'Scrimmage',
+};
 
 function SessionForm({ teamId, catalogue, session, ...inputs }: FormInputs & StoredPlan) {
   const { showTagSessionOptions, alreadyStarted, disableSaveAndRunLater } = inputs;
@@ -171,20 +169,7 @@ function SessionForm({ teamId, catalogue, session, ...inputs }: FormInputs & Sto
         </>
       )}
       <WholeRow>
-        <RadioGroup
-          row
-          name="sessionType"
-          aria-label="Type of Session"
-          value={type}
-          onChange={({ target }) => setType(target.value)}
-        >
-          <span aria-hidden="true" className="form-card__group">
-            Type of Session
-          </span>
-          {types.map(([value, label]) => (
-            <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
-          ))}
-        </RadioGroup>
+        <Radios row label="Type of Session" options={types} value={type} change={setType} />
       </WholeRow>
       <WholeRow>
         <TextField

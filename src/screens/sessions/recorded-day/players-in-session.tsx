@@ -1,9 +1,7 @@
 import Button from '@mui/material/Button';
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import { DeleteIconWithConfirm } from '../../../ui/confirm-delete';
 import { Card } from '../../../ui/kit/card';
+import { Radios } from '../../../ui/kit/radios';
 import { Row } from '../../../ui/kit/rows';
 import type { DayForm, PlayerOptionRecord } from './day-form';
 import { PlayerChooser } from './player-chooser';
@@ -19,15 +17,12 @@ export function PlayersInSession({ playerOpt, selectedPlayers, playerData, chang
   return (
     <>
       <Card title="Players in Session:">
-        <RadioGroup
+        <Radios
           row
-          name="sessionPlayeropts"
+          options={{ all: 'All Players', custom: 'Specific Players' }}
           value={playerOpt}
-          onChange={(_, value) => change({ playerOpt: value === 'custom' ? 'custom' : 'all' })}
-        >
-          <FormControlLabel value="all" control={<Radio />} label="All Players" />
-          <FormControlLabel value="custom" control={<Radio />} label="Specific Players" />
-        </RadioGroup>
+          change={(chosen) => change({ playerOpt: chosen })}
+        />
         {playerOpt === 'custom' && (
           <PlayerChooser
             // The field is empty again after each choice.

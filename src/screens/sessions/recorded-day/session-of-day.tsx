@@ -1,7 +1,4 @@
 import Button from '@mui/material/Button';
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import TextField from '@mui/material/TextField';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { lazy, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
@@ -18,6 +15,7 @@ import { colors } from '../../../ui/colors';
 import { Card } from '../../../ui/kit/card';
 import { ActionBar } from '../../../ui/kit/form-page';
 import { useLoaded } from '../../../ui/kit/loaded';
+import { Radios } from '../../../ui/kit/radios';
 import { Failed } from '../../../ui/kit/states';
 import { closeNotice, notify } from '../../../ui/notice';
 import { coachZone } from '../coach-clock';
@@ -50,13 +48,13 @@ interface SessionInputs {
   save: (form: DayForm) => Promise<void>;
 }
 
-const types = Object.entries({
-  Practice: TeamSessionType.PRACTICE,
-  Game: TeamSessionType.GAME,
-  Lift: TeamSessionType.LIFT,
-  Conditioning: TeamSessionType.CONDITIONING,
-  Scrimmage: TeamSessionType.SCRIMMAGE,
-});
+const types: Readonly<Record<string, string>> = {
+  [TeamSessionType.PRACTICE]: 'Practice',
+  [TeamSessionType.GAME]: 'Game',
+  [TeamSessionType.LIFT]: 'Lift',
+  [TeamSessionType.CONDITIONING]: 'Conditioning',
+  [TeamSessionType.SCRIMMAGE]: 'Scrimmage',
+};
 
 /** The form of a session on a day that is over: when it was, who took part, and its drills. */
 export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edited, save, ...texts }: SessionInputs) {
@@ -126,16 +124,12 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
             saveBrush={(bars) => setForm(withBars(form, bars, zone))}
           />
           <Card title="Type of Session:">
-            <RadioGroup
+            <Radios
               row
-              name="sessionType"
+              options={types}
               value={form.sessionType}
-              onChange={(_, sessionType) => setForm({ ...form, sessionType })}
-            >
-              {types.map(([label, value]) => (
-                <FormControlLabel key={value} value={value} control={<Radio />} label={label} />
-              ))}
-            </RadioGroup>
+              change={(sessionType) => setForm({ ...form, sessionType })}
+            />
           </Card>
           {edited ? (
             edited.devices
