@@ -19,3 +19,6 @@ export const passcodeNote = (
     (Note: You can customize the code above to make it easier to share with your team, but please make it unique)
   </>
 );
+
+/** A code that is easy to say and hard to meet by accident. */
+export const newPasscode = (): string => String(Math.floor(900_000 * Math.random()) + 100_000);

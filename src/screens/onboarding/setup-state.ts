@@ -1,5 +1,6 @@
 import type { ReportSendTime } from '../../model/reports/send-times';
 import { clockTime, todayAt } from '../../ui/kit/clock-time';
+import { newPasscode } from '../../ui/passcode-field';
 
 export type StepKey =
   | 'loading'
@@ -60,9 +61,6 @@ export const emptyPlayer = {
   playerSendSurveys: true,
   playerEnableAnnouncements: true,
 };
-
-/** A code that is easy to say and hard to meet by accident. */
-export const newPasscode = (): string => String(Math.floor(900_000 * Math.random()) + 100_000);
 
 export const startState = (): SetupStateRecord => ({
   nextStep: 'loading',

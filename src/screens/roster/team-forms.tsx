@@ -12,7 +12,7 @@ import { account } from '../../platform/server.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
-import { PasscodeField, passcodeNote } from '../../ui/passcode-field';
+import { newPasscode, PasscodeField, passcodeNote } from '../../ui/passcode-field';
 import { save } from './saving';
 
 /** What every form about a team asks for. */
@@ -58,9 +58,6 @@ const TeamFields = ({ typed: { teamName, hasPasscode, passcode }, change, tried 
 const isNamed = (teamName: string) => teamName.trim() !== '';
 const sent = ({ hasPasscode, passcode }: Typed) => (hasPasscode ? passcode.trim() : '');
 const notSaved = 'The team could not be saved. Please try again.';
-
-/** A code that is easy to say and hard to meet by accident. */
-const newPasscode = () => String(Math.floor(900_000 * Math.random()) + 100_000);
 
 /** Shows the team on the home screen. */
 function open(teamId: string): void {
