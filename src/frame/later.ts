@@ -58,3 +58,8 @@ export async function runLater(name: string): Promise<boolean> {
 export async function finishLater(): Promise<void> {
   await Promise.all([...queues.keys()].map(runLater));
 }
+
+/** Something about a player has changed: the lists of players load again when they are opened next. */
+export function reloadPlayerLists(): void {
+  for (const queue of ['team-player-list-update', 'group-player-list-update']) Later.q(queue).run(() => {});
+}

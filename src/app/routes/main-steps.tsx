@@ -1,5 +1,6 @@
 import { when } from 'mobx';
 import { TwoLines } from '../../frame/bar';
+import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import type { Place } from '../../frame/router';
@@ -83,8 +84,8 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
 async function deletePlayer(playerId: string, place: Place): Promise<void> {
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
   if (!gone) return notify('The player could not be deleted. Please try again.');
-  const { groupId, later } = masterController;
-  for (const queue of ['team-player-list-update', 'group-player-list-update']) later.q(queue).run(() => {});
+  reloadPlayerLists();
+  const { groupId } = masterController;
   if (!isStillAt(place)) return;
   const fromGroup = header.themeName === 'dark' && groupId !== null;
   // Behind the form lies the page of the same player.

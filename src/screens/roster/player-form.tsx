@@ -8,6 +8,7 @@ import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -124,10 +125,8 @@ const isNamed = ({ firstName, lastName }: Names) => Boolean(firstName.trim() || 
 
 const nameMissing = 'Please enter a first or a last name.';
 
-/** The lists load again when they are opened next. */
 function backToFreshLists(): void {
-  for (const queue of ['team-player-list-update', 'group-player-list-update'])
-    masterController.later.q(queue).run(() => {});
+  reloadPlayerLists();
   Navigation.goBack();
 }
 

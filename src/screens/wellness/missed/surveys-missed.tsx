@@ -6,6 +6,7 @@ import { masterController } from '../../../frame/master-controller';
 import type { PlayerDoc } from '../../../model/roster/roster';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
+import { toggled } from '../../../ui/kit/choice-list';
 import { Fold } from '../../../ui/kit/fold';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row } from '../../../ui/kit/rows';
@@ -49,7 +50,7 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
   const [open, setOpen] = useState<readonly string[]>([]);
   const fold = (id: string) => ({
     isOpen: open.includes(id),
-    toggle: () => setOpen(open.includes(id) ? open.filter((other) => other !== id) : [...open, id]),
+    toggle: () => setOpen(toggled(open, id)),
   });
   return (
     <div className="card card--flush card--page surveys-missed">

@@ -4,6 +4,7 @@ import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import MenuItem from '@mui/material/MenuItem';
 import { type ReactNode, useEffect, useState } from 'react';
+import { reloadPlayerLists } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation, router } from '../../../frame/navigation';
 import { phoneShell } from '../../../frame/phone-shell';
@@ -40,8 +41,7 @@ const entries: readonly Entry[] = [
 async function remove(playerId: string): Promise<void> {
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
   if (!gone) return notify('The player could not be deleted. Please try again.');
-  for (const queue of ['team-player-list-update', 'group-player-list-update'])
-    masterController.later.q(queue).run(() => {});
+  reloadPlayerLists();
   Navigation.goBack();
 }
 
