@@ -167,7 +167,9 @@ test('what one coach edits in a running session takes nothing from the other', a
 test('a session that is stopped without a network ends at that moment, and the page stays', async () => {
   await teamSessions.remove({});
   const at = new Date(Date.now() - 60_000);
-  await teamSessions.insert({ teamId: 'lions', type: 'practice', date: at, startedAt: at, tags: [] });
+  const session = { teamId: 'lions', type: 'practice', date: at, startedAt: at, tags: [] };
+  const path = `/main/coach/teamsession/active/${await teamSessions.insert(session)}`;
+  const other = await program.open({ path, userId: 'all', size: phone });
   const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
   await page.getByRole('button', { name: 'Stop' }).waitFor();
   await page.context().setOffline(true);
@@ -178,4 +180,5 @@ test('a session that is stopped without a network ends at that moment, and the p
   await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached', timeout: 20_000 });
   expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
+  await other.getByText('Session has completed').waitFor({ timeout: 20_000 });
 }, 90_000);

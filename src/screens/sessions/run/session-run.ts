@@ -16,6 +16,8 @@ export interface RunInputs {
   createReport?: boolean;
   /** Told when the session was ended here. */
   onEndTeamSession: () => void;
+  /** Told when somebody else has ended it. */
+  onEndedElsewhere: () => void;
 }
 
 /** Milliseconds from one look at the session to the next. */
@@ -183,9 +185,11 @@ export class SessionRun {
     if (!teamSession || !tags) throw new Error('There is no such session');
     // What was asked before a tap doesn't know of it.
     if (this.stored && tapped !== waitingTaps(teamSessionId).length) return;
+    const wasRunning = this.stored && this.isRunning;
     runInAction(() => {
       this.stored = { ...teamSession, tags };
     });
+    if (wasRunning && teamSession.completedAt) this.inputs.onEndedElsewhere();
   }
 
   private async updateTeamSessionData(): Promise<void> {
