@@ -152,7 +152,7 @@ export async function moveToPlayer(
   for (let start = span.from; start <= span.to; start += atATime * 1000) {
     await query(
       `update ${packetTable} set "playerId" = $1 where "transmitterId" = $2 and "reportTime" >= $3 and "reportTime" < $4
-         and ("playerId" is null or "teamId" = $5 or "playerId" = any($6::text[]))`,
+         and "playerId" is distinct from $1 and ("playerId" is null or "teamId" = $5 or "playerId" = any($6::text[]))`,
       [
         ...[playerId, transmitterId, new Date(start), new Date(Math.min(span.to + 1, start + atATime * 1000))],
         ...[teamId, playerIds],

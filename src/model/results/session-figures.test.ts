@@ -132,6 +132,13 @@ test('the figures that are kept are those of the packets, whatever has changed s
   const moved = await next(reassignTransmitterForSession({ ...of, transmitterId: 'tap-lea', newPlayerId: 'leo' }));
   expect(moved).toMatchObject({ sessionData: { numPlayers: 2 }, playerData: [{ _id: { playerId: 'leo' } }] });
 
+  // Also what the phone had kept until now, and what is in the session only by its new end.
+  const late = new SimulatedWearer('tap-lea', 9).packets({ from: minute(3), to: minute(4), effort: 1 });
+  await insertPackets(late.map((packet) => ({ ...packet, playerId: 'lea', storedAt: new Date() })));
+  const longer = { partialUpdate: true, completedAt: minute(11), actualTotalDurationSecs: 660 };
+  const all = await next(TeamSession.updateTeamSessionById(of, longer));
+  expect(all).toMatchObject({ sessionData: { totalTime: 23 * 60_000 }, playerData: [{ _id: { playerId: 'leo' } }] });
+
   await TeamSession.excludeTransmitterFromSession({ ...of, transmitterId: 'tap-lea', shouldExcludeTransmitter: true });
   const shorter = { partialUpdate: true, completedAt: minute(7), actualTotalDurationSecs: 420 };
   const left = await next(TeamSession.updateTeamSessionById(of, shorter));
@@ -151,9 +158,16 @@ test('what overlaps counts for the session that began last, also when a forgotte
   await rebuild(next);
   await TeamSession.stopTeamSessionById({ teamId: 'lions', teamSessionId: forgotten, endDate: minute(12) });
   await rebuild(forgotten);
-  const minutesOf = async (teamSessionId: string) =>
-    (await packetsWhere('"teamSessionId" = $1 and "transmitterId" = $2', [teamSessionId, 'tap-leo'])).length / 60;
-  expect([await minutesOf(forgotten), await minutesOf(next), await minutesOf(running)]).toEqual([5, 3, 4]);
+  const minutesOf = async (transmitterId: string) =>
+    Promise.all(
+      [forgotten, next, running].map(async (teamSessionId) => {
+        const asked = [teamSessionId, transmitterId];
+        return (await packetsWhere('"teamSessionId" = $1 and "transmitterId" = $2', asked)).length / 60;
+      }),
+    );
+  expect(await minutesOf('tap-leo')).toEqual([5, 3, 4]);
   const figures = async (_id: string) => (await teamSessions.get(_id))?.sessionData?.totalTime;
-  expect([await figures(forgotten), await figures(next)]).toEqual([2 * 5 * 60_000, 2 * 3 * 60_000]);
+  // Of the other transmitter there is a minute twice.
+  expect(await minutesOf('tap-lea')).toEqual([5, 4, 4]);
+  expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
 }, 60_000);

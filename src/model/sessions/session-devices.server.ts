@@ -7,6 +7,7 @@ import { refreshSoon } from '../results/session-cache.server';
 import { callingUser, coachOfPlayer, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
+import { namedWearers } from './records.server';
 import type { TeamSessionDoc } from './sessions';
 import { type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf } from './stretches';
@@ -75,6 +76,10 @@ export async function reassignTransmitterForSession({
     teamId: of.teamId,
     playerIds: open.map(({ _id }) => _id),
   });
+  // What comes late, or belongs to the session only after its times were changed, is that player's too.
+  const worn = { teamSessionId: of.teamSessionId, transmitterId };
+  await namedWearers.remove(worn);
+  await namedWearers.insert({ ...worn, playerId: newPlayerId });
   await tagPlayerBiometrics(of);
   await refreshSoon(of, 0);
 }

@@ -3,9 +3,10 @@ import { Failure } from '../../platform/failure';
 import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
-import { clearStamps, hasUnstamped, stampPackets } from '../packets/stamping.server';
+import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
+import { namedWearers } from './records.server';
 import { createTeamBiometricReportData, sendSpecificDateBiometricReport } from './report-requests.server';
 import type { TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
@@ -57,6 +58,7 @@ async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<vo
   if (!session) {
     if (!isGone) throw new Failure(404, 'The team has no such session');
     stampedAs.delete(of.teamSessionId);
+    await namedWearers.remove({ teamSessionId: of.teamSessionId });
     return clearStamps({ ...of, playerIds: [] });
   }
   if (session.completedAt && !retag) return;
@@ -66,6 +68,9 @@ async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<vo
   const span = spanOf(session, now);
   if (session.completedAt) {
     stampedAs.delete(of.teamSessionId);
+    for (const { transmitterId, playerId } of await namedWearers.find({ teamSessionId: of.teamSessionId })) {
+      await moveToPlayer(transmitterId, span, playerId, stamped);
+    }
     await clearStamps(stamped, span);
     return stampPackets(stamped, stretchesOf(session, now));
   }
