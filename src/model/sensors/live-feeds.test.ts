@@ -103,6 +103,16 @@ test('who loses a player hears it no longer', async () => {
   });
 });
 
+test('whoever gets a transmitter is followed by it at once', async () => {
+  const client = await watcher('ann', { playerIds: ['kit'] });
+  const phone = await clientOf(served.url(), 'ann');
+  await stream(phone, packetOf('tap-lent'));
+  expect(await heardBy(client)).toEqual([]);
+  await players.updateOne({ _id: 'kit' }, { $set: { transmitterId: 'tap-lent' } });
+  await stream(phone, packetOf('tap-lent'));
+  expect(await heardBy(client)).toEqual(['tap-lent']);
+});
+
 test('a transmitter that two clubs claim is its sender’s', async () => {
   await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-leo' } });
   const [ann, bob] = [await watcher('ann', ofTeam), await watcher('bob', { transmitterId: 'all', teamId: 'dogs' })];
