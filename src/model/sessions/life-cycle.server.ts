@@ -1,6 +1,7 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
+import { atLatestNow } from '../../platform/time/spans';
 import { refreshSoon } from '../results/session-cache.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import {
@@ -64,20 +65,19 @@ export const lifeCycle = {
   },
 
   async startTeamSessioinById({
-    startDate = new Date(),
+    startDate,
     forceNewStartDate,
     ...of
   }: SessionOfTeam & { startDate?: Date | undefined; forceNewStartDate?: boolean | undefined }): Promise<void> {
+    const begin = atLatestNow(startDate);
     await changeSession(of, ({ startedAt, completedAt }) =>
-      completedAt || (startedAt && !forceNewStartDate)
-        ? undefined
-        : { startedAt: startDate, taggingStartedAt: startDate },
+      completedAt || (startedAt && !forceNewStartDate) ? undefined : { startedAt: begin, taggingStartedAt: begin },
     );
   },
 
   /** The first drill starts the session, and each ends the one before it. Answers the drills. */
   async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
-    const at = await instantFor(of, tag.startedAt);
+    const at = await tapped(of, tag.startedAt);
     const changed = await changeSession(of, (session) => {
       const tags = startDrill(session.tags ?? [], tag, at, session.completedAt);
       if (!tags || session.startedAt) return tags && { tags };
@@ -93,8 +93,8 @@ export const lifeCycle = {
     completedTeamSessionAt,
     ...of
   }: DrillOfSession & { completedTeamSessionAt?: When }): Promise<SessionTagRecord[] | undefined> {
-    const at = await instantFor(of, tag.completedAt);
-    const ending = completedTeamSessionAt && (await instantFor(of, completedTeamSessionAt));
+    const at = await tapped(of, tag.completedAt);
+    const ending = completedTeamSessionAt && (await tapped(of, completedTeamSessionAt));
     const changed = await changeSession(of, (session) => {
       if (session.completedAt) return undefined;
       const stopped = stopDrill(session.tags ?? [], tag, at);
@@ -115,21 +115,18 @@ export const lifeCycle = {
 
   /** Ends one drill and nothing else. */
   async updateTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
-    const at = await instantFor(of, tag.completedAt);
+    const at = await tapped(of, tag.completedAt);
     await changeSession(of, (session) => {
       const tags = stopDrill(session.tags ?? [], tag, at);
       return tags && { tags };
     });
   },
 
-  async stopTeamSessionById({
-    endDate = new Date(),
-    ...of
-  }: SessionOfTeam & { endDate?: Date | undefined }): Promise<void> {
+  async stopTeamSessionById({ endDate, ...of }: SessionOfTeam & { endDate?: Date | undefined }): Promise<void> {
     const changed = await changeSession(of, (session) => {
       const { startedAt, tags = [] } = session;
       if (session.completedAt) return undefined;
-      const completedAt = notBeforeStart(endDate, session);
+      const completedAt = notBeforeStart(atLatestNow(endDate), session);
       return {
         tags: stopAllDrills(tags, completedAt),
         completedAt,
@@ -200,6 +197,9 @@ async function refreshIfOver(changed: TeamSessionDoc | undefined): Promise<void>
 /** The clocks of two coaches' phones can differ. */
 const notBeforeStart = (end: Date, { startedAt }: TeamSessionDoc): Date =>
   startedAt && end < startedAt ? startedAt : end;
+
+/** When somebody tapped at the field. What runs can't have begun later, whatever the device's clock says. */
+const tapped = async (of: SessionOfTeam, date: When): Promise<Date> => atLatestNow(await instantFor(of, date));
 
 const instantFor = async ({ teamId }: SessionOfTeam, date: When): Promise<Date> => TimeUtils.toUTC({ date, teamId });
 

@@ -175,3 +175,16 @@ test('each packet carries the stamp of its session and drill, also after all kin
   await Promise.allSettled(stamping);
   expect(await stamps()).toEqual([]);
 });
+
+test('a tap on a device whose clock is ahead counts now', async () => {
+  const tags = [{ _id: 'sprints', name: 'Sprints' }];
+  const teamSessionId = await TeamSession.addTeamSession({ teamId: 'lions', date: new Date(), tags });
+  const of = { teamId: 'lions', teamSessionId };
+  const ahead = () => new Date(Date.now() + 600_000);
+  await TeamSession.startTeamSessionTag({ ...of, tag: { _id: 'sprints', startedAt: ahead() } });
+  await TeamSession.stopTeamSessionById({ ...of, endDate: ahead() });
+  const { startedAt, completedAt, tags: run = [] } = (await teamSessions.get(teamSessionId)) ?? {};
+  for (const time of [startedAt, completedAt, run[0]?.startedAt, run[0]?.completedAt]) {
+    expect(Math.abs(Number(time) - Date.now())).toBeLessThan(60_000);
+  }
+});
