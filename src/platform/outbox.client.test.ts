@@ -85,3 +85,19 @@ test('what the server always fails on is kept, and holds up the others for some 
     vi.restoreAllMocks();
   }
 });
+
+test('what one coach did on a shared device waits for that coach, and holds up nobody else', async () => {
+  let userId = 'ann';
+  const outbox = new Outbox(device(), 'outbox', () => userId);
+  const sent: unknown[] = [];
+  const refused = () => {};
+  outbox.put('weight', 'of ann');
+  userId = 'bob';
+  outbox.handle('weight', { isPersonal: true, send: async (weight) => void sent.push(weight), refused });
+  outbox.put('weight', 'of bob');
+  await vi.waitFor(() => expect(outbox.parcels).toMatchObject([{ content: 'of ann' }]));
+  expect(sent).toEqual(['of bob']);
+  userId = 'ann';
+  outbox.retryNow();
+  await vi.waitFor(() => expect(sent).toEqual(['of bob', 'of ann']));
+});

@@ -1,7 +1,8 @@
-import { makeObservable, observableRef, runInAction } from 'mobx';
+import { makeObservable, observableRef, reaction, runInAction } from 'mobx';
 import { deviceStorage } from './device.client';
 import { Failure } from './failure';
 import { newId } from './ids';
+import { account } from './server.client';
 import { fromText, toText } from './values';
 
 /** One thing that a person did, on its way to the server. */
@@ -10,9 +11,13 @@ export interface Parcel<T = unknown> {
   kind: string;
   content: T;
   at: Date;
+  /** Who was signed in. */
+  userId?: string;
 }
 
 interface Sender<T> {
+  /** Waits until whoever did it is signed in again: from anybody else the server wouldn't take it. */
+  isPersonal?: boolean;
   /** Fulfilled when the server has it; answers `false` when the server doesn't take it. May run more than once. */
   send: (content: T, parcel: Parcel<T>) => Promise<unknown>;
   /** Told when the server never will take it. The parcel is gone from the outbox then. */
@@ -48,6 +53,7 @@ export class Outbox {
   constructor(
     private readonly storage: Kept,
     private readonly key: string,
+    private readonly userId: () => string | null | undefined = () => undefined,
   ) {
     this.parcels = this.read();
     makeObservable(this, { parcels: observableRef });
@@ -60,7 +66,8 @@ export class Outbox {
   }
 
   put(kind: string, content: unknown): void {
-    const parcel: Parcel = { id: newId(), kind, content, at: new Date() };
+    const userId = this.userId();
+    const parcel: Parcel = { id: newId(), kind, content, at: new Date(), ...(userId && { userId }) };
     this.write([...this.read(), parcel]);
     void this.work();
   }
@@ -91,9 +98,12 @@ export class Outbox {
     }
   }
 
-  /** The oldest one that somebody here knows how to send. */
+  /** The oldest one that can be sent now. */
   private next(): Parcel | undefined {
-    return this.read().find(({ kind }) => this.senders.has(kind));
+    return this.read().find(({ kind, userId }) => {
+      const sender = this.senders.get(kind);
+      return sender && (!sender.isPersonal || !userId || userId === this.userId());
+    });
   }
 
   /** Whether the parcel's way has ended, with the server or without it. */
@@ -147,5 +157,9 @@ export class Outbox {
 }
 
 /** The one outbox of this device. */
-export const outbox = new Outbox(deviceStorage, 'outbox');
+export const outbox = new Outbox(deviceStorage, 'outbox', () => account.userId);
 globalThis.addEventListener?.('online', () => outbox.retryNow());
+reaction(
+  () => account.userId,
+  () => outbox.retryNow(),
+);

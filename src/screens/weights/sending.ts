@@ -34,6 +34,7 @@ const refused = (_: unknown, reason?: string) => notify(reason ?? 'A weight coul
 const isTaken = (answer: unknown) => answer !== undefined && answer !== false;
 
 outbox.handle<WeightChange>(change, {
+  isPersonal: true,
   async send(done, { at }) {
     if (done.what === 'remove') return isTaken(await PlayerWeights.removePlayerWeight({ uuid: done.uuid }));
     const { what, ...weighIn } = done;
@@ -44,6 +45,7 @@ outbox.handle<WeightChange>(change, {
 });
 
 outbox.handle<WeightOfDay>(ofDay, {
+  isPersonal: true,
   send: async (weighed) => isTaken(await PlayerWeights.updatePlayerDailyWeight(weighed)),
   refused,
 });

@@ -35,6 +35,7 @@ export function followTaps(teamSessionId: string, hear: Listener): () => void {
 }
 
 outbox.handle<DrillTap>(kind, {
+  isPersonal: true,
   async send(tap) {
     const tags = await (tap.does === 'start' ? started(tap) : stopped(tap));
     if (tags) listeners.get(tap.teamSessionId)?.(tags);

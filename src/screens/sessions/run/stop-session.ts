@@ -12,6 +12,7 @@ interface SessionStop {
 const kind = 'session-stop';
 
 outbox.handle<SessionStop>(kind, {
+  isPersonal: true,
   async send(stop) {
     await TeamSession.stopTeamSessionById(stop);
     // The answer of a refused call is the same. A session that is gone doesn't run either.
