@@ -6,7 +6,7 @@ import { router } from '../../frame/navigation';
 import { SurveyComments } from '../../model/messages/survey-comments.client';
 import { Team } from '../../model/roster/team.client';
 import { getPlayerComments } from '../../model/wellness/player-details.client';
-import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { timeAgo } from '../../ui/said-time';
@@ -16,8 +16,7 @@ import './comments.css';
 /** What players wrote to their coach in the last seven days. */
 
 export const TeamRecentComments = observer(function TeamRecentComments() {
-  const teamId = Team.getCurrentTeamId() ?? undefined;
-  const comments = useLoaded(teamId, () => SurveyComments.getRecentTeamComments({ teamId: teamId ?? '' }));
+  const comments = useLoadedOf({ teamId: Team.getCurrentTeamId() }, SurveyComments.getRecentTeamComments);
   return (
     <LoadedView of={comments} failure="The comments could not be loaded.">
       {(found) =>

@@ -6,7 +6,7 @@ import { Team } from '../../model/roster/team.client';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
-import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
 import { Empty } from '../../ui/kit/states';
 import { save } from '../roster/saving';
@@ -16,8 +16,9 @@ import './catalogue.css';
 /** The team's catalogue of drills, from which its sessions are planned. */
 
 export const TagList = observer(function TagList() {
-  const teamId = Team.getCurrentTeamId() ?? undefined;
-  const tags = useLoaded(teamId, () => TeamSessionTag.getTagsForTeam({ teamId: teamId ?? '', activeOnly: false }));
+  const tags = useLoadedOf({ teamId: Team.getCurrentTeamId() }, (of) =>
+    TeamSessionTag.getTagsForTeam({ ...of, activeOnly: false }),
+  );
   return (
     <LoadedView of={tags} failure="The tags could not be loaded.">
       {(found) =>

@@ -7,7 +7,7 @@ import { Team } from '../../model/roster/team.client';
 import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
 import { Session } from '../../model/wellness/session-log.client';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
-import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
 import { Empty } from '../../ui/kit/states';
@@ -22,8 +22,7 @@ const picked = 'yyyy-MM-dd';
 const changed = (text: string, from: string, to: string) => DateTime.fromFormat(text, from).toFormat(to);
 
 export const SessionList = observer(function SessionList() {
-  const teamId = Team.getCurrentTeamId() ?? undefined;
-  const sessions = useLoaded(teamId, () => Session.getSessionsForTeam({ teamId: teamId ?? '' }));
+  const sessions = useLoadedOf({ teamId: Team.getCurrentTeamId() }, Session.getSessionsForTeam);
   return (
     <LoadedView of={sessions} failure="The sessions could not be loaded.">
       {(found) => (found.length > 0 ? <SessionTable sessions={found} /> : <Empty>No sessions are logged yet.</Empty>)}

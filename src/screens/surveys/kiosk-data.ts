@@ -22,7 +22,7 @@ export function keepKioskData(team: TeamOfCoach, data: KioskData): KioskData {
   return data;
 }
 
-export const lastKioskData = ({ userId, teamId }: TeamOfCoach): KioskData | undefined =>
+export const lastKioskData = ({ userId, teamId }: Record<keyof TeamOfCoach, string | null>): KioskData | undefined =>
   last?.userId === userId && last.teamId === teamId ? last.data : undefined;
 
 /** A survey that the list has offered. */

@@ -13,7 +13,7 @@ import type { SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { MissingPlayer as MissingPlayerRecord } from '../../model/wellness/breakdowns';
 import { Search } from '../../ui/kit/choices';
 import { Fold } from '../../ui/kit/fold';
-import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
 import { Row } from '../../ui/kit/rows';
 import { GetPlayerListData, PlayerSearch } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
@@ -40,8 +40,7 @@ const pause = 120_000;
 
 export const KioskModeContainer = observer(function KioskModeContainer() {
   const { userId, teamId } = masterController;
-  const team = { userId: userId ?? '', teamId: teamId ?? '' };
-  const kiosk = useLoaded(userId && teamId ? teamId : undefined, () => GetKioskData(team), lastKioskData(team));
+  const kiosk = useLoadedOf({ userId, teamId }, GetKioskData, lastKioskData({ userId, teamId }));
   // The next player's survey opens without a network too.
   useSubscriptions(...surveysOfKiosk(teamId));
   const { reload } = kiosk;

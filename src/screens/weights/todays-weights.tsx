@@ -10,7 +10,7 @@ import { masterController } from '../../frame/master-controller';
 import type { PlayerDoc } from '../../model/roster/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
-import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
 import { GetPlayerListData } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
 import { UpdatePlayerDailyWeight, unsentWeightsOfToday } from './sending';
@@ -99,9 +99,8 @@ let last: WeighInOfDay | undefined;
 
 const nameOf = (userId: string, teamId: string) => [userId, teamId, today().start.getTime()].join(' ');
 
-async function load(userId: string, teamId: string, weights: TeamWeights): Promise<WeighInOfDay> {
+async function load(asked: { userId: string; teamId: string }, weights: TeamWeights): Promise<WeighInOfDay> {
   await runLater('player-quick-add-player-weights');
-  const asked = { userId, teamId };
   const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
   const playerIds = allPlayerDocs.map(({ _id }) => _id);
   // Those that the server gets while it answers may be missing in its answer.
@@ -118,7 +117,7 @@ async function load(userId: string, teamId: string, weights: TeamWeights): Promi
     })),
   ];
   weights.show(playerIds, [...stored, ...unsent, ...unsentWeightsOfToday()]);
-  last = { of: nameOf(userId, teamId), sections, weights };
+  last = { of: nameOf(asked.userId, asked.teamId), sections, weights };
   return last;
 }
 
@@ -126,11 +125,7 @@ export const TeamAddMultiplePlayerWeightsContainer = observer(function TeamAddMu
   const { userId, teamId } = masterController;
   const [kept] = useState(() => (last?.of === nameOf(userId ?? '', teamId ?? '') ? last : undefined));
   const [weights] = useState(() => kept?.weights ?? new TeamWeights());
-  const loaded = useLoaded(
-    userId && teamId ? teamId : undefined,
-    () => load(userId ?? '', teamId ?? '', weights),
-    kept,
-  );
+  const loaded = useLoadedOf({ userId, teamId }, (of) => load(of, weights), kept);
   return (
     <LoadedView of={loaded} failure="The weights could not be loaded.">
       {(found) => <TeamAddMultiplePlayerWeightsView {...found} />}

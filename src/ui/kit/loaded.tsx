@@ -79,6 +79,22 @@ export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T |
   };
 }
 
+type Known<Of> = { [Name in keyof Of]: NonNullable<Of[Name]> };
+
+const isKnown = <Of extends object>(of: Of): of is Of & Known<Of> => Object.values(of).every(Boolean);
+
+/** The same for what belongs to a team, a group or somebody: it is asked for as soon as all the ids are known. */
+export const useLoadedOf = <Of extends Readonly<Record<string, string | null | undefined>>, T>(
+  of: Of,
+  ask: (of: Known<Of>) => Promise<T | undefined>,
+  start?: T,
+): Loaded<T> =>
+  useLoaded(
+    isKnown(of) ? Object.values(of).join(' ') : undefined,
+    async () => (isKnown(of) ? ask(of) : undefined),
+    start,
+  );
+
 interface LoadedViewInputs<T> {
   of: Loaded<T>;
   /** Such as "The sessions could not be loaded." */

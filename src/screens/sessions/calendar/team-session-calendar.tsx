@@ -12,7 +12,7 @@ import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { deviceStorage } from '../../../platform/device.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { coachZone } from '../coach-clock';
 import { useCalendarSessions } from './calendar-sessions';
 import { CellMenu, type Spot, spotOf } from './cell-menu';
@@ -24,9 +24,9 @@ import './team-session-calendar.css';
 
 /** The team's sessions that are over, from the start of the year to the end of this month. */
 export const TeamSessionCalendar = observer(function TeamSessionCalendar() {
-  const teamId = Team.getCurrentTeamId() ?? undefined;
-  const sessions = useLoaded(teamId, () =>
-    TeamSession.getTeamSessionsForTeam({ teamId: teamId ?? '', ...shownSpan(), filterOutIncomplete: true, fields }),
+  const teamId = Team.getCurrentTeamId();
+  const sessions = useLoadedOf({ teamId }, (of) =>
+    TeamSession.getTeamSessionsForTeam({ ...of, ...shownSpan(), filterOutIncomplete: true, fields }),
   );
   return (
     <LoadedView of={sessions} failure="The sessions could not be loaded.">

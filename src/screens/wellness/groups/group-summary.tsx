@@ -6,7 +6,7 @@ import { goTo } from '../../../frame/navigation';
 import type { GroupBreakdownRecord, SurveyCompletionRecord } from '../../../model/wellness/breakdowns';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { Card } from '../../../ui/kit/card';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { MentalVsPhysicalCard, NoPlayersCard, SurveyCompletionCard } from '../team-summary/wellness-cards';
 import { ColorCountsView } from './color-counts';
@@ -30,7 +30,7 @@ export async function GetGroupSummaryData(of: OfGroup) {
 /** A group at a glance. Each card leads to the screen that explains it. */
 export const GroupSummaryContainer = observer(function GroupSummaryContainer() {
   const { userId, teamId, groupId } = masterController;
-  const summary = useLoaded(userId && teamId && groupId ? `${teamId} ${groupId}` : undefined, async () => {
+  const summary = useLoadedOf({ userId, teamId, groupId }, async (of) => {
     if (await runLater('group-player-list-update')) {
       masterController.set({
         selectedFilter: undefined,
@@ -38,7 +38,7 @@ export const GroupSummaryContainer = observer(function GroupSummaryContainer() {
         groupsListDataCache: undefined,
       });
     }
-    return GetGroupSummaryData({ userId: userId ?? '', teamId: teamId ?? '', groupId: groupId ?? '' });
+    return GetGroupSummaryData(of);
   });
   return (
     <LoadedView of={summary} failure="The group could not be loaded.">

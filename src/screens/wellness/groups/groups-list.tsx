@@ -6,7 +6,7 @@ import { Group } from '../../../model/roster/group.client';
 import type { GroupBreakdownRecord } from '../../../model/wellness/breakdowns';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { Card } from '../../../ui/kit/card';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
 import { ColorCountsView } from './color-counts';
 import './groups.css';
@@ -43,11 +43,11 @@ type GroupsListRecord = Awaited<ReturnType<typeof GetGroupsListData>>;
 /** Shows what it showed last, and then what has changed. */
 export const GroupsListContainer = observer(function GroupsListContainer() {
   const { userId, teamId } = masterController;
-  const groups = useLoaded(
-    userId && teamId ? teamId : undefined,
-    async () => {
+  const groups = useLoadedOf(
+    { userId, teamId },
+    async (of) => {
       await runLater('groups-list-update');
-      const found = await GetGroupsListData({ userId: userId ?? '', teamId: teamId ?? '' });
+      const found = await GetGroupsListData(of);
       masterController.groupsListDataCache = found;
       return found;
     },

@@ -8,7 +8,7 @@ import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
 import { toggled } from '../../../ui/kit/choice-list';
 import { Fold } from '../../../ui/kit/fold';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Row } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import './surveys-missed.css';
@@ -93,9 +93,7 @@ const failure = 'The players could not be loaded.';
 
 export const TeamSurveysMissedContainer = observer(function TeamSurveysMissedContainer() {
   const { userId, teamId } = masterController;
-  const missed = useLoaded(userId && teamId ? teamId : undefined, () =>
-    GetSurveysMissedData({ userId: userId ?? '', teamId: teamId ?? '' }),
-  );
+  const missed = useLoadedOf({ userId, teamId }, GetSurveysMissedData);
   return (
     <LoadedView of={missed} failure={failure}>
       {(found) => <TeamSurveysMissedView {...found} />}
@@ -105,9 +103,7 @@ export const TeamSurveysMissedContainer = observer(function TeamSurveysMissedCon
 
 export const GroupSurveysMissedContainer = observer(function GroupSurveysMissedContainer() {
   const { userId, teamId, groupId } = masterController;
-  const missed = useLoaded(userId && teamId && groupId ? `${teamId} ${groupId}` : undefined, () =>
-    GetGroupSurveysMissedData({ userId: userId ?? '', teamId: teamId ?? '', groupId: groupId ?? '' }),
-  );
+  const missed = useLoadedOf({ userId, teamId, groupId }, GetGroupSurveysMissedData);
   return (
     <LoadedView of={missed} failure={failure}>
       {({ players }) =>

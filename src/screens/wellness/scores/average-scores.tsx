@@ -5,7 +5,7 @@ import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
 import { getPercentageColorKey } from '../../../ui/colors';
 import { wholePercent } from '../../../ui/kit/figures';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
 import { VerticalBarGraph } from './vertical-bar-graph';
 import './average-scores.css';
@@ -90,9 +90,7 @@ const failure = 'The scores could not be loaded.';
 
 export const TeamAverageScoresContainer = observer(function TeamAverageScoresContainer() {
   const { userId, teamId } = masterController;
-  const scores = useLoaded(userId && teamId ? teamId : undefined, () =>
-    GetAverageScoresData({ userId: userId ?? '', teamId: teamId ?? '' }),
-  );
+  const scores = useLoadedOf({ userId, teamId }, GetAverageScoresData);
   return (
     <LoadedView of={scores} failure={failure}>
       {(found) => <AverageScoresView {...found} />}
@@ -102,8 +100,7 @@ export const TeamAverageScoresContainer = observer(function TeamAverageScoresCon
 
 export const GroupAverageScoresContainer = observer(function GroupAverageScoresContainer() {
   const { userId, teamId, groupId } = masterController;
-  const of = { userId: userId ?? '', teamId: teamId ?? '', groupId: groupId ?? '' };
-  const scores = useLoaded(userId && teamId && groupId ? `${teamId} ${groupId}` : undefined, async () => {
+  const scores = useLoadedOf({ userId, teamId, groupId }, async (of) => {
     const [group, team] = await Promise.all([GetGroupAverageScoresData(of), GetAverageScoresData(of)]);
     return { ...group, teamQuestions: team.questions };
   });
