@@ -142,3 +142,12 @@ test('a file has every reading once, in order, however many there are', async ()
   const [, ...lines] = (result as { csv: string }).csv.split('\n');
   expect(lines.map((line) => Number(line.split(',').at(-1)))).toEqual(readings.map((_, word) => word));
 });
+
+test('nobody has hundreds of recordings under way', async () => {
+  const bob = await clientOf(served.url(), 'bob');
+  const answers = [];
+  for (let count = 0; count < 55; count++) answers.push(await bob.call('startNewRecording', 'warmup', '90'));
+  expect(answers.filter(({ error }) => error?.error === 'too-many-recordings')).toHaveLength(5);
+  await bob.call('stopRecording', answers[0]?.result);
+  expect((await bob.call('startNewRecording', 'warmup', '90')).error).toBeUndefined();
+});

@@ -2,11 +2,15 @@ import { z } from 'zod';
 import { id, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { toText } from '../../platform/values';
 import { administrator, signedIn } from '../roster/access.server';
 import { deleteAll, exportData, exportRecordingData, storeRawData } from './raw-data.server';
 import { recordings } from './records.server';
+
+/** Of one user. Each ends by a job, and other jobs, such as sending surveys, wait behind thousands of these. */
+const mostRunning = 50;
 
 /** Named spans of time whose raw readings somebody wants as a file. */
 export const Recording = {
@@ -16,6 +20,9 @@ export const Recording = {
   async startNewRecording(name: string, duration: number): Promise<string | undefined> {
     const userId = callerId();
     if (!userId) return undefined;
+    if ((await recordings.count({ userId, endTime: { $exists: false } })) >= mostRunning) {
+      throw new Failure('too-many-recordings', 'Stop another recording first');
+    }
     const recordingId = await recordings.insert({ userId, name, startTime: new Date() });
     if (duration > 0) await ending.add({ recordingId }, { at: new Date(Date.now() + 1000 * duration) });
     return recordingId;
