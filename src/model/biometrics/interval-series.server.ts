@@ -10,10 +10,11 @@ import { callingUser, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { Team } from '../roster/team.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import type { RangeBoundsRecord, Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
 import { present, reportMillis } from './readings.server';
-import { idsOfPlayersIn, rangeOf } from './selections.server';
+import { rangeOf } from './selections.server';
 
 /** How load, speed, heart and muscles develop through a session or a day: one point of a chart for each interval. */
 
@@ -132,7 +133,7 @@ async function selectionOf(
   const only = playerId && (singlePlayer || !teamId) ? [playerId] : undefined;
   // The stamped team keeps the session of another one out.
   if (teamSessionId) return { teamSessionId, teamId, playerIds: only };
-  const playerIds = only ?? (await idsOfPlayersIn(teamId));
+  const playerIds = only ?? (teamId ? await idsOfPlayersIn(teamId) : []);
   if (startDate && endDate) return { playerIds, ...rangeOf(startDate, endDate) };
   const { startOfRangeDateObj: from, endOfRangeDateObj: to } = await twoDays();
   return { playerIds, from, to };

@@ -7,8 +7,9 @@ import { packetFigures } from '../packets/packet-figures.server';
 import { allTransmitters } from '../packets/packet-reader.server';
 import { packetTable } from '../packets/packet-table.server';
 import { administrator } from '../roster/access.server';
-import { players, teams } from '../roster/records.server';
+import { teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { dateOf, type PlainDate, weekdayOf } from '../wellness/calendar';
 import { rounded } from '../wellness/statistics';
@@ -76,15 +77,15 @@ export async function getDaysWithMissingSessions({
   startingFrom?: Date;
 }): Promise<MissingSessionDayRecord[] | undefined> {
   if (!(await teams.get(teamId))) return undefined;
-  const [roster, timezone, seen] = await Promise.all([
-    players.find({ teams: teamId }, { fields: { _id: 1 } }),
+  const [playerIds, timezone, seen] = await Promise.all([
+    idsOfPlayersIn(teamId),
     TimeUtils.getTimezone({ teamId }),
     seenPlayers({ teamId }),
   ]);
   const span = { from: startingFrom, to: new Date(), zone: timezone ?? undefined };
   const { dayKey, dayAt } = localDays(span);
   const rows = await packetFigures({
-    of: { playerIds: roster.map(({ _id }) => _id), teamSessionId: null, ...span },
+    of: { playerIds, teamSessionId: null, ...span },
     by: { playerId: '"playerId"', day: dayKey },
     figures: { load: { sum: 'case when "hideData" is not true then "traditionalPlayerLoad" end' } },
   });

@@ -5,6 +5,7 @@ import { dayLength } from '../../platform/time/spans';
 import { column, type Expression } from '../expressions.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
 
 /** Whose packets of which time are meant. */
@@ -26,16 +27,13 @@ export async function selectionOf({
   startDate,
   endDate,
 }: AskedPackets): Promise<PacketSelection> {
-  const playerIds = playerId ? [playerId] : await idsOfPlayersIn(teamId);
+  const playerIds = playerId ? [playerId] : teamId ? await idsOfPlayersIn(teamId) : [];
   if (teamSessionId) return { playerIds, teamSessionId };
   if (startDate && endDate) return { playerIds, ...rangeOf(startDate, endDate) };
   const whose = teamId ? { teamId } : { coachId: playerId && (await players.get(playerId))?.coach };
   const lastWeek = await TimeUtils.getStartEndOfRangeForTimezone({ numDaysBack: 7, ...whose });
   return { playerIds, from: lastWeek.startOfRangeDateObj, to: lastWeek.endOfRangeDateObj };
 }
-
-export const idsOfPlayersIn = async (teamId: string | undefined): Promise<string[]> =>
-  teamId ? (await players.find({ teams: teamId }, { fields: { _id: 1 } })).map(({ _id }) => _id) : [];
 
 /** In days. Longer ranges would keep the database busy for nothing. */
 const longestRange = 4 * 366;

@@ -12,10 +12,11 @@ import { coachOfTeam } from '../roster/access.server';
 import { Group } from '../roster/group.server';
 import { players, teams } from '../roster/records.server';
 import type { GroupDoc } from '../roster/roster';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { dateOf, daysOf, textOfDay } from '../wellness/calendar';
 import { localDays } from './local-days.server';
-import { asDays, idsOfPlayersIn } from './selections.server';
+import { asDays } from './selections.server';
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */
 

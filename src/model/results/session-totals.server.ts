@@ -1,11 +1,12 @@
 import { groupBy } from '../../platform/group-by';
 import { movementClasses } from '../biometrics/readings.server';
-import { idsOfPlayersIn, rangeOf } from '../biometrics/selections.server';
+import { rangeOf } from '../biometrics/selections.server';
 import { packetFigures } from '../packets/packet-figures.server';
 import { teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { idsShownTo, seenPlayers } from '../roster/seen.server';
 import { Team } from '../roster/team.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { mean, rounded } from '../wellness/statistics';

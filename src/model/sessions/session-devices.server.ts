@@ -1,12 +1,12 @@
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
-import { idsOfPlayersIn } from '../biometrics/selections.server';
 import { packetTable } from '../packets/packet-table.server';
 import { moveToPlayer } from '../packets/stamping.server';
 import { refreshSoon } from '../results/session-cache.server';
 import { callingUser, coachOfPlayer, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { namedWearers } from './records.server';
 import type { TeamSessionDoc } from './sessions';
 import { type SessionOfTeam, sessionOf } from './stored-session.server';

@@ -4,7 +4,7 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
-import { players } from '../roster/records.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { namedWearers } from './records.server';
 import { createTeamBiometricReportData, sendSpecificDateBiometricReport } from './report-requests.server';
@@ -62,8 +62,7 @@ async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<vo
     return clearStamps({ ...of, playerIds: [] });
   }
   if (session.completedAt && !retag) return;
-  const roster = await players.find({ teams: of.teamId }, { fields: { _id: 1 } });
-  const stamped = { ...session, ...of, playerIds: roster.map(({ _id }) => _id) };
+  const stamped = { ...session, ...of, playerIds: await idsOfPlayersIn(of.teamId) };
   const now = Date.now();
   const span = spanOf(session, now);
   if (session.completedAt) {

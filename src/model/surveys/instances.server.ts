@@ -2,8 +2,9 @@ import { settings } from '../../platform/settings.server';
 import { hoursAgo } from '../../platform/time/spans';
 import { headCoachOf, isAssistant } from '../roster/access';
 import { Player } from '../roster/player.server';
-import { players, users } from '../roster/records.server';
+import { users } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { clearWarningForPlayer } from '../wellness/player-warning.server';
 import { responses, surveyInstances, surveys } from './records.server';
 import {
@@ -44,9 +45,9 @@ export const Instances = {
   async createSurveyInstanceAndLinkForTeam(surveyId: string, teamId: string, created?: Date): Promise<SurveyLinks[]> {
     const links: SurveyLinks[] = [];
     const seen = await seenPlayers({ teamId });
-    for (const { _id } of await players.find({ teams: teamId }, { fields: { _id: 1 } })) {
-      if (!seen.has(_id)) continue;
-      links.push(await Instances.createSurveyInstanceAndLink(surveyId, _id, created));
+    for (const playerId of await idsOfPlayersIn(teamId)) {
+      if (!seen.has(playerId)) continue;
+      links.push(await Instances.createSurveyInstanceAndLink(surveyId, playerId, created));
     }
     return links;
   },

@@ -1,12 +1,12 @@
 import { log } from '../../platform/log.server';
-import { groups, players } from '../roster/records.server';
+import { groups } from '../roster/records.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { answerTotals, averageAnswers } from './answer-sums.server';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
 import { averageOf, mean, type Total } from './statistics';
 import { justBefore } from './survey-sums.server';
-import { idsOf } from './team-context.server';
 import { localDays, zoneOfTeam } from './team-days.server';
 import { difficultyQuestions } from './team-load.server';
 
@@ -33,10 +33,10 @@ const chronicDays = 21;
 
 /** Average minutes times average difficulty over the days before and with that of `sessionDate`; 0 without either. */
 export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: number): Promise<number | undefined> {
-  const [{ surveyIds, asked }, zone, roster] = await Promise.all([
+  const [{ surveyIds, asked }, zone, playerIds] = await Promise.all([
     difficultyQuestions(teamId),
     zoneOfTeam(teamId),
-    players.find({ teams: teamId }, { fields: { _id: 1 } }),
+    idsOfPlayersIn(teamId),
   ]);
   const [question] = asked;
   if (!question) {
@@ -47,7 +47,7 @@ export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: n
   const [logged, difficulty] = await Promise.all([
     sessions.find({ teamId, sessionDate: { $gte: start, $lt: end } }),
     averageAnswers(
-      { surveyIds, questionIds: [question._id], playerIds: idsOf(roster), from: start, to: justBefore(end) },
+      { surveyIds, questionIds: [question._id], playerIds, from: start, to: justBefore(end) },
       'questionId',
     ),
   ]);
@@ -55,13 +55,13 @@ export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: n
 }
 
 export async function loadsOfPlayers(asked: LoadsOf): Promise<LoadsById | undefined> {
-  const roster = await players.find({ teams: asked.teamId }, { fields: { _id: 1 } });
-  if (roster.length === 0) {
+  const playerIds = await idsOfPlayersIn(asked.teamId);
+  if (playerIds.length === 0) {
     log.error(`The team ${asked.teamId} has no players`);
     return undefined;
   }
   return loadsOf(
-    roster.map(({ _id }) => [_id, [_id]]),
+    playerIds.map((playerId) => [playerId, [playerId]]),
     asked,
   );
 }
