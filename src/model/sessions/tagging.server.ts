@@ -23,6 +23,7 @@ interface Tagging extends SessionOfTeam {
 export const taggingPad = 2 * 60_000;
 
 interface Run extends Required<Tagging> {
+  /** Whether the session was deleted. */
   isGone: boolean;
   /** Whether a running session takes packets of others, too. */
   reclaims: boolean;
@@ -35,17 +36,24 @@ const runs = new MergedRuns<Run>(stampSession, (one, another) => ({
   reclaims: one.reclaims || another.reclaims,
 }));
 
+const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promise<void> =>
+  runs.ask(`${teamId} ${teamSessionId}`, {
+    teamId,
+    teamSessionId,
+    retag: true,
+    isGone: false,
+    reclaims: false,
+    ...how,
+  });
+
 /** Fulfilled when every packet that the server has by now has its stamp. */
-export const tagTeamSession = ({ teamId, teamSessionId, retag = true }: Tagging): Promise<void> =>
-  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag, isGone: false, reclaims: false });
+export const tagTeamSession = ({ retag = true, ...of }: Tagging): Promise<void> => run(of, { retag });
 
 /** The session gets back what another one has taken that overlaps it. */
-export const reclaimPackets = ({ teamId, teamSessionId }: SessionOfTeam): Promise<void> =>
-  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag: true, isGone: false, reclaims: true });
+export const reclaimPackets = (of: SessionOfTeam): Promise<void> => run(of, { reclaims: true });
 
 /** Takes the stamp of a session that is gone off its packets, once nobody sets it any more. */
-export const clearDeletedSession = ({ teamId, teamSessionId }: SessionOfTeam): Promise<void> =>
-  runs.ask(`${teamId} ${teamSessionId}`, { teamId, teamSessionId, retag: true, isGone: true, reclaims: false });
+export const clearDeletedSession = (of: SessionOfTeam): Promise<void> => run(of, { isGone: true });
 
 /**
  * Running sessions as they were when they were last gone through. Packets get their stamp when they arrive, so as long as
