@@ -1,4 +1,5 @@
 import { isStorable } from '../../platform/values';
+import { firstTime } from './packet';
 import { keysOf, putAt, readings, sentOnly, texts, times, valueAt } from './packet-columns';
 import type { NewPacket } from './packet-table.server';
 
@@ -66,15 +67,9 @@ function fieldsOf(paths: readonly string[], read: Reader) {
   return paths.map((path) => ({ keys: keysOf(path), read }));
 }
 
-/** Before this no packet was measured: the transmitter didn't know the time yet. */
-export const firstTime = new Date('2000-01-01T00:00:00Z');
-
 /** The same is done at every start for packets that came another way. */
 function mended<P extends IncomingPacket>(packet: P): P {
   const { reportTime, processedAt } = packet;
   const isOff = reportTime && reportTime < firstTime && processedAt && processedAt > firstTime;
   return isOff ? { ...packet, reportTime: processedAt } : packet;
 }
-
-/** What a transmitter sends when it has nothing to say. */
-export const junkTime = 65_535;

@@ -1,7 +1,7 @@
 import { numbersOf, timesOf } from '../../platform/store/bulk-arrays.server';
 import { query } from '../../platform/store/database.server';
 import { prepareToo } from '../../platform/store/store.server';
-import type { PlayerBiometricsDoc } from './packet';
+import { firstTime, junkTime, type PlayerBiometricsDoc } from './packet';
 import { keysOf, putAt, readings, sentOnly, stamps, texts, times, valueAt } from './packet-columns';
 
 /**
@@ -55,13 +55,17 @@ export async function makeIndexes(): Promise<void> {
   }
 }
 
+/** Packets that are put right at the next start, as the index for them knows them. */
+export const isJunk = `"totalTime" = ${junkTime}`;
+export const isTimeless = `"reportTime" < '${firstTime.toISOString()}'`;
+
 const indexes = {
   // With the session, so that the packets of none are found without a look at all the others.
   player: '("playerId", "reportTime", "teamSessionId")',
   session: '("teamSessionId", "playerId") where "teamSessionId" is not null',
   transmitter: '("transmitterId", "reportTime")',
   stored: '("storedAt")',
-  odd: `("reportTime") where "totalTime" = 65535 or "reportTime" < '2000-01-01Z'`,
+  odd: `("reportTime") where ${isJunk} or ${isTimeless}`,
 };
 
 // In the order of the key: of two phones that send the same packets at once, none waits for the other for ever.

@@ -52,6 +52,12 @@ export interface StoragePacket {
   transmitterId: string;
 }
 
+/** The `totalTime` that a transmitter sends when it has nothing to say. */
+export const junkTime = 65_535;
+
+/** Before this no packet was measured: the transmitter didn't know the time yet. */
+export const firstTime = new Date('2000-01-01T00:00:00Z');
+
 export const milesPerMetre = 0.00062137;
 
 export interface Zones {

@@ -1,21 +1,21 @@
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
 import { prepareToo } from '../../platform/store/store.server';
-import { packetTable } from './packet-table.server';
+import { firstTime } from './packet';
+import { isJunk, isTimeless, packetTable } from './packet-table.server';
 
 /** What keeps the packets in order. The first two run at every start, before anybody asks for figures. */
 
 /** Removes what transmitters send when they have nothing to say. */
 export async function cleanUpJunkPackets(): Promise<void> {
-  await query(`delete from ${packetTable} where "totalTime" = 65535`);
+  await query(`delete from ${packetTable} where ${isJunk}`);
 }
 
 /** A transmitter that didn't know the time yet gets that of the phone. */
 export async function fixBadReportTimesWithProcessedAt(): Promise<void> {
-  await query(
-    `update ${packetTable} set "reportTime" = "processedAt"
-     where "reportTime" < '2000-01-01Z' and "processedAt" > '2000-01-01Z'`,
-  );
+  await query(`update ${packetTable} set "reportTime" = "processedAt" where ${isTimeless} and "processedAt" > $1`, [
+    firstTime,
+  ]);
 }
 
 prepareToo(cleanUpJunkPackets);

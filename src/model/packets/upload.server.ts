@@ -1,6 +1,7 @@
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
-import { type IncomingPacket, junkTime, packetFrom } from './incoming.server';
+import { type IncomingPacket, packetFrom } from './incoming.server';
+import { junkTime } from './packet';
 import { insertPackets, type NewPacket } from './packet-table.server';
 import { wearersOf } from './wearers.server';
 
@@ -20,14 +21,16 @@ interface Upload {
 }
 
 export async function storePacketsArrayFromApp({ newPackets, gatewayName }: Upload): Promise<HeldPacket[]> {
-  const usable: IncomingPacket[] = [];
-  for (const sent of newPackets) {
-    const packet = packetFrom(sent);
-    if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
-    else if (packet.totalTime !== junkTime) usable.push(packet);
-  }
-  await store(usable, gatewayName);
+  const packets = newPackets.flatMap((sent) => usable(sent) ?? []);
+  await store(packets, gatewayName);
   return newPackets.map(heldAs);
+}
+
+/** The packet, unless it can't be stored or has nothing to say. */
+function usable(sent: unknown): IncomingPacket | undefined {
+  const packet = packetFrom(sent);
+  if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
+  return packet?.totalTime === junkTime ? undefined : packet;
 }
 
 const heldAs = (sent: unknown): HeldPacket => {
@@ -43,9 +46,8 @@ interface OlderPacket {
 
 /** What an older phone sends, which builds packets of its own: they say little, and nothing of when. */
 export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderPacket) {
-  const packet = packetFrom(sent);
-  if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
-  else if (packet.totalTime !== junkTime) {
+  const packet = usable(sent);
+  if (packet) {
     const { speed, distance, jumps, acceleration, processedAt, totalTime, clientId, bufferLength } = packet;
     const { transmitterId, gatewayName } = packet;
     const moved = { speed, distance, jumps, acceleration, processedAt, totalTime, clientId, bufferLength };
