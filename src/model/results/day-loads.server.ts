@@ -114,14 +114,17 @@ export const dayLoads = {
   }: AskedPoints): Promise<AcuteChronicLoadPointRecord[] | null> {
     const zone = timezone || (await TimeUtils.getTimezone({ teamId })) || 'UTC';
     const sessions = await cachedSessions({ teamId, by: 'completedAt' });
-    const over = sessions.filter(({ completedAt }) => completedAt && completedAt <= startingFrom);
+    const isOver = ({ completedAt }: CachedSession) => Boolean(completedAt && completedAt <= startingFrom);
+    const over = sessions.filter(isOver);
     const listed = [...new Set(over.map(({ day }) => day))].sort().slice(-numSessions);
     const [oldest] = listed;
     if (!oldest) return null;
 
     const before = addDays(oldest, 1 - chronicDays);
-    const loads = await loadsByDay(sessions.filter(({ day }) => day >= before));
-    const ownLoads = await loadsByDay(over.filter(({ day }) => listed.includes(day)));
+    const latest = sessions.filter(({ day }) => day >= before);
+    const rows = await playerSessions(latest, ['traditionalPlayerLoad']);
+    const loads = loadsByDay(rows);
+    const ownLoads = loadsByDay(rows.filter(({ session }) => isOver(session)));
     const usualLoad = (day: Day, days: number) =>
       meanOf([...loads].flatMap(([of, load]) => (of > addDays(day, -days) && of <= day && load > 0 ? load : []))) ?? 0;
     return listed.map((day) => {
@@ -171,8 +174,7 @@ export const dayLoads = {
 };
 
 /** The mean of what each player's sessions of the day come to. */
-async function loadsByDay(sessions: readonly CachedSession[]): Promise<Map<Day, number>> {
-  const rows = await playerSessions(sessions, ['traditionalPlayerLoad']);
+function loadsByDay(rows: readonly PlayerSession<'traditionalPlayerLoad'>[]): Map<Day, number> {
   return new Map(
     [...groupBy(rows, ({ session }) => session.day)].map(([day, ofDay]) => {
       const players = [...groupBy(ofDay, ({ playerId }) => playerId).values()];
