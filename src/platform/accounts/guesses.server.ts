@@ -1,5 +1,5 @@
-import { isIPv4, isIPv6 } from 'node:net';
 import { caller } from '../ddp/caller.server';
+import { neighbourhoodOf, networkOf } from '../http/networks.server';
 import { add, type Charge, charge, fits, type Pace, waitFor } from './brake.server';
 
 /** What strangers may try, and how often they may have messages sent: for each account or phone, and for each network. */
@@ -115,16 +115,3 @@ export const countWeightOf = (playerId: string): (() => void) =>
 
 export const mayTextPlayersOf = (teamId: string): boolean =>
   fits([{ name: `survey text for ${teamId}`, ...paces.surveyTextsForTeam }]);
-
-/** Who has one address of the newer kind has 2^64 of them, which count as one. */
-export function networkOf(address: string): string {
-  const plain = address.replace(/^::ffff:/i, '');
-  if (isIPv4(plain) || !isIPv6(plain)) return plain;
-  const [head = [], tail] = plain.split('::').map((part) => (part ? part.split(':') : []));
-  const groups = [...head, ...(tail ? Array(8 - head.length - tail.length).fill('0') : []), ...(tail ?? [])];
-  return groups.slice(0, 4).join(':');
-}
-
-/** The 256 networks of the older kind, or the 65,536 of the newer one, that a provider can give to one customer. */
-const neighbourhoodOf = (network: string): string =>
-  isIPv4(network) ? network.replace(/\.\d+$/, '') : network.split(':').slice(0, 3).join(':');

@@ -8,7 +8,6 @@ import {
   countWrongCode,
   countWrongPasscode,
   mayTextTo,
-  networkOf,
   startGuess,
 } from './guesses.server';
 
@@ -104,11 +103,3 @@ test('right passwords cost nothing', () => {
   for (let i = 0; i < 1000; i++) startGuess(account, { network })();
   expect(guess(20, { account, network })).toBe(10);
 });
-
-test.each([
-  ['::ffff:10.1.2.3', '10.1.2.3'],
-  ['2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],
-  ['2001:db8::5:6', '2001:db8:0:0'],
-  ['::1', '0:0:0:0'],
-  ['2001:db8:1:2::', '2001:db8:1:2'],
-])('%s belongs to the network %s', (address, network) => expect(networkOf(address)).toBe(network));

@@ -1,4 +1,4 @@
-import { networkOf } from '../accounts/guesses.server';
+import { networkOf } from '../http/networks.server';
 import type { Client } from './client.server';
 
 /** What all clients may take of the server together, and those of one network of it. A whole club may share a network. */
