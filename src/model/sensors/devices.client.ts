@@ -3,7 +3,7 @@ import type { FindOptions, Selector } from '../../platform/store/documents';
 import { players, teams, users } from '../roster/records.client';
 import type { deviceMethods } from './devices.server';
 import type { gatewayMethods } from './gateway.server';
-import type { CalyxaDeviceDoc, GatewayDoc } from './sensors';
+import { byTeam, type CalyxaDeviceDoc, devicesOf, type GatewayDoc } from './sensors';
 
 /** Sensors and gateways, read from what the server has sent of them. */
 
@@ -12,8 +12,6 @@ const { getGatewaysForOrg, disableDeviceConnection, reenableDeviceConnection } =
 
 const devices = () => documents<CalyxaDeviceDoc>('calyxaDevices');
 const gateways = () => documents<GatewayDoc>('gateways');
-
-const byTeam = { sort: { teamId: 1, isConnected: -1 } } as const;
 
 /** "n/a" on a player stands for none. */
 const wornIn = (teamIds: readonly string[]): string[] =>
@@ -25,15 +23,13 @@ export const CalyxaDevices = {
   reassignTransmitter,
   getDb: devices,
 
-  /** Those of the coach's organisation and teams, and those that its players wear. */
   getTeamCalyxaDeviceData(coachId: string | null): CalyxaDeviceDoc[] | null {
     if (!coachId) return null;
     const orgId = users().get(coachId)?.profile?.orgId;
     const teamIds = teams()
       .find()
       .map(({ _id }) => _id);
-    const whose = [{ teamId: { $in: teamIds } }, { transmitterId: { $in: wornIn(teamIds) } }];
-    return devices().find({ $or: orgId ? [{ orgId }, ...whose] : whose }, byTeam);
+    return devices().find(devicesOf({ orgId, teamIds, worn: wornIn(teamIds) }), byTeam);
   },
 
   /** Those that the team's players wear. */

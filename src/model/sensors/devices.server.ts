@@ -13,7 +13,7 @@ import { players, teams, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { Team } from '../roster/team.server';
 import { calyxaDevices } from './records.server';
-import type { CalyxaDeviceDoc } from './sensors';
+import { byTeam, type CalyxaDeviceDoc, devicesOf } from './sensors';
 
 /** The motion sensors of all clubs: whose they are, whether they send, and how far behind they are with it. */
 
@@ -21,8 +21,6 @@ type DeviceFields = Partial<Omit<CalyxaDeviceDoc, '_id' | 'transmitterId'>>;
 
 /** Milliseconds that a sensor may lag while it counts as up to date. */
 const usualLag = 300_000;
-
-const byTeam = { sort: { teamId: 1, isConnected: -1 } } as const;
 
 export const CalyxaDevices = {
   getDb: () => calyxaDevices,
@@ -46,7 +44,7 @@ export const CalyxaDevices = {
     }),
 
   getTeamCalyxaDeviceData: async (coachId: string | null | undefined): Promise<CalyxaDeviceDoc[] | null> =>
-    coachId ? calyxaDevices.find(...(await devicesOf(coachId))) : null,
+    coachId ? calyxaDevices.find(await devicesOfCoach(coachId), byTeam) : null,
 
   async getTeamCalyxaDeviceDataForTeam(coachId: string | null | undefined, teamId: string) {
     return coachId ? calyxaDevices.find({ transmitterId: { $in: await wornIn([teamId]) } }, byTeam) : null;
@@ -90,16 +88,10 @@ function lagOf({ lastSeenAt, lastDateStamp }: DeviceFields): DeviceFields {
   return { millisecondsBehind, hasDataToDownload: millisecondsBehind > usualLag };
 }
 
-/** The coach's organisation's devices, and those that its players wear. */
-async function devicesOf(coachId: string): Promise<[Selector<CalyxaDeviceDoc>, typeof byTeam]> {
+async function devicesOfCoach(coachId: string): Promise<Selector<CalyxaDeviceDoc>> {
   const [user, coached] = await Promise.all([userIfAny(coachId), Team.getTeamsForCoach({ coachId })]);
   const teamIds = coached.map(({ _id }) => _id);
-  const orgId = user?.profile?.orgId;
-  const whose: Selector<CalyxaDeviceDoc>[] = [
-    { teamId: { $in: teamIds } },
-    { transmitterId: { $in: await wornIn(teamIds) } },
-  ];
-  return [{ $or: orgId ? [{ orgId }, ...whose] : whose }, byTeam];
+  return devicesOf({ orgId: user?.profile?.orgId, teamIds, worn: await wornIn(teamIds) });
 }
 
 const wornIn = async (teamIds: string[]): Promise<string[]> =>
@@ -178,7 +170,7 @@ export const devicePublications = publications({
     may: signedIn,
     run: async () => {
       const coachId = callerId();
-      return coachId ? calyxaDevices.live(...(await devicesOf(coachId))) : undefined;
+      return coachId ? calyxaDevices.live(await devicesOfCoach(coachId), byTeam) : undefined;
     },
   },
 });

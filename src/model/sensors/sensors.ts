@@ -1,4 +1,4 @@
-import type { Doc } from '../../platform/store/documents';
+import type { Doc, Selector } from '../../platform/store/documents';
 import type { PlayerBiometricsDoc } from '../packets/packet';
 
 /** A motion sensor that a player wears. What it never reported is absent. */
@@ -19,6 +19,20 @@ export interface CalyxaDeviceDoc extends Doc {
   /** Milliseconds between the two packets that were stored last. */
   dateStampDiff?: number;
 }
+
+interface Owners {
+  orgId: string | undefined;
+  teamIds: readonly string[];
+  /** The transmitters that players of these teams wear. */
+  worn: readonly string[];
+}
+
+/** A coach's devices: those of its organisation and teams, and those that its players wear. */
+export const devicesOf = ({ orgId, teamIds, worn }: Owners): Selector<CalyxaDeviceDoc> => ({
+  $or: [...(orgId ? [{ orgId }] : []), { teamId: { $in: teamIds } }, { transmitterId: { $in: worn } }],
+});
+
+export const byTeam = { sort: { teamId: 1, isConnected: -1 } } as const;
 
 /** A small computer at a training site that picks up what transmitters send. What it never reported is absent. */
 export interface GatewayDoc extends Doc {
