@@ -1,18 +1,24 @@
 import TextField from '@mui/material/TextField';
 import { useMemo, useState } from 'react';
-import { type Day, instantOf } from '../../../platform/time/zones';
 import { DeleteIconWithConfirm } from '../../../ui/confirm-delete';
 import { TimeField } from '../../../ui/kit/moment-fields';
 import type { FormTag } from './day-form';
 import { type LoadSeries, PlayerLoadGraph } from './player-load-graph';
-import { barsOfTag, clockAt, type Extent, type IntervalPoint, outsideSession, timesOfTag } from './session-times';
+import {
+  barsOfTag,
+  clockAt,
+  type Extent,
+  type IntervalPoint,
+  outsideSession,
+  timeInSession,
+  timesOfTag,
+} from './session-times';
 
 interface TagInputs {
   tag: FormTag;
   /** The session's load, minute by minute. */
   graphData: LoadSeries;
   session: { from: Date; to: Date };
-  day: Day;
   zone: string;
   chartId: string;
   onChange: (changes: Partial<FormTag>) => void;
@@ -28,7 +34,7 @@ interface Typing {
 
 /** One drill of a recorded session: what it is called, and when it was. */
 export function EditSessionTag(inputs: TagInputs) {
-  const { tag, graphData, session, day, zone, chartId, onChange, deleteTagCallback } = inputs;
+  const { tag, graphData, session, zone, chartId, onChange, deleteTagCallback } = inputs;
   const { values } = graphData;
   const [typing, setTyping] = useState<Typing>();
   const { startedAt, completedAt } = tag;
@@ -40,7 +46,7 @@ export function EditSessionTag(inputs: TagInputs) {
     // Half-typed times come and go; each counts from where the drill was.
     const before = typing?.field === field ? typing.before : extent;
     setTyping({ field, text, before });
-    const picked = text === undefined ? -1 : barAt(values, field, instantOf(day, text, zone));
+    const picked = text === undefined ? -1 : barAt(values, field, timeInSession(text, session, zone));
     if (picked < 0) return;
     const [first, last] = before ?? [picked, picked];
     const [from, to] = field === 'start' ? [picked, Math.max(picked, last)] : [Math.min(first, picked), picked];

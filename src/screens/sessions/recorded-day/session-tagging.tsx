@@ -36,7 +36,6 @@ export function SessionTaggingContainer({ form, setForm, ...rest }: TaggingInput
               key={place}
               {...rest}
               tag={tag}
-              day={form.day}
               chartId={`playerLoadOverTime_${place}`}
               onChange={(changes) => setForm((current) => withTag(current, place, changes))}
               deleteTagCallback={() => setForm((current) => withTag(current, place, { flaggedForDeletion: true }))}

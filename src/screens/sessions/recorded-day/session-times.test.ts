@@ -6,6 +6,7 @@ import {
   getDayFromQuery,
   type IntervalPoint,
   outsideSession,
+  timeInSession,
   timesOfBars,
 } from './session-times';
 
@@ -59,6 +60,14 @@ test.each([
 ])('a drill from %s to %s in a session from 10:30 to 12:00: %s', (startedAt, completedAt, expected) => {
   const drill = { name: 'Press', startedAt: at(startedAt), completedAt: at(completedAt) };
   expect(outsideSession(drill, { from: at('10:30:00'), to: at('12:00:00') })).toBe(expected);
+});
+
+test.each([
+  ['23:10', '2026-03-05T23:10:00-05:00'],
+  ['00:10', '2026-03-06T00:10:00-05:00'],
+])('in a session over midnight a drill at %s is at %s', (time, expected) => {
+  const session = { from: at('23:00:00'), to: new Date('2026-03-06T00:40:00-05:00') };
+  expect(timeInSession(time, session, zone)).toEqual(new Date(expected));
 });
 
 test('the address says the day in two ways, and the times as the coach reads them', () => {

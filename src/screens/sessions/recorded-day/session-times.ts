@@ -1,6 +1,6 @@
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
-import { type Day, dayOf, instantOf } from '../../../platform/time/zones';
+import { addDays, type Day, dayOf, instantOf } from '../../../platform/time/zones';
 
 /**
  * How times of the day become a selection on its graph, and the other way round. Forms hold a day such as "2026-03-05" and
@@ -29,6 +29,13 @@ const minuteOf = (time: Date): number => Math.floor(time.getTime() / minute);
 
 export const clockAt = (timezone: string, instant: Date): string =>
   TimeUtils.getDateStringForTimezone({ timezone, dateObj: instant, dateFormatStr: 'HH:mm' });
+
+/** The instant of a time that a session's drill has. After midnight it is one of the next day. */
+export function timeInSession(time: string, { from, to }: { from: Date; to: Date }, zone: string): Date {
+  const day = dayOf(from, zone);
+  const isAfterMidnight = dayOf(to, zone) > day && time < clockAt(zone, from);
+  return instantOf(isAfterMidnight ? addDays(day, 1) : day, time, zone);
+}
 
 /** From the first to the last bar that begin within the times. A time that isn't there leaves the other's bar. */
 export function getBrushExtentForTime(
