@@ -26,16 +26,12 @@ export interface TeamSessionTagDataRecord {
   playerCount: number;
 }
 
-export async function getTeamSessionTagData(of: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
-  return (await sessionOf(of)) && tagDataOf(of.teamId, await measuredDrills(of));
-}
-
 /** How long one count serves all the screens that show a running session (ms). */
 const momentLength = 4000;
 const lately = new Map<string, ReturnType<typeof measuredDrills>>();
 
-/** The same for screens, which ask every few seconds, each by itself. */
-export async function getLatestTagData(of: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
+/** Screens ask for it every few seconds, each by itself. */
+export async function getTeamSessionTagData(of: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
   const { teamId, teamSessionId } = of;
   if (!(await sessionOf(of))) return undefined;
   const rows = lately.get(teamSessionId) ?? measuredDrills(of);
@@ -43,8 +39,12 @@ export async function getLatestTagData(of: SessionOfTeam): Promise<TeamSessionTa
     lately.set(teamSessionId, rows);
     setTimeout(() => lately.delete(teamSessionId), momentLength).unref();
   }
-  return tagDataOf(teamId, await rows);
+  const drills = await rows;
+  const worn = transmittersOf(drills);
+  return { tags: drills.map(tagOf), activePlayers: await wearersOf(teamId, worn), playerCount: worn.size || 1 };
 }
+
+type MeasuredRow = Awaited<ReturnType<typeof measuredDrills>>[number];
 
 const measuredDrills = async ({ teamId, teamSessionId }: SessionOfTeam) =>
   packetFigures({
@@ -58,25 +58,18 @@ const measuredDrills = async ({ teamId, teamSessionId }: SessionOfTeam) =>
     },
   });
 
-async function tagDataOf(
-  teamId: string,
-  rows: Awaited<ReturnType<typeof measuredDrills>>,
-): Promise<TeamSessionTagDataRecord> {
-  const worn = new Set(rows.flatMap(({ figures }) => figures.transmitterIds));
-  return {
-    tags: rows.map(({ key, figures: { transmitterIds: _, ...figures } }) => ({
-      _id: key.tagId === null ? null : String(key.tagId),
-      sequence: key.sequence === null ? null : Number(key.sequence),
-      ...figures,
-      traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
-      highExplosiveMovements: figures.highAccelerations + figures.highDecelerations,
-      mediumExplosiveMovements: figures.mediumAccelerations + figures.mediumDecelerations,
-      lowExplosiveMovements: figures.lowAccelerations + figures.lowDecelerations,
-    })),
-    activePlayers: await wearersOf(teamId, worn),
-    playerCount: worn.size || 1,
-  };
-}
+const transmittersOf = (drills: readonly MeasuredRow[]): Set<string> =>
+  new Set(drills.flatMap(({ figures }) => figures.transmitterIds));
+
+const tagOf = ({ key, figures: { transmitterIds: _, ...figures } }: MeasuredRow): TagBiometricDataRecord => ({
+  _id: key.tagId === null ? null : String(key.tagId),
+  sequence: key.sequence === null ? null : Number(key.sequence),
+  ...figures,
+  traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
+  highExplosiveMovements: figures.highAccelerations + figures.highDecelerations,
+  mediumExplosiveMovements: figures.mediumAccelerations + figures.mediumDecelerations,
+  lowExplosiveMovements: figures.lowAccelerations + figures.lowDecelerations,
+});
 
 export interface PlayersSessionData {
   /** Absent without packets. */
@@ -93,6 +86,15 @@ export async function getPlayersSessionData({
   teamSessionId?: string | undefined;
 }): Promise<PlayersSessionData | undefined> {
   if (!teamSessionId || !(await sessionOf({ teamId, teamSessionId }))) return undefined;
+  const { sessionData, transmitterIds = [] } = (await measuredTotals({ teamId, teamSessionId })) ?? {};
+  return {
+    ...(sessionData && { sessionData }),
+    activePlayers: await wearersOf(teamId, new Set(transmitterIds)),
+    transmitterIds,
+  };
+}
+
+async function measuredTotals({ teamId, teamSessionId }: SessionOfTeam) {
   const active = isActive(await teams.get(teamId), '>=');
   const [total] = await packetFigures({
     of: { teamSessionId },
@@ -103,12 +105,9 @@ export async function getPlayersSessionData({
       transmitterIds: { distinct: '"transmitterId"' },
     },
   });
-  const { transmitterIds = [], ...sessionData } = total?.figures ?? {};
-  return {
-    ...(total && { sessionData: sessionData as SessionTotalsRecord }),
-    activePlayers: await wearersOf(teamId, new Set(transmitterIds)),
-    transmitterIds,
-  };
+  if (!total) return undefined;
+  const { transmitterIds, ...sessionData } = total.figures;
+  return { transmitterIds, sessionData };
 }
 
 const wearersOf = async (teamId: string, worn: ReadonlySet<string>): Promise<ActivePlayer[]> =>
@@ -145,18 +144,15 @@ export interface TeamSessionOverviewRecord {
 }
 
 export async function getTeamSessionData(of: SessionOfTeam): Promise<TeamSessionOverviewRecord | undefined> {
-  const [session, tagData, totals] = await Promise.all([
-    sessionOf(of),
-    getTeamSessionTagData(of),
-    getPlayersSessionData(of),
-  ]);
-  if (!session || !tagData) return undefined;
+  const session = await sessionOf(of);
+  if (!session) return undefined;
+  const [drills, totals] = await Promise.all([measuredDrills(of), measuredTotals(of)]);
   const { tags = [], ...teamSession } = session;
-  const measured = new Map(tagData.tags.map((tag) => [tag._id, tag]));
+  const measured = new Map(drills.map(tagOf).map((tag) => [tag._id, tag]));
   return {
     teamSession,
     tags: tags.map((drill) => ({ ...drill, ...measured.get(drill._id), _id: drill._id })),
-    playerCount: tagData.playerCount,
+    playerCount: transmittersOf(drills).size || 1,
     playerTeamSessionData: totals?.sessionData,
   };
 }

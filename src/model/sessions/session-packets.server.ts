@@ -9,7 +9,7 @@ import {
   getStatsPerPlayerForSession,
   getStatsPerPlayerForSessionByTag,
 } from '../results/session-tables.server';
-import { getLatestTagData, getPlayersSessionData, shownTags } from '../results/session-totals.server';
+import { getPlayersSessionData, getTeamSessionTagData, shownTags } from '../results/session-totals.server';
 import { coachOfTeam } from '../roster/access.server';
 import { seenPlayers } from '../roster/seen.server';
 import {
@@ -53,7 +53,7 @@ export const sessionPacketMethods = methods({
   getTeamSessionTagData: {
     args: session,
     may: coachOfTeam,
-    run: async (of) => shownTags(of.teamId, await getLatestTagData(of)),
+    run: async (of) => shownTags(of.teamId, await getTeamSessionTagData(of)),
     unblock: true,
     again: true,
   },
