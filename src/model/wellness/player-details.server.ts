@@ -1,9 +1,9 @@
 import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
-import { isZone } from '../../platform/time/zone-names';
 import type { ReactionTimeDoc } from '../reaction/reaction';
 import { reactionTimes } from '../reaction/records.server';
+import { getTeamSessionForPlayer } from '../results/session-lists.server';
 import { isCaller } from '../roster/access.server';
 import { Coach } from '../roster/coach.server';
 import { players } from '../roster/records.server';
@@ -16,7 +16,6 @@ import { playerWeights } from '../weights/records.server';
 import { coachesPlayerOfTeam } from './access.server';
 import { type ChangePoint, changePoints } from './player-change';
 import { PlayerScores } from './player-scores.server';
-import { teamSessionsOfPlayer } from './session-figures.server';
 import { mean } from './statistics';
 
 interface PlayerOfTeam {
@@ -53,14 +52,14 @@ export const PlayerDetails = {
   async getPlayerDetails({ userId, teamId, playerId }: PlayerOfTeam): Promise<PlayerDetailsRecord | undefined> {
     if (!playerId) return undefined;
     const zone = await Coach.getTimezoneForCoach(userId);
-    const since = ZoneTimes.addDays(new Date(), -7, isZone(zone) ? zone : 'UTC');
-    const [playerDoc, surveyInstanceDocs, reactions, weights, change, allTeamSessionsForPlayer] = await Promise.all([
+    const since = ZoneTimes.addDays(new Date(), -7, zone ?? 'UTC');
+    const [playerDoc, surveyInstanceDocs, reactions, weights, change, teamSessions] = await Promise.all([
       players.get(playerId),
       surveyInstances.find({ playerId, created: { $gte: since } }),
       reactionTimes.find({ playerId, completed: true, created: { $gte: since } }),
       playerWeights.find({ playerId, date: { $gte: since } }),
       PlayerScores.getPlayerChangeForDays(playerId, 7),
-      teamSessionsOfPlayer({ playerId }),
+      getTeamSessionForPlayer({ playerId }),
     ]);
     const last = surveyInstanceDocs.at(-1);
     return {
@@ -78,7 +77,7 @@ export const PlayerDetails = {
       averageReactionTime: meanIfAny(reactions.map(({ averageMs }) => averageMs)),
       averagePlayerWeight: meanIfAny(weights.flatMap(({ dailyWeight }) => dailyWeight || [])),
       biometrics: {},
-      allTeamSessionsForPlayer,
+      allTeamSessionsForPlayer: teamSessions ?? [],
     };
   },
 

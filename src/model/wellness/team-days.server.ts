@@ -1,8 +1,7 @@
 import { isZone } from '../../platform/time/zone-names';
 import { addDays, dayOf, endOfDay, offsetAt, startOfDay } from '../../platform/time/zones';
-import { Coach } from '../roster/coach.server';
 import type { PlayerDoc } from '../roster/roster';
-import { getTimezoneForTeam } from '../roster/zones.server';
+import { getTimezoneForCoach, getTimezoneForTeam } from '../roster/zones.server';
 import { surveys } from '../surveys/records.server';
 
 /** Whole local days that end with the day of an instant, as several figures bound them. */
@@ -34,12 +33,11 @@ export const rangeAndOffset = ({ zone, start }: LocalDays, endRange: Date) => ({
   offsetMillisec: offsetAt(start, zone),
 });
 
-/** The zone in which a team answers: that of its first survey, else its head coach's. Any text can be stored as a zone. */
+/** The zone in which a team answers: that of its first survey, else its head coach's. Surveys can hold any text as a zone. */
 export async function zoneOfTeam(teamId: string): Promise<string> {
   const [first] = await surveys.find({ teamId }, { fields: { localTimeZone: 1 }, limit: 1 });
   if (isZone(first?.localTimeZone)) return first.localTimeZone;
-  const ofCoach = await getTimezoneForTeam(teamId);
-  return isZone(ofCoach) ? ofCoach : 'UTC';
+  return (await getTimezoneForTeam(teamId)) ?? 'UTC';
 }
 
 /** Of a player's teams the first one counts. */
@@ -53,6 +51,6 @@ export interface TeamOfViewer {
 }
 
 export async function zoneOfViewer({ teamId, coachId }: TeamOfViewer): Promise<string> {
-  const own = coachId ? await Coach.getTimezoneForCoach(coachId) : undefined;
-  return isZone(own) ? own : zoneOfTeam(teamId);
+  const own = coachId ? await getTimezoneForCoach(coachId) : undefined;
+  return own ?? zoneOfTeam(teamId);
 }

@@ -1,6 +1,8 @@
 import { daysAfter, daysAgo, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { getDaysWithMissingSessions } from '../biometrics/packet-days.server';
 import { SurveyComments } from '../messages/survey-comments.server';
+import { getTeamSessionsForTeam } from '../results/session-lists.server';
 import { TeamSessionData } from '../results/team-session-data.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { surveys } from '../surveys/records.server';
@@ -13,7 +15,6 @@ import {
   type SurveyCompletionRecord,
   type TeamBreakdownRecord,
 } from './breakdowns';
-import { daysWithMissingSessions, upcomingSessions } from './session-figures.server';
 import { Session } from './session-log.server';
 import { surveyCompletion } from './survey-completion.server';
 import { justBefore } from './survey-sums.server';
@@ -37,20 +38,21 @@ export async function homeSummary({ numSessionsForLoad: numSessions = 7, ...team
   const timezone = await zoneOfViewer(team);
   const today = dayOf(new Date(), timezone);
   const nextDays = { fromDate: startOfDay(today, timezone), toDate: endOfDay(addDays(today, 7), timezone) };
-  const [activeTeamSurveys, wellness, upcomingTeamSessions, loadForRecentSessions, missing] = await Promise.all([
-    surveys.find({ teamId, enableAutoSend: true }, { sort: { created: 1 } }),
-    wellnessSummary(team),
-    upcomingSessions({ teamId, ...nextDays }),
-    TeamSessionData.getTeamSessionDataForDays({ teamId, numSessions, timezone }),
-    daysWithMissingSessions({ teamId }),
-  ]);
+  const [activeTeamSurveys, wellness, upcomingTeamSessions, loadForRecentSessions, daysWithMissingSessions] =
+    await Promise.all([
+      surveys.find({ teamId, enableAutoSend: true }, { sort: { created: 1 } }),
+      wellnessSummary(team),
+      getTeamSessionsForTeam({ teamId, ...nextDays, filterOutCompleted: true, limit: 3 }),
+      TeamSessionData.getTeamSessionDataForDays({ teamId, numSessions, timezone }),
+      getDaysWithMissingSessions({ teamId }),
+    ]);
   return {
     activeTeamSurveys,
     ...wellness,
     upcomingTeamSessions,
     timezone,
     loadForRecentSessions,
-    daysWithMissingSessions: missing,
+    daysWithMissingSessions,
   };
 }
 
