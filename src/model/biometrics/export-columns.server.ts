@@ -6,6 +6,7 @@ import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
 import { cadenceToSpeed } from './cadence';
 import { BiometricsConversion } from './conversion.server';
+import { strengths } from './readings.server';
 
 /** The columns of exported packets. */
 export interface PacketTable {
@@ -144,16 +145,12 @@ const zones = (
 
 /** Which of the three classes the packet's average is in. */
 const classes = (name: string, averageOf: (packet: PlayerBiometricsDoc) => number | undefined): Column[] =>
-  (
-    [
-      ['high', 350, Number.POSITIVE_INFINITY],
-      ['med', 250, 350],
-      ['low', 150, 250],
-    ] as const
-  ).map(([strength, from, below]) => [
-    `${strength}${name}`,
-    (packet) => {
-      const average = averageOf(packet) ?? 0;
-      return average >= from && average < below ? 1 : 0;
-    },
-  ]);
+  Object.entries({ high: strengths.high, med: strengths.medium, low: strengths.low }).map(
+    ([label, { from, below }]) => [
+      `${label}${name}`,
+      (packet) => {
+        const average = averageOf(packet) ?? 0;
+        return average >= from && average < below ? 1 : 0;
+      },
+    ],
+  );

@@ -1,4 +1,4 @@
-import { column, type Expression } from '../expressions.server';
+import { column, type Expression, numeral } from '../expressions.server';
 import { type Reading, type ZoneName, zoneNames } from '../packets/packet-columns';
 
 /** What the figures of packets are made of, as SQL over one packet. */
@@ -9,16 +9,18 @@ export const present = (reading: Reading): Expression => `nullif(${column(readin
 /** The report time in milliseconds since 1970. */
 export const reportMillis: Expression = `round(date_part('epoch', "reportTime") * 1000)`;
 
-/** How strong an acceleration or deceleration is, by its packet's average. */
-const strengths = {
-  high: (average: Expression) => `${average} >= 350`,
-  medium: (average: Expression) => `${average} >= 250 and ${average} < 350`,
-  low: (average: Expression) => `${average} >= 150 and ${average} < 250`,
+/** How strong an acceleration or deceleration is: the averages of packets at which each class begins and ends. */
+export const strengths = {
+  high: { from: 350, below: Number.POSITIVE_INFINITY },
+  medium: { from: 250, below: 350 },
+  low: { from: 150, below: 250 },
 };
 export type Strength = keyof typeof strengths;
 
-export const isOfStrength = (strength: Strength, average: 'avgAcceleration' | 'avgDeceleration'): Expression =>
-  strengths[strength](column(average));
+export function isOfStrength(strength: Strength, average: 'avgAcceleration' | 'avgDeceleration'): Expression {
+  const { from, below } = strengths[strength];
+  return `${column(average)} >= ${from} and ${column(average)} < ${numeral(below)}`;
+}
 
 /** The numbers of packets in each class, for tables of figures. */
 export const movementClasses = {
