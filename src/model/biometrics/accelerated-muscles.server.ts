@@ -1,4 +1,4 @@
-import type { Muscle } from '../packets/packet';
+import { capitalized, type Muscle, muscles } from '../packets/packet';
 import { type Figure, packetFigures } from '../packets/packet-figures.server';
 import { seenPlayers } from '../roster/seen.server';
 import type { MetricsRow } from './main-metrics.server';
@@ -11,7 +11,6 @@ type Direction = 'Accelerations' | 'Decelerations';
 type MeanName = `${Strength}${Direction}${Capitalize<Muscle>}`;
 type Means = Record<MeanName, { mean: string }>;
 
-const muscles = ['leftGlute', 'rightGlute', 'leftQuad', 'rightQuad', 'leftHamstring', 'rightHamstring'] as const;
 const directions = { Accelerations: 'avgAcceleration', Decelerations: 'avgDeceleration' } as const;
 const strengths = ['high', 'medium', 'low'] as const;
 
@@ -19,7 +18,7 @@ const means = Object.fromEntries(
   Object.entries(directions).flatMap(([direction, average]) =>
     muscles.flatMap((muscle) =>
       strengths.map((strength): [string, Figure] => [
-        `${strength}${direction}${muscle.charAt(0).toUpperCase()}${muscle.slice(1)}`,
+        `${strength}${direction}${capitalized(muscle)}`,
         { mean: `case when ${isOfStrength(strength, average)} then "${muscle}" end` },
       ]),
     ),

@@ -72,6 +72,9 @@ export interface Zones {
 export const muscles = ['rightQuad', 'leftQuad', 'rightHamstring', 'leftHamstring', 'rightGlute', 'leftGlute'] as const;
 export type Muscle = (typeof muscles)[number];
 
+/** A muscle inside the name of a figure, such as "totalLeftQuad". */
+export const capitalized = (muscle: Muscle): string => `${muscle.charAt(0).toUpperCase()}${muscle.slice(1)}`;
+
 export const positionFields = [
   'gpsSpeed',
   'gpsDistance',

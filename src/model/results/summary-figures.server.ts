@@ -1,6 +1,6 @@
 import { internalLoad, movementClasses } from '../biometrics/readings.server';
 import { type Expression, MongoUtils, numeral } from '../expressions.server';
-import { type Muscle, muscles } from '../packets/packet';
+import { capitalized, type Muscle, muscles } from '../packets/packet';
 import type { Figure, Figures } from '../packets/packet-figures.server';
 import type { TeamDoc } from '../roster/roster';
 import { activeThresholdOf, highSpeedThreshold } from '../roster/team';
@@ -37,14 +37,13 @@ export const activeLoad = (active: Expression) => ({ sum: `case when ${active} t
 const extremes = { maxSpeed: { max: '"maxSpeed"' }, maxAverageSpeed: { max: moving } } satisfies Record<string, Figure>;
 
 type Name = Capitalize<Muscle>;
-const nameOf = (muscle: Muscle) => `${muscle.charAt(0).toUpperCase()}${muscle.slice(1)}`;
 
 const muscleSums = Object.fromEntries(
   muscles.flatMap((muscle) => {
     const frequency = `"${muscle}Frequency"`;
     return [
-      [`total${nameOf(muscle)}`, { sum: `"${muscle}"` }],
-      [`avg${nameOf(muscle)}`, { mean: `"${muscle}"` }],
+      [`total${capitalized(muscle)}`, { sum: `"${muscle}"` }],
+      [`avg${capitalized(muscle)}`, { mean: `"${muscle}"` }],
       [`${muscle}FrequencyZone1`, { count: `${frequency} >= 200` }],
       [`${muscle}FrequencyZone2`, { count: `${frequency} >= 125 and ${frequency} < 200` }],
       [`${muscle}FrequencyZone3`, { count: `${frequency} >= 70 and ${frequency} < 125` }],
@@ -55,7 +54,7 @@ const muscleSums = Object.fromEntries(
   Record<`${Muscle}FrequencyZone${1 | 2 | 3}`, { count: string }>;
 
 const frequencies = Object.fromEntries(
-  muscles.map((muscle) => [`avg${nameOf(muscle)}Frequency`, { mean: `"${muscle}Frequency"` }]),
+  muscles.map((muscle) => [`avg${capitalized(muscle)}Frequency`, { mean: `"${muscle}Frequency"` }]),
 ) as Record<`avg${Name}Frequency`, { mean: string }>;
 
 /** All of them, for one way through the packets. */

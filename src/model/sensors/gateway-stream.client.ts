@@ -258,11 +258,11 @@ export class GatewayStream {
 
   /** The signed value of a word. */
   adjust = (word: number): number => (word >= 32_768 ? word - 65_536 : word);
-  average = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length;
+  average = mean;
 
   standardDeviation(values: readonly number[]): number {
-    const mean = this.average(values);
-    return Math.sqrt(this.average(values.map((value) => (value - mean) ** 2)));
+    const middle = mean(values);
+    return Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
   }
 
   private take(reading: unknown): void {
