@@ -70,6 +70,14 @@ export interface Download {
   href?: string;
 }
 
+/** Saves a table that may be as large as a season: no address would hold it. */
+export function saveTable(filename: string, csv: string): void {
+  const href = URL.createObjectURL(new Blob([csv], { type: 'text/csv' }));
+  DataUtils.downloadCSVFile({ filename, href });
+  // The browser has begun to read it by then.
+  setTimeout(() => URL.revokeObjectURL(href), 60_000);
+}
+
 export const DataUtils = {
   data(name: string): DataNode {
     if (!name) throw new Error('You must specify a name parameter for data()');

@@ -1,4 +1,4 @@
-import { DataUtils } from '../../frame/data-utils';
+import { saveTable } from '../../frame/data-utils';
 import { RawData, Recording } from '../../model/sensors/recordings.client';
 import { BusyButton } from '../../ui/busy-button';
 
@@ -7,9 +7,7 @@ const logged = (error: unknown) => console.error(error);
 
 async function download(): Promise<void> {
   const answer = await rawData.export().catch(logged);
-  if (!answer) return;
-  const href = URL.createObjectURL(new Blob([answer.csv], { type: 'text/csv' }));
-  DataUtils.downloadCSVFile({ filename: 'export.csv', href });
+  if (answer) saveTable('export.csv', answer.csv);
 }
 
 async function clear(): Promise<void> {

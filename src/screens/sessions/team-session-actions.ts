@@ -1,4 +1,4 @@
-import { DataUtils } from '../../frame/data-utils';
+import { saveTable } from '../../frame/data-utils';
 import { exportPackets } from '../../model/biometrics/player-biometrics.client';
 import { Team } from '../../model/roster/team.client';
 import { TimeUtils } from '../../model/roster/time-utils.client';
@@ -67,8 +67,5 @@ export const TeamSessionActions = {
 /** A session without packets has no text. */
 function download({ _id, teamId }: TeamSessionDoc, kind: string, csv: unknown): void {
   if (typeof csv !== 'string') throw new Failure('no-data', 'This session has no data to export.');
-  const href = URL.createObjectURL(new Blob([csv], { type: 'text/csv' }));
-  DataUtils.downloadCSVFile({ filename: `${_id}-${teamId}-${kind}-team_biometrics_data.csv`, href });
-  // The browser has begun to read it by then.
-  setTimeout(() => URL.revokeObjectURL(href), 60_000);
+  saveTable(`${_id}-${teamId}-${kind}-team_biometrics_data.csv`, csv);
 }
