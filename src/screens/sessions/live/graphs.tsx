@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { memo, useEffect, useRef } from 'react';
-import { useBeat } from '../../../ui/charts/live/live-chart';
+import { useBeat, useListener } from '../../../ui/charts/live/live-chart';
 import { SessionGraph } from '../../../ui/charts/live/session-graphs';
 import { useWide } from '../../../ui/kit/tap';
 import { figureOf } from './live-figures';
@@ -100,16 +100,4 @@ function withNew(
   const byNumber = (a: LiveTransmitterTotalsRecord, b: LiveTransmitterTotalsRecord) =>
     Number(labelOf(a)) - Number(labelOf(b)) || 0;
   return [...new Set([...bars, ...all])].sort(byNumber);
-}
-
-/** Adds a listener for as long as the graph is there. */
-function useListener<T extends (...args: never) => void>(listeners: T[], listener: T): void {
-  const own = useRef(listener);
-  useEffect(() => {
-    const hear = own.current;
-    listeners.push(hear);
-    return () => {
-      listeners.splice(listeners.indexOf(hear), 1);
-    };
-  }, [listeners]);
 }

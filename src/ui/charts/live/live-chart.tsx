@@ -23,6 +23,19 @@ export function useBeat(everyMs: number, sample: () => boolean): void {
   }, []);
 }
 
+/** Adds a listener to those of whoever gets the packets, for as long as the chart is there. It stays the first one. */
+export function useListener<T extends (...args: never) => void>(listeners: T[] | undefined, listener: T): void {
+  const own = useRef(listener);
+  useEffect(() => {
+    const hear = own.current;
+    listeners?.push(hear);
+    return () => {
+      const place = listeners?.indexOf(hear) ?? -1;
+      if (place >= 0) listeners?.splice(place, 1);
+    };
+  }, [listeners]);
+}
+
 interface LiveChartInputs extends Omit<FrameInputs, 'summary' | 'children'> {
   /** What is measured. */
   name: string;

@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import { colors } from '../../colors';
-import { LiveChart, useBeat } from './live-chart';
+import { LiveChart, useBeat, useListener } from './live-chart';
 import { SampleWindow } from './sample-window';
 import { type LivePacket, type PacketFigure, TransmitterLines } from './transmitter-lines';
 
@@ -67,23 +67,18 @@ export function SessionGraphMultiLine(inputs: MultiLineInputs) {
   const newest = useRef(inputs);
   newest.current = inputs;
 
+  useListener<PacketReceiver>(cb, (packet) => {
+    transmitters.add(packet, newest.current);
+    isChanged.current = true;
+  });
+  const clear = useCallback(() => {
+    transmitters.clear();
+    isChanged.current = true;
+  }, [transmitters]);
+  useListener(clearGraphCallbacks, clear);
   useEffect(() => {
-    const receive = (packet: LivePacket) => {
-      transmitters.add(packet, newest.current);
-      isChanged.current = true;
-    };
-    const clear = () => {
-      transmitters.clear();
-      isChanged.current = true;
-    };
-    cb?.push(receive);
-    clearGraphCallbacks?.push(clear);
     if (childFunctions) childFunctions.clear = clear;
-    return () => {
-      drop(cb, receive);
-      drop(clearGraphCallbacks, clear);
-    };
-  }, [transmitters, cb, clearGraphCallbacks, childFunctions]);
+  }, [childFunctions, clear]);
 
   useBeat(beat, () => {
     const wasChanged = isChanged.current;
@@ -103,9 +98,4 @@ export function SessionGraphMultiLine(inputs: MultiLineInputs) {
       />
     </div>
   );
-}
-
-function drop<T>(list: T[] | undefined, entry: T): void {
-  const index = list?.indexOf(entry) ?? -1;
-  if (index >= 0) list?.splice(index, 1);
 }
