@@ -7,6 +7,7 @@ import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { getPlayerReactionTimes } from '../../model/wellness/player-details.client';
 import { teamZone } from '../../ui/charts/core/team-zone';
 import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
+import { colors } from '../../ui/colors';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { timeAgo } from '../../ui/said-time';
@@ -30,7 +31,7 @@ export async function GetPlayerReactionTimesData({ playerId, zone = teamZone() }
     graphData: [
       {
         key: 'player-reaction-times',
-        color: '#00A3DA',
+        color: colors.blue,
         values: inOrder.map((test, x) => ({ x, y: test.averageMs ?? 0, date: recordedOn(test) })),
       },
     ],

@@ -200,7 +200,7 @@ function EfficiencyChart({ results, ticks }: { results: FatigueResultsRecord; ti
         chartId="fatigue-vs-efficiency"
         bar1={{
           key: 'efficiency',
-          color: '#FFA500',
+          color: colors.orange,
           type: 'bar',
           yAxis: 1,
           values: effNumbers.map(({ x, y, color }) => ({ x, y, color })),

@@ -44,10 +44,9 @@ const seriesOf = (key: string, color: string | undefined, values: Numbers): Char
   values: values.map(({ x, y }) => (y === '' ? { x } : { x, y: Number(y) })),
 });
 
-const orange = '#FFA500';
 const pair = (muscle: string, left: Numbers, right: Numbers) => [
   seriesOf(`Left ${muscle}`, colors.blue, left),
-  seriesOf(`Right ${muscle}`, orange, right),
+  seriesOf(`Right ${muscle}`, colors.orange, right),
 ];
 
 type Frequency = keyof NonNullable<EfficiencyPoint['muscle']['frequency']>;
@@ -71,7 +70,7 @@ export function lineChartsOf(results: FatigueResultsRecord): Record<string, Line
       [
         'player-load-output-graph',
         'External Load',
-        [seriesOf('External Load', orange, results.playerLoadIntervalGraphArray)],
+        [seriesOf('External Load', colors.orange, results.playerLoadIntervalGraphArray)],
       ],
     ],
     'Muscle Usage': [

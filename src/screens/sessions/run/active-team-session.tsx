@@ -120,7 +120,7 @@ function FatigueChart({ of: { effNumbers, fatigueNumbers } }: { of: FatigueResul
   return (
     <ReportMultiBarLineGraph
       chartId="fatigue-vs-efficiency"
-      bar1={{ key: 'efficiency', color: '#FFA500', type: 'bar', yAxis: 1, values: drawn(effNumbers) }}
+      bar1={{ key: 'efficiency', color: colors.orange, type: 'bar', yAxis: 1, values: drawn(effNumbers) }}
       line1={{ key: 'fatigue', color: colors.blue, type: 'line', yAxis: 2, values: drawn(fatigueNumbers) }}
       height={420}
       formatX={(at) => labels.get(at) ?? ''}

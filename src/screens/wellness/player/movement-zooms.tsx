@@ -7,6 +7,7 @@ import {
 } from '../../../ui/charts/live/player-data-graphs';
 import { DistanceGraph } from '../../../ui/charts/player/distance-graph';
 import { ZonesGraph } from '../../../ui/charts/player/zones-graph';
+import { colors } from '../../../ui/colors';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import './player-level-two.css';
 
@@ -52,7 +53,6 @@ export interface MovementInputs {
 
 const unlessZero = (value: number | string) => (Number(value) ? value : undefined);
 const oneDecimal = (value = 0) => Math.round(10 * value) / 10;
-const blue = '#00A3DA';
 
 const inTeamUnits = (metricType: 'distance' | 'speed', metricValue = 0) => {
   const converted = BiometricsConversion.convertToTeamUnits({ metricType, metricValue });
@@ -60,7 +60,7 @@ const inTeamUnits = (metricType: 'distance' | 'speed', metricValue = 0) => {
 };
 
 const series = (key: string, points: readonly IntervalPoint[]) => [
-  { key, color: blue, values: points.map((point, x) => ({ ...point, x, y: point.value ?? 0 })) },
+  { key, color: colors.blue, values: points.map((point, x) => ({ ...point, x, y: point.value ?? 0 })) },
 ];
 
 const Graph = ({ title, children }: { title: string; children: ReactNode }) => (
