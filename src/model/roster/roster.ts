@@ -110,6 +110,10 @@ export interface LatestResponsesRecord {
   lastCompleteSurveyInstance?: Date;
 }
 
+/** As somebody is called, whatever is known of the name. */
+export const fullNameOf = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
+  [firstName, lastName].filter(Boolean).join(' ');
+
 export interface PlayerDoc extends Doc {
   firstName?: string;
   lastName?: string;

@@ -7,6 +7,7 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import { Announcement } from '../../model/messages/announcement.client';
 import type { AnnouncementDoc } from '../../model/messages/messages';
 import { Player } from '../../model/roster/player.client';
+import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { Row, SectionBar } from '../../ui/kit/rows';
@@ -119,5 +120,5 @@ export const AnnouncementStatus = observer(function AnnouncementStatus() {
 
 function getPlayerName(playerId: string): string {
   const player = Player.getPlayer(playerId);
-  return player ? `${player.firstName ?? ''} ${player.lastName ?? ''}` : '';
+  return player ? fullNameOf(player) : '';
 }

@@ -4,6 +4,7 @@ import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../frame/navigation';
 import { SurveyComments } from '../../model/messages/survey-comments.client';
+import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { getPlayerComments } from '../../model/wellness/player-details.client';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
@@ -45,7 +46,7 @@ export async function GetPlayerCommentsData({ playerId }: { playerId: string }) 
   if (!answer) throw new Error('Error');
   const { playerDoc, surveyInstanceDocs } = answer;
   return {
-    playerName: [playerDoc?.firstName, playerDoc?.lastName].filter(Boolean).join(' '),
+    playerName: fullNameOf(playerDoc ?? {}),
     comments: surveyInstanceDocs.map(({ _id, completedOn, playerComments = '' }) => ({
       _id,
       date: completedOn ? timeAgo(completedOn) : '',

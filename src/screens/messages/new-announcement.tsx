@@ -9,6 +9,7 @@ import { Announcement } from '../../model/messages/announcement.client';
 import type { AnnouncementDoc } from '../../model/messages/messages';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
+import { fullNameOf } from '../../model/roster/roster';
 import { pathOf, ROUTES } from '../../model/routes';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -16,7 +17,6 @@ import { TimeField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
 import { SectionBar } from '../../ui/kit/rows';
 import { notify } from '../../ui/notice';
-import { nameOf } from '../roster/group-form';
 import { save } from '../roster/saving';
 
 const audiences: Readonly<Record<AnnouncementDoc['audience'], string>> = {
@@ -95,7 +95,7 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
           <>
             <SectionBar>All Players</SectionBar>
             <ChoiceList
-              choices={playerDocs.map((player) => ({ id: player._id, label: nameOf(player) }))}
+              choices={playerDocs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
               chosen={playerArray}
               toggle={(playerId) => setPlayers(toggled(playerArray, playerId))}
             />

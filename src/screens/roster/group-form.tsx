@@ -8,6 +8,7 @@ import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { groups } from '../../model/roster/records.client';
 import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
+import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
@@ -32,9 +33,6 @@ export const GroupForm = observer(function GroupForm({ edit = false }: { edit?: 
 
 export const AddGroupForm = GroupForm;
 export const EditGroupForm = () => <GroupForm edit />;
-
-export const nameOf = ({ firstName, lastName }: Pick<PlayerDoc, 'firstName' | 'lastName'>) =>
-  `${firstName ?? ''} ${lastName ?? ''}`;
 
 /** A ticked row first shows its tick and then moves to the other list. */
 const pause = 100;
@@ -67,7 +65,7 @@ function Form({ myGroup, playerDocs }: { myGroup: GroupDoc | undefined; playerDo
       <section>
         <SectionBar count={`(${docs.length})`}>{title}</SectionBar>
         <ChoiceList
-          choices={docs.map((player) => ({ id: player._id, label: nameOf(player) }))}
+          choices={docs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
           chosen={members}
           toggle={toggle}
         />

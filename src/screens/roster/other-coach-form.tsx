@@ -8,6 +8,7 @@ import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import type { GroupDoc, PlayerAccess, PlayerDoc, TeamAccessRecord, UserDoc } from '../../model/roster/roster';
+import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { deviceZone } from '../../platform/device.client';
 import { account } from '../../platform/server.client';
@@ -18,7 +19,6 @@ import { Radios } from '../../ui/kit/radios';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { nameOf } from './group-form';
 import { save } from './saving';
 
 interface Inputs {
@@ -132,7 +132,7 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
         )}
         {playerAccess === 'some_players' && (
           <ChoiceList
-            choices={playerDocs.map((player) => ({ id: player._id, label: nameOf(player) }))}
+            choices={playerDocs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
             chosen={playerArray}
             toggle={(playerId) => setPlayerArray(toggled(playerArray, playerId))}
           />

@@ -6,6 +6,7 @@ import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import type { PlayerDoc } from '../../model/roster/roster';
+import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
@@ -29,7 +30,7 @@ export const OtherCoachesList = observer(function OtherCoachesList() {
     <List ready={ready} none="No other coach has access to this team yet.">
       {(ocDocs ?? []).map(({ _id, profile }) => (
         <Row key={_id} onTouchTap={() => goTo('COACH_SETTINGS_ADDITIONAL_COACHES_EDIT', { coachId: _id })}>
-          {`${profile?.firstName ?? ''} ${profile?.lastName ?? ''}`}
+          {fullNameOf(profile ?? {})}
         </Row>
       ))}
     </List>

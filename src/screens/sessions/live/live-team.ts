@@ -1,4 +1,5 @@
 import { Player } from '../../../model/roster/player.client';
+import { fullNameOf } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import type { LivePacket } from '../../../model/sensors/packet-feed.client';
 import { LiveTransmitterTotalsRecord, type RecordedTotals } from './transmitter-totals';
@@ -78,7 +79,7 @@ export class LiveTeam {
     Player.getPlayerByTransmitterId({ transmitterId })
       .then((player) => {
         if (!player) return;
-        totals.wornBy([player.firstName, player.lastName].filter(Boolean).join(' '), player._id);
+        totals.wornBy(fullNameOf(player), player._id);
         this.changed();
       })
       .catch((error) => console.error(error));

@@ -2,11 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { Player } from '../../../model/roster/player.client';
+import { fullNameOf } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { coachZone } from '../coach-clock';
-import { emptyForm, fullNameOf, type PlayerOptionRecord } from './day-form';
+import { emptyForm, type PlayerOptionRecord } from './day-form';
 import { NewSession } from './saving';
 import { SessionOfDay } from './session-of-day';
 import { getDayFromQuery } from './session-times';
@@ -43,9 +44,9 @@ interface PlayersInputs {
 /** Loads the players that can be chosen. */
 export function WithPlayers({ teamId, children }: PlayersInputs) {
   const players = useLoaded(teamId || undefined, async () =>
-    (await Player.getMyPlayersCS(account.userId, teamId))?.map(({ _id, firstName, lastName }) => ({
-      _id,
-      fullName: fullNameOf(firstName, lastName),
+    (await Player.getMyPlayersCS(account.userId, teamId))?.map((player) => ({
+      _id: player._id,
+      fullName: fullNameOf(player),
     })),
   );
   return (

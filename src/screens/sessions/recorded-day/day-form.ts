@@ -10,8 +10,6 @@ export interface PlayerOptionRecord {
   fullName: string;
 }
 
-export const fullNameOf = (firstName = '', lastName = ''): string => `${firstName} ${lastName}`.trim();
-
 /** A drill, with what the form has done to it. */
 export interface FormTag extends SessionTagRecord {
   isNewTag?: boolean;

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { router } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { fullNameOf } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
@@ -10,7 +11,7 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { coachZone } from '../coach-clock';
 import { WithPlayers } from './create-session-from-day';
-import { type DayForm, emptyForm, fullNameOf, type PlayerOptionRecord } from './day-form';
+import { type DayForm, emptyForm, type PlayerOptionRecord } from './day-form';
 import { updateTeamSession } from './saving';
 import { SessionDevicesContainer } from './session-devices';
 import { SessionOfDay } from './session-of-day';
@@ -98,7 +99,7 @@ function formOf(session: TeamSessionDoc, teamSize: number, zone: string): DayFor
     playerOpt: sessionData?.numPlayers === teamSize ? 'all' : 'custom',
     selectedPlayers: playerData.map(({ playerId, _id, playerFirstName, playerLastName }) => ({
       _id: playerId ?? _id.playerId,
-      fullName: fullNameOf(playerFirstName, playerLastName),
+      fullName: fullNameOf({ firstName: playerFirstName, lastName: playerLastName }),
     })),
   };
 }

@@ -3,12 +3,13 @@ import Checkbox from '@mui/material/Checkbox';
 import FormControlLabel from '@mui/material/FormControlLabel';
 import { useState } from 'react';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { fullNameOf } from '../../../model/roster/roster';
 import type { SessionDeviceRecord } from '../../../model/sessions/session-devices.server';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
 import { Card } from '../../../ui/kit/card';
 import { notify } from '../../../ui/notice';
-import { fullNameOf, type PlayerOptionRecord } from './day-form';
+import type { PlayerOptionRecord } from './day-form';
 import { PlayerChooser } from './player-chooser';
 import { rebuildSession } from './saving';
 
@@ -46,7 +47,7 @@ export function SessionDevicesContainer({
             key={transmitterId}
             {...session}
             transmitterId={transmitterId}
-            playerName={fullNameOf(firstName, lastName)}
+            playerName={fullNameOf({ firstName, lastName })}
             excludedTransmitters={excludedTransmittersForSession}
             onReassign={fetchDevicesForSession}
           />
