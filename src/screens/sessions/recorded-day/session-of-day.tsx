@@ -25,7 +25,7 @@ import type { LoadSeries } from './player-load-graph';
 import { PlayersInSession } from './players-in-session';
 import { spanOfForm } from './saving';
 import { SessionTaggingContainer } from './session-tagging';
-import type { TimeSpan } from './session-times';
+import { labelOfBar, type TimeSpan } from './session-times';
 import './recorded-day.css';
 
 // Phones do without the calendar's code.
@@ -69,7 +69,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
   const load = useDayLoad(teamId, form, zone);
   const hasData = load.answer?.hasData ?? false;
   const session = useMemo(() => spanOfForm(form, zone), [form, zone]);
-  const minutes = useMinuteLoad(teamId, form, isTaggedSession && hasSelection ? session : undefined);
+  const minutes = useMinuteLoad(teamId, form, isTaggedSession && hasSelection ? session : undefined, zone);
   const previousSessions = useLoaded(hasSchedule ? `${teamId} ${day}` : undefined, () =>
     TeamSession.getTeamSessionsForTeam({
       teamId,
@@ -202,11 +202,13 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
 
 const none: readonly never[] = [];
 
-const seriesOf = (points: readonly MeanLoadPointRecord[]): LoadSeries => ({
+const isWorthBar = ({ value }: MeanLoadPointRecord) => (value ?? 0) >= 1;
+
+const seriesOf = (points: readonly MeanLoadPointRecord[], minuteInterval: number, zone: string): LoadSeries => ({
   key: 'Load',
   color: colors.blue,
-  values: points.map(({ label, value, color, startIntervalTime, endIntervalTime }) => ({
-    label,
+  values: points.map(({ value, color, startIntervalTime, endIntervalTime }) => ({
+    label: labelOfBar(startIntervalTime, minuteInterval, zone),
     value: value ?? 0,
     color,
     startIntervalTime,
@@ -227,12 +229,12 @@ function useDayLoad(teamId: string, form: DayForm, zone: string) {
       includeAllTeams: Boolean(query.get('includeAllTeams')),
       queryMode: query.get('queryMode') === 'transmitterId' ? 'transmitterId' : 'playerId',
     });
-    return points && { hasData: points.length > 0, series: seriesOf(points.filter(({ value }) => (value ?? 0) >= 1)) };
+    return points && { hasData: points.length > 0, series: seriesOf(points.filter(isWorthBar), 5, zone) };
   });
 }
 
 /** The session minute by minute. Its drills keep their graphs until those of other times are here. */
-function useMinuteLoad(teamId: string, form: DayForm, span: { from: Date; to: Date } | undefined) {
+function useMinuteLoad(teamId: string, form: DayForm, span: { from: Date; to: Date } | undefined, zone: string) {
   const selectedPlayerIds = getSelectedPlayerIds(form);
   const subject = span && `${span.from.getTime()} ${span.to.getTime()} ${selectedPlayerIds}`;
   const { answer, failed, reload } = useLoaded(subject, async () => {
@@ -245,7 +247,7 @@ function useMinuteLoad(teamId: string, form: DayForm, span: { from: Date; to: Da
         selectedPlayerIds,
         minuteInterval: 1,
       }));
-    return points && seriesOf(points);
+    return points && seriesOf(points, 1, zone);
   });
   const latest = useRef<LoadSeries>(undefined);
   if (answer) latest.current = answer;

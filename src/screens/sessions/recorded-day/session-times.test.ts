@@ -5,6 +5,7 @@ import {
   getBrushExtentForTime,
   getDayFromQuery,
   type IntervalPoint,
+  labelOfBar,
   outsideSession,
   timeInSession,
   timesOfBars,
@@ -44,6 +45,11 @@ test.each([
   [{ endTime: '11:30' }, [1, 1]],
 ])('typed times %j mark the bars %j', (times, expected) => {
   expect(getBrushExtentForTime(times, bars, day, zone)).toEqual(expected);
+});
+
+test('a coach who lives elsewhere reads the bars by the clock that the times above them have', () => {
+  expect(labelOfBar(at('16:07:20'), 5, zone)).toBe('4:05p');
+  expect(labelOfBar(at('12:07:20'), 1, 'America/Los_Angeles')).toBe('9:07');
 });
 
 test('a drill covers the bars that lie wholly within it', () => {

@@ -30,6 +30,14 @@ const minuteOf = (time: Date): number => Math.floor(time.getTime() / minute);
 export const clockAt = (timezone: string, instant: Date): string =>
   TimeUtils.getDateStringForTimezone({ timezone, dateObj: instant, dateFormatStr: 'HH:mm' });
 
+/** Such as "4:05p", by the clock of the times beside the graph: the team's may be another one. */
+export function labelOfBar(start: Date, minuteInterval: number, timezone: string): string {
+  const interval = minuteInterval * minute;
+  const dateObj = new Date(Math.floor(start.getTime() / interval) * interval);
+  const text = TimeUtils.getDateStringForTimezone({ timezone, dateObj, dateFormatStr: 'h:mma' });
+  return text.replace('am', '').replace('pm', 'p');
+}
+
 /** The instant of a time that a session's drill has. After midnight it is one of the next day. */
 export function timeInSession(time: string, { from, to }: { from: Date; to: Date }, zone: string): Date {
   const day = dayOf(from, zone);
