@@ -6,6 +6,7 @@ import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { ownerFor } from '../roster/access.server';
 import { teams } from '../roster/records.server';
+import { fullNameOf } from '../roster/roster';
 import { seenPlayers } from '../roster/seen.server';
 import { askingCoachOfTeam } from '../wellness/access.server';
 
@@ -59,11 +60,11 @@ export const SurveyComments = {
        order by instance."completedOn" desc, instance.place`,
       [toText(teamId), toText(since), seen.ids],
     );
-    return commented.map(({ playerId, firstName, lastName, comment, completed }) => ({
+    return commented.map(({ playerId, comment, completed, ...player }) => ({
       playerId,
       comment,
       commentDate: new Date(completed),
-      playerName: [firstName, lastName].join(' ').trim(),
+      playerName: fullNameOf(player),
     }));
   },
 };

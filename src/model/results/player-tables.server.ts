@@ -5,7 +5,7 @@ import { BiometricsConversion } from '../biometrics/conversion.server';
 import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics/main-metrics.server';
 import type { AskedPackets, GroupBy } from '../biometrics/selections.server';
 import { players } from '../roster/records.server';
-import type { PlayerDoc, TeamDoc } from '../roster/roster';
+import { fullNameOf, type PlayerDoc, type TeamDoc } from '../roster/roster';
 import { idsShownTo, seenPlayers } from '../roster/seen.server';
 
 /** What tables of players have in common: rows summed from packets, names, the team's units, and the forms they come in. */
@@ -52,9 +52,7 @@ export async function playerRows(
   const playerDocs = await players.find({ _id: { $in: playerIds } }, { fields: { firstName: 1, lastName: 1 } });
   const named = rows.map((row): PlayerRow => {
     const player = playerDocs.find(({ _id }) => row.playerIds.includes(_id));
-    return player
-      ? { ...row, playerName: [player.firstName, player.lastName].filter(Boolean).join(' '), playerId: player._id }
-      : row;
+    return player ? { ...row, playerName: fullNameOf(player), playerId: player._id } : row;
   });
   return { rows: named, playerIds, playerDocs };
 }

@@ -9,7 +9,7 @@ import { dayOf, startOfDay } from '../../platform/time/zones';
 import { notifyPlayer, type PlayerText } from '../messages/notices.server';
 import { Coach } from '../roster/coach.server';
 import { players, teams, users } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { fullNameOf, type PlayerDoc } from '../roster/roster';
 import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { byLastName } from '../roster/visible';
 import { getTimezoneForCoach } from '../roster/zones.server';
@@ -103,9 +103,7 @@ export async function sendCoachUpdate(surveyId: string): Promise<void> {
 }
 
 const list = (title: string, listed: readonly PlayerDoc[]): string[] =>
-  listed.length > 0 ? [[title, ...listed.map((player) => `- ${nameOf(player)}`)].join('\n')] : [];
-
-const nameOf = ({ firstName, lastName }: PlayerDoc): string => [firstName, lastName].filter(Boolean).join(' ');
+  listed.length > 0 ? [[title, ...listed.map((player) => `- ${fullNameOf(player)}`)].join('\n')] : [];
 
 /** Without an address for a server that isn't in production the mail only goes to the outbox. */
 const addressOf = async (coachId: string): Promise<string | undefined> =>

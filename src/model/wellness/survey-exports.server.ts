@@ -6,7 +6,7 @@ import { isZone } from '../../platform/time/zone-names';
 import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../roster/access.server';
 import { groups, players } from '../roster/records.server';
-import type { GroupDoc, PlayerDoc } from '../roster/roster';
+import { fullNameOf, type GroupDoc, type PlayerDoc } from '../roster/roster';
 import { seenPlayers } from '../roster/seen.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
@@ -38,8 +38,6 @@ async function listedFor({ teamId, coachId }: Pick<SpanOfTeam, 'teamId' | 'coach
   return roster.filter(({ _id }) => seen.has(_id));
 }
 
-const nameOf = ({ firstName, lastName }: PlayerDoc) => [firstName, lastName].join(' ').trim();
-
 /** The name of the player's first group. */
 export const groupNameIn = (divided: readonly GroupDoc[], playerId = '') =>
   divided.find((group) => group.players.includes(playerId))?.groupName;
@@ -61,7 +59,7 @@ export const surveyExports = {
       labelsEverAnswered(teamId),
     ]);
     const rows = await answeredDays(roster, { startDate, endDate, zone });
-    const names: Columns<AnsweredDay> = [['playerName', ({ player }) => nameOf(player)]];
+    const names: Columns<AnsweredDay> = [['playerName', ({ player }) => fullNameOf(player)]];
     const data = tableOf<AnsweredDay>(rows, [
       ['responseDate', ({ day }) => [dateOf(day).month, dateOf(day).day, dateOf(day).year].join('/')],
       ['playerGroup', ({ player }) => groupNameIn(divided, player._id)],
@@ -98,7 +96,7 @@ export const surveyExports = {
       ['Players (Took RPE Only)', (open) => open.length === 1 && open[0] === 'wellness'],
     ];
     const listed = cases.map(([, applies]) =>
-      roster.filter(({ _id }) => openOf.has(_id) && applies(openOf.get(_id) ?? [])).map(nameOf),
+      roster.filter(({ _id }) => openOf.has(_id) && applies(openOf.get(_id) ?? [])).map(fullNameOf),
     );
     const rows = Array.from({ length: Math.max(...listed.map(({ length }) => length)) }, (_, row) => row);
     const data = tableOf(
