@@ -40,7 +40,7 @@ export async function addDemo({ sensors = true }: { sensors?: boolean } = {}): P
   // The surveys go out from the next start on.
   await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
   await addAnswers(teamId, playerIds);
-  await addMeasures({ teamId, coachId, playerIds });
+  await addMeasures(team, playerIds);
   await addSessions(team);
   if (sensors) {
     const wearers = await addTransmitters(playerIds);

@@ -7,15 +7,10 @@ import { Dice } from '../../platform/dice';
 import { newId } from '../../platform/ids';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { daysAgo, hoursAgo } from '../../platform/time/spans';
-
-interface DemoTeam {
-  teamId: string;
-  coachId: string;
-  playerIds: readonly string[];
-}
+import type { DemoTeam } from './roster';
 
 /** What players measure besides their surveys, and what their coach tells them. */
-export async function addMeasures({ teamId, coachId, playerIds }: DemoTeam): Promise<void> {
+export async function addMeasures({ teamId, coachId }: DemoTeam, playerIds: readonly string[]): Promise<void> {
   const dice = new Dice(11);
   const weights: NewDoc<PlayerWeightDoc>[] = [];
   const tests: NewDoc<ReactionTimeDoc>[] = [];
