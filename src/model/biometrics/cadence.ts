@@ -27,6 +27,10 @@ export function cadenceToSpeedInternal(cadence: number, a: number, b: number, c:
 export const cadenceToSpeed = (cadence: number, a: number, b: number, c: number): number =>
   cadenceToSpeedInternal(cadence, a, b, c, getParabolaPeak(a, b, c));
 
+/** The same in metres per second, by the curve as a player's record holds it. */
+export const speedBySteps = (cadence: number, { one, two, three }: Record<'one' | 'two' | 'three', number>): number =>
+  cadenceToSpeed(cadence, one, two, three) / 100;
+
 export function cadenceArrayToSpeedArray(cadences: readonly number[], a: number, b: number, c: number): number[] {
   const peak = getParabolaPeak(a, b, c);
   return cadences.map((cadence) => cadenceToSpeedInternal(cadence, a, b, c, peak));

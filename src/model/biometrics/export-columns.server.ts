@@ -4,7 +4,7 @@ import type { PlayerDoc, TeamDoc } from '../roster/roster';
 import { activeThresholdOf } from '../roster/team';
 import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
-import { cadenceToSpeed } from './cadence';
+import { speedBySteps } from './cadence';
 import { BiometricsConversion } from './conversion.server';
 import { strengths } from './readings.server';
 
@@ -43,10 +43,9 @@ export function fullTable({ team: teamDoc, roster, zone }: Readers): PacketTable
   const speedOf = (speed: number | undefined) =>
     BiometricsConversion.convertToTeamUnits({ teamDoc, metricType: 'speed', metricValue: speed })?.value;
   const loadOf = ({ load }: PlayerBiometricsDoc) => load?.traditionalPlayerLoad ?? 0;
-  /** Metres per second. */
   const byStepsOf = ({ playerId = '', speed }: PlayerBiometricsDoc) => {
     const [curve, cadence] = [curves.get(playerId), speed?.cadence?.cadence];
-    return curve && cadence ? cadenceToSpeed(cadence, curve.one, curve.two, curve.three) / 100 : 0;
+    return curve && cadence ? speedBySteps(cadence, curve) : 0;
   };
 
   return tableOf([

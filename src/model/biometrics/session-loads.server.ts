@@ -3,7 +3,8 @@ import { milesPerMetre } from '../packets/packet';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
-import { cadenceToSpeed } from './cadence';
+import { mean } from '../wellness/statistics';
+import { speedBySteps } from './cadence';
 import { internalLoad, wornInternalLoad } from './readings.server';
 
 /** What a session's packets say of its players' muscles and steps. */
@@ -33,11 +34,10 @@ export interface SessionMuscleLoadRecord {
 
 export const averageMuscleLoad = (
   playerMuscleLoads: SessionMuscleLoadRecord['playerMuscleLoads'],
-): SessionMuscleLoadRecord => {
-  const loads = playerMuscleLoads.map(({ muscleLoad }) => muscleLoad).filter((load) => load > 0);
-  const total = loads.reduce((sum, load) => sum + load, 0);
-  return { avgMuscleLoad: loads.length > 0 ? total / loads.length : 0, playerMuscleLoads };
-};
+): SessionMuscleLoadRecord => ({
+  avgMuscleLoad: mean(playerMuscleLoads.map(({ muscleLoad }) => muscleLoad).filter((load) => load > 0)),
+  playerMuscleLoads,
+});
 
 /** The internal load of each player of a session, from the packets. */
 export async function muscleLoadsOf({ playerId, ...of }: SessionPackets): Promise<SessionMuscleLoadRecord> {
@@ -74,7 +74,7 @@ export async function cadenceSpeedsOf(
     let total = 0;
     let moving = 0;
     for (const { key, figures } of steps) {
-      const speed = cadenceToSpeed(Number(key.cadence), curve.one, curve.two, curve.three) / 100;
+      const speed = speedBySteps(Number(key.cadence), curve);
       total += speed * figures.packets;
       if (speed > 0) moving += figures.packets;
     }
