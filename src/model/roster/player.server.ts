@@ -30,7 +30,7 @@ import { keepPlayersInSight } from './own-additions.server';
 import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server';
 import { takeProof } from './player-verification.server';
 import { groups, players, teams } from './records.server';
-import type { PlayerDoc } from './roster';
+import { type PlayerDoc, transmitterOf } from './roster';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
@@ -214,10 +214,6 @@ async function playersOf(rule: PlayerRule, coachId: UserId, teamId: string | und
   const user = await userIfAny(coachId);
   return user ? rule(user, teamId, await groups.find(openingGroups(user, teamId))) : { _id: { $in: [] } };
 }
-
-/** "n/a" stands for none. */
-const transmitterOf = (player: PlayerDoc | undefined): string | null =>
-  player?.transmitterId && player.transmitterId !== 'n/a' ? player.transmitterId : null;
 
 /** The fields that are known are of their kind; others are free, but nothing inside them is set by itself. */
 const changes = z

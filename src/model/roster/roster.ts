@@ -111,6 +111,10 @@ export interface LatestResponsesRecord {
 }
 
 /** As somebody is called, whatever is known of the name. */
+/** The transmitter that the player wears; "n/a" stands for none. */
+export const transmitterOf = (player: PlayerDoc | undefined): string | null =>
+  player?.transmitterId && player.transmitterId !== 'n/a' ? player.transmitterId : null;
+
 export const fullNameOf = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
   [firstName, lastName].filter(Boolean).join(' ');
 

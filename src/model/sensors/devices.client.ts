@@ -1,6 +1,7 @@
 import { documents, remote } from '../../platform/server.client';
 import type { FindOptions, Selector } from '../../platform/store/documents';
 import { players, teams, users } from '../roster/records.client';
+import { transmitterOf } from '../roster/roster';
 import type { deviceMethods } from './devices.server';
 import type { gatewayMethods } from './gateway.server';
 import { byTeam, type CalyxaDeviceDoc, devicesOf, type GatewayDoc } from './sensors';
@@ -13,11 +14,10 @@ const { getGatewaysForOrg, disableDeviceConnection, reenableDeviceConnection } =
 const devices = () => documents<CalyxaDeviceDoc>('calyxaDevices');
 const gateways = () => documents<GatewayDoc>('gateways');
 
-/** "n/a" on a player stands for none. */
 const wornIn = (teamIds: readonly string[]): string[] =>
   players()
     .find({ teams: { $in: teamIds } })
-    .flatMap(({ transmitterId }) => (transmitterId && transmitterId !== 'n/a' ? transmitterId : []));
+    .flatMap((player) => transmitterOf(player) ?? []);
 
 export const CalyxaDevices = {
   reassignTransmitter,
