@@ -81,8 +81,16 @@ export const Team = {
     await teams.updateOne({ _id: teamId, playerIds: { $ne: null } }, { $pullAll: { playerIds } });
   },
 
-  async getPlayersInTeam({ teamId, fields }: OfTeam & { fields?: Fields<PlayerDoc> }): Promise<PlayerDoc[]> {
-    const [roster, seen] = await Promise.all([players.find({ teams: teamId }, { fields }), seenPlayers({ teamId })]);
+  /** Those whom the coach sees one by one; the caller unless named. */
+  async getPlayersInTeam({
+    teamId,
+    coachId,
+    fields,
+  }: OfTeam & { coachId?: string | undefined; fields?: Fields<PlayerDoc> }): Promise<PlayerDoc[]> {
+    const [roster, seen] = await Promise.all([
+      players.find({ teams: teamId }, { fields }),
+      seenPlayers({ teamId, coachId }),
+    ]);
     return roster.filter(({ _id }) => seen.has(_id));
   },
 

@@ -1,9 +1,9 @@
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
-import { isZone } from '../../platform/time/zone-names';
 import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../roster/records.server';
+import { idsOfPlayersIn } from '../roster/team-players.server';
 import { getTimezoneForTeam } from '../roster/zones.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
@@ -50,8 +50,7 @@ export const exportTools = {
   },
 
   async exportAllSurveyInstances({ teamId }: OfTeam): Promise<void> {
-    const [roster, zone] = await Promise.all([playersOf(teamId), zoneOfTeam(teamId)]);
-    const playerIds = idsOf(roster);
+    const [playerIds, zone] = await Promise.all([idsOfPlayersIn(teamId), zoneOfTeam(teamId)]);
     const instances = await surveyInstances.find({ playerId: { $in: playerIds } }, { sort: { created: 1 } });
     await writeTable<SurveyInstanceDoc>(`${teamId}-teamSurveyScores.csv`, instances, [
       ['instanceId', ({ _id }) => _id],
@@ -91,7 +90,7 @@ export const exportTools = {
       surveys.find({ teamId }, { fields: { _id: 1 } }),
       getTimezoneForTeam(teamId),
     ]);
-    const zone = isZone(ofCoach) ? ofCoach : await zoneOfTeam(teamId);
+    const zone = ofCoach ?? (await zoneOfTeam(teamId));
     const [{ start }, { end }] = [localDays(zone, startDate, 0), localDays(zone, endDate, 0)];
     const sent = await surveyInstances.find({ surveyId: { $in: idsOf(all) }, created: { $gte: start, $lte: end } });
     const byPlayer = groupBy(sent, ({ playerId }) => playerId);

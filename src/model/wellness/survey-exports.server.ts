@@ -7,7 +7,7 @@ import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../roster/access.server';
 import { groups, players } from '../roster/records.server';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../roster/roster';
-import { seenPlayers } from '../roster/seen.server';
+import { Team } from '../roster/team.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { questionsAnswered } from './answer-sums.server';
@@ -32,12 +32,6 @@ export interface SpanOfTeam {
   coachId?: string | undefined;
 }
 
-/** Those of the team's players whom the receiver of a file sees. */
-async function listedFor({ teamId, coachId }: Pick<SpanOfTeam, 'teamId' | 'coachId'>): Promise<PlayerDoc[]> {
-  const [roster, seen] = await Promise.all([players.find({ teams: teamId }), seenPlayers({ teamId, coachId })]);
-  return roster.filter(({ _id }) => seen.has(_id));
-}
-
 /** The name of the player's first group. */
 export const groupNameIn = (divided: readonly GroupDoc[], playerId = '') =>
   divided.find((group) => group.players.includes(playerId))?.groupName;
@@ -53,7 +47,7 @@ export const surveyExports = {
     coachId,
   }: SpanOfTeam): Promise<ExportedFile> {
     const [roster, divided, zone, labels] = await Promise.all([
-      listedFor({ teamId, coachId }),
+      Team.getPlayersInTeam({ teamId, coachId }),
       groups.find({ teams: teamId }),
       zoneOfTeam(teamId),
       labelsEverAnswered(teamId),
@@ -74,7 +68,7 @@ export const surveyExports = {
 
   /** Who answered which of the day's surveys, one column of names for each case. */
   async exportPlayersMissingSurveysSimplified({ teamId, startDate, coachId }: SpanOfTeam): Promise<ExportedFile> {
-    const [roster, all] = await Promise.all([listedFor({ teamId, coachId }), surveys.find({ teamId })]);
+    const [roster, all] = await Promise.all([Team.getPlayersInTeam({ teamId, coachId }), surveys.find({ teamId })]);
     const zonesOf = (type: SurveyDoc['surveyType']) =>
       all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
     const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await zoneOfTeam(teamId));
