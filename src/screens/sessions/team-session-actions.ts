@@ -8,6 +8,7 @@ import { TeamSession } from '../../model/sessions/team-session.client';
 import { Failure } from '../../platform/failure';
 import { account, server } from '../../platform/server.client';
 import { zoneOfSessions } from './coach-clock';
+import { sessionIsGone } from './session-gone';
 
 interface OfSession {
   teamSessionDoc: TeamSessionDoc;
@@ -26,7 +27,7 @@ export const TeamSessionActions = {
 
   /** Answers where the report is, once it has had a moment to be made. */
   async viewReport({ teamSessionDoc: { _id: teamSessionId, teamId, date } }: OfSession) {
-    await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, sendReport: false, retag: false });
+    await makeReport({ teamId, teamSessionId, sendReport: false, retag: false });
     await new Promise((resolve) => setTimeout(resolve, 2000));
     const timezone = zoneOfSessions(teamId);
     const reportDate = TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'YYYY-MM-DD' });
@@ -36,7 +37,7 @@ export const TeamSessionActions = {
   },
 
   async emailReport({ teamSessionDoc: { _id: teamSessionId, teamId } }: OfSession) {
-    await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, sendReport: true });
+    await makeReport({ teamId, teamSessionId, sendReport: true });
     return { teamId, teamSessionId, message: 'Email Sent!' };
   },
 
@@ -63,6 +64,16 @@ export const TeamSessionActions = {
     download(teamSessionDoc, 'full', csv);
   },
 };
+
+/** Of a session that is gone the server says only that it has no day. */
+async function makeReport(asked: Parameters<typeof TeamSession.tagPlayerBiometrics>[0]): Promise<void> {
+  try {
+    await TeamSession.tagPlayerBiometrics(asked);
+  } catch (error) {
+    const isGone = error instanceof Failure && error.error === 'teamSession-upsert-error';
+    throw isGone ? new Failure('no-session', sessionIsGone) : error;
+  }
+}
 
 /** A session without packets has no text. */
 function download({ _id, teamId }: TeamSessionDoc, kind: string, csv: unknown): void {

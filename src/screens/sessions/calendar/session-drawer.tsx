@@ -10,8 +10,10 @@ import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/s
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row, SectionBar } from '../../../ui/kit/rows';
+import { Empty } from '../../../ui/kit/states';
 import { clockText, coachZone, longDate } from '../coach-clock';
 import { PlayerResultsDialog } from '../results/player-results-dialog';
+import { sessionIsGone } from '../session-gone';
 import { TeamSessionMetricsListItem } from '../session-metrics';
 import { createScheduleEventFromTeamSession } from './schedule-events';
 
@@ -53,11 +55,13 @@ export function SessionDrawer({ session, menu, close }: DrawerInputs) {
         </Fact>
         <LoadedView of={whole} failure="Players and tags could not be loaded.">
           {(found) =>
-            found && (
+            found ? (
               <>
                 <Players teamSessionId={teamSessionId} players={found.playerData ?? []} />
                 <Tags tags={found.tags ?? []} span={span} />
               </>
+            ) : (
+              <Empty>{sessionIsGone}</Empty>
             )
           }
         </LoadedView>

@@ -10,6 +10,7 @@ import { dayOf } from '../../../platform/time/zones';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { coachZone } from '../coach-clock';
+import { sessionIsGone } from '../session-gone';
 import { WithPlayers } from './create-session-from-day';
 import { type DayForm, emptyForm, type PlayerOptionRecord } from './day-form';
 import { updateTeamSession } from './saving';
@@ -35,7 +36,7 @@ export const EditSessionFromDay = observer(function EditSessionFromDay() {
             {(playerData) => <EditedSession key={found._id} session={found} playerData={playerData} />}
           </WithPlayers>
         ) : (
-          <Empty>This session doesn't exist any more.</Empty>
+          <Empty>{sessionIsGone}</Empty>
         )
       }
     </LoadedView>

@@ -4,6 +4,7 @@ import { Failure } from '../../../platform/failure';
 import { account } from '../../../platform/server.client';
 import { addDays, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
+import { sessionIsGone } from '../session-gone';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
 
 interface OfSession {
@@ -119,7 +120,7 @@ export async function updateTeamSession(
     ...(form.notes !== (notes ?? '') && { notes: form.notes }),
     ...(form.sessionType !== type && { type: form.sessionType }),
   });
-  if (given(found) === 0) throw new Failure('no-session', "This session doesn't exist any more.");
+  if (given(found) === 0) throw new Failure('no-session', sessionIsGone);
   await TeamSession.updateTeamSessionTagsWithDuration({
     teamSessionDoc: { _id: teamSessionId, teamId },
     newOrUpdatedTags: changedTags(form.tags),

@@ -6,7 +6,9 @@ import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
 import { SubHeader } from '../../../ui/sub-header';
+import { sessionIsGone } from '../session-gone';
 import { MetricRow } from './metric-row';
 import type { ShownPlayer } from './player-results-dialog';
 
@@ -61,7 +63,7 @@ export function TeamSessionCardData({ teamSession, openPlayerDetailsDialog }: Da
       </div>
       {open && (
         <LoadedView of={whole} failure="The figures could not be loaded.">
-          {(session) => session && breakdowns[open](session)}
+          {(session) => (session ? breakdowns[open](session) : <Empty>{sessionIsGone}</Empty>)}
         </LoadedView>
       )}
     </>

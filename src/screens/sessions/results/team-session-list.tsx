@@ -10,6 +10,7 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { TeamPlayerFilterBar } from '../../../ui/player-filters';
 import { zoneOfSessions } from '../coach-clock';
+import { sessionIsGone } from '../session-gone';
 import { useGrowing } from './growing';
 import { RecentLoadGraph, WeeklyCharts } from './load-graphs';
 import { PlayerResultsDialog, type ShownPlayer } from './player-results-dialog';
@@ -120,7 +121,7 @@ const SessionCards = observer(function SessionCards({ teamId, sessions }: CardsI
         const asked = { teamId, limit: 7, includeSessionData: true, teamSessionId, forceUpdate: true };
         const session = (await getSessionDocuments(asked))?.teamSessions[0];
         if (session) setFresh((before) => new Map(before).set(teamSessionId, session));
-        else notify('This session is no longer there.');
+        else notify(sessionIsGone);
       } catch (error) {
         console.error(error);
         notify('The session could not be refreshed. Please try again.');

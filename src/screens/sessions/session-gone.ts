@@ -1,0 +1,2 @@
+/** Another coach has deleted it meanwhile. */
+export const sessionIsGone = "This session doesn't exist any more.";
