@@ -2,6 +2,7 @@ import AnnouncementIcon from '@mui/icons-material/Announcement';
 import ChatBubbleIcon from '@mui/icons-material/ChatBubble';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
+import { answerOf } from '../../frame/answers';
 import { router } from '../../frame/navigation';
 import { SurveyComments } from '../../model/messages/survey-comments.client';
 import { fullNameOf } from '../../model/roster/roster';
@@ -42,9 +43,7 @@ export const TeamRecentComments = observer(function TeamRecentComments() {
 
 export async function GetPlayerCommentsData({ playerId }: { playerId: string }) {
   const startRange = DateTime.now().minus({ days: 7 }).toJSDate();
-  const answer = await getPlayerComments({ playerId, startRange });
-  if (!answer) throw new Error('Error');
-  const { playerDoc, surveyInstanceDocs } = answer;
+  const { playerDoc, surveyInstanceDocs } = await answerOf(getPlayerComments({ playerId, startRange }));
   return {
     playerName: fullNameOf(playerDoc ?? {}),
     comments: surveyInstanceDocs.map(({ _id, completedOn, playerComments = '' }) => ({

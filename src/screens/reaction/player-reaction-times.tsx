@@ -1,6 +1,7 @@
 import ClockIcon from '@mui/icons-material/WatchLater';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
+import { answerOf } from '../../frame/answers';
 import { router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
@@ -20,8 +21,7 @@ const recordedOn = ({ recordedDate, created }: ReactionTimeDoc) => recordedDate 
 
 /** A month of tests; the average is that of the last week. */
 export async function GetPlayerReactionTimesData({ playerId, zone = teamZone() }: { playerId: string; zone?: string }) {
-  const answer = await getPlayerReactionTimes({ playerId, startRange: ago(30, zone) });
-  if (!answer) throw new Error('Error');
+  const answer = await answerOf(getPlayerReactionTimes({ playerId, startRange: ago(30, zone) }));
   const tests = answer.reactionTimeDocs;
   const since = ago(7, zone);
   const recent = tests.filter(({ completed, created }) => completed && created >= since);

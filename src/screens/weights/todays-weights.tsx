@@ -5,6 +5,7 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { answerOf } from '../../frame/answers';
 import { runLater } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import type { PlayerDoc } from '../../model/roster/roster';
@@ -81,11 +82,8 @@ class TeamWeights {
 }
 
 /** One question for the whole team: what each of the players weighs since then. */
-export async function GetPlayerWeightsSince({ playerIds }: { playerIds: string[] }, startDate: Date) {
-  const answer = await PlayerWeights.getDailyWeightsSinceToday({ playerIds, startDate });
-  if (!answer) throw new Error('Error');
-  return answer;
-}
+export const GetPlayerWeightsSince = ({ playerIds }: { playerIds: string[] }, startDate: Date) =>
+  answerOf(PlayerWeights.getDailyWeightsSinceToday({ playerIds, startDate }));
 
 interface WeighInOfDay {
   /** Whose it is, and on which day. */

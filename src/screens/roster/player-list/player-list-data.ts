@@ -1,3 +1,4 @@
+import { answerOf } from '../../../frame/answers';
 import type { FilteredPlayers } from '../../../model/roster/filtered-players';
 import { getFilteredPlayers } from '../../../model/roster/filtered-players.client';
 import { Group } from '../../../model/roster/group.client';
@@ -60,7 +61,7 @@ export function ranked(players: readonly PlayerDoc[] = []): RankedPlayerRecord[]
   });
 }
 
-export function withRanking(answer: Partial<FilteredPlayers>): FilteredPlayersRecord {
+function withRanking(answer: Partial<FilteredPlayers>): FilteredPlayersRecord {
   const lists = {
     allPlayerDocs: ranked(answer.allPlayerDocs),
     redPlayerDocs: ranked(answer.redPlayerDocs),
@@ -88,9 +89,7 @@ export async function GetPlayerListData({
   teamId,
   $sort = { lastName: 1 },
 }: AskedPlayers): Promise<FilteredPlayersRecord> {
-  const answer = await getFilteredPlayers(userId, teamId, $sort).catch((error) => console.error(error));
-  if (!answer) throw new Error('Error');
-  return withRanking(answer);
+  return withRanking(await answerOf(getFilteredPlayers(userId, teamId, $sort)));
 }
 
 /** The same of a group; it fails too when the group isn't the coach's. */
@@ -100,11 +99,7 @@ export async function GetGroupPlayerListData({
   teamId,
   $sort = { lastName: 1 },
 }: AskedPlayers & { groupId: string }): Promise<FilteredPlayersRecord> {
-  const answer = await Group.getGroupFilteredPlayers(groupId, userId, teamId, $sort).catch((error) =>
-    console.error(error),
-  );
-  if (!answer) throw new Error('Error');
-  return withRanking(answer);
+  return withRanking(await answerOf(Group.getGroupFilteredPlayers(groupId, userId, teamId, $sort)));
 }
 
 interface SearchInputs<P> {

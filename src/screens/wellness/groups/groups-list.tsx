@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { answerOf } from '../../../frame/answers';
 import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
@@ -12,11 +13,8 @@ import { ColorCountsView } from './color-counts';
 import './groups.css';
 
 /** The two plain lists, without counts. */
-export async function getGroups({ userId, teamId }: { userId: string; teamId: string }) {
-  const answer = await Group.getGroupsListData(userId, teamId).catch((error) => console.error(error));
-  if (!answer) throw new Error('Error');
-  return answer;
-}
+export const getGroups = ({ userId, teamId }: { userId: string; teamId: string }) =>
+  answerOf(Group.getGroupsListData(userId, teamId));
 
 type Breakdown = GroupBreakdownRecord | null | undefined;
 
@@ -24,8 +22,8 @@ type Breakdown = GroupBreakdownRecord | null | undefined;
 export async function GetGroupsListData({ userId, teamId }: { userId: string; teamId: string }) {
   const { teamGroups, myGroups } = await getGroups({ userId, teamId });
   const groupIds = [...new Set([...teamGroups, ...myGroups].map(({ _id }) => _id))];
-  const found = groupIds.length > 0 ? await GroupScores.getGroupsBreakdownData({ userId, teamId, groupIds }) : [];
-  if (!found) throw new Error('Error');
+  const found =
+    groupIds.length > 0 ? await answerOf(GroupScores.getGroupsBreakdownData({ userId, teamId, groupIds })) : [];
   const counted = new Map(groupIds.map((id, index): [string, Breakdown] => [id, found[index]]));
   const breakdowns = (groups: typeof teamGroups) => groups.map(({ _id }) => counted.get(_id));
   return {

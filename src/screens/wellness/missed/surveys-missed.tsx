@@ -2,6 +2,7 @@ import AssignmentIcon from '@mui/icons-material/Assignment';
 import GroupIcon from '@mui/icons-material/Group';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
 import type { PlayerDoc } from '../../../model/roster/roster';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
@@ -19,16 +20,12 @@ type MissingPlayer = Pick<PlayerDoc, 'firstName' | 'lastName' | 'playerNumber'> 
 
 /** Kiosk mode asks the same. */
 export async function GetSurveysMissedData({ userId, teamId }: { userId: string; teamId: string }) {
-  const answer = await TeamScores.getPlayersMissingSurveys({ coachId: userId, teamId }).catch((error) =>
-    console.error(error),
-  );
-  if (!answer) throw new Error('Error');
+  const answer = await answerOf(TeamScores.getPlayersMissingSurveys({ coachId: userId, teamId }));
   return { players: answer.playerDocs, groups: answer.groupDocs };
 }
 
 export async function GetGroupSurveysMissedData(of: { userId: string; teamId: string; groupId: string }) {
-  const answer = await GroupScores.getPlayersMissingSurveysForGroup(of).catch((error) => console.error(error));
-  if (!answer) throw new Error('Error');
+  const answer = await answerOf(GroupScores.getPlayersMissingSurveysForGroup(of));
   return { players: answer.playerDocs };
 }
 

@@ -1,6 +1,7 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { type ComponentType, useEffect } from 'react';
+import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
 import { Navigation } from '../../../frame/navigation';
 import { players } from '../../../model/roster/records.client';
@@ -39,10 +40,9 @@ interface Zoom {
 /** How the week of body or mind differs from the usual, day by day and question by question. */
 export async function GetPlayerL2Data({ playerId, itemzoom }: Zoom) {
   const [changes, questionData] = await Promise.all([
-    PlayerScores.getPlayerChangeForDays(playerId, 7),
-    PlayerScores.getPlayerGroupScores({ playerId, groupType: itemzoom }),
+    answerOf(PlayerScores.getPlayerChangeForDays(playerId, 7)),
+    answerOf(PlayerScores.getPlayerGroupScores({ playerId, groupType: itemzoom })),
   ]);
-  if (!changes || !questionData) throw new Error('Error');
   const own = itemzoom === 'mind' ? changes.mindChanges : changes.bodyChanges;
   return {
     changeGraphData: [{ key: `${itemzoom}-changes`, values: changePoints(own, changes.days) }],

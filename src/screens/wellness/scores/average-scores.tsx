@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
 import type { QuestionBreakdownRecord, QuestionScoreRecord } from '../../../model/wellness/breakdowns';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
@@ -17,13 +18,13 @@ interface AverageScoresRecord {
   dateRange: string;
 }
 
-function scoresOf(answer: QuestionBreakdownRecord | undefined | null): AverageScoresRecord {
-  if (!answer) throw new Error('Error');
-  return { questions: answer.questionArray, dateRange: answer.dateRangeLabel };
-}
+const scoresOf = ({ questionArray, dateRangeLabel }: QuestionBreakdownRecord): AverageScoresRecord => ({
+  questions: questionArray,
+  dateRange: dateRangeLabel,
+});
 
 export const GetAverageScoresData = async ({ userId, teamId }: { userId: string; teamId: string }) =>
-  scoresOf(await TeamScores.getTeamBreakDownByQuestion({ coachId: userId, teamId }));
+  scoresOf(await answerOf(TeamScores.getTeamBreakDownByQuestion({ coachId: userId, teamId })));
 
 interface OfGroup {
   userId: string;
@@ -32,7 +33,7 @@ interface OfGroup {
 }
 
 export const GetGroupAverageScoresData = async ({ userId, groupId, teamId }: OfGroup) =>
-  scoresOf(await GroupScores.getGroupBreakDownByQuestion({ coachId: userId, teamId, groupId }));
+  scoresOf(await answerOf(GroupScores.getGroupBreakDownByQuestion({ coachId: userId, teamId, groupId })));
 
 /** Hours of sleep are a text; every other share is a whole percentage, and no answers are 0. */
 export const figureOf = ({ label, percentage }: QuestionScoreRecord): string =>
@@ -70,7 +71,7 @@ interface ViewInputs extends AverageScoresRecord {
 }
 
 /** Both lists hold the same questions in the same order. */
-export const AverageScoresView = ({ questions, dateRange, teamQuestions }: ViewInputs) => (
+const AverageScoresView = ({ questions, dateRange, teamQuestions }: ViewInputs) => (
   <div className="average-scores">
     <SectionBar>{dateRange}</SectionBar>
     <div className="average-scores__tiles">

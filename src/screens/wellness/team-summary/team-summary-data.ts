@@ -1,3 +1,4 @@
+import { answerOf } from '../../../frame/answers';
 import { Group } from '../../../model/roster/group.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
 
@@ -10,12 +11,13 @@ const orAbsent = <T>(value: T | null | undefined): T | undefined => value ?? und
 
 /** All that the home screen shows, with one call. */
 export async function GetTeamSummaryData({ userId, teamId }: { userId: string; teamId: string }) {
-  const answer = await TeamScores.getTeamSummaryData({
-    teamId,
-    coachId: userId,
-    numSessionsForLoad: numSessionsForLoad(),
-  }).catch((error) => console.error(error));
-  if (!answer) throw new Error('Error');
+  const answer = await answerOf(
+    TeamScores.getTeamSummaryData({
+      teamId,
+      coachId: userId,
+      numSessionsForLoad: numSessionsForLoad(),
+    }),
+  );
   return {
     ...answer,
     activeTeamSurveys: answer.activeTeamSurveys ?? [],
