@@ -7,7 +7,7 @@ export interface WeightRange {
   endDate: string;
 }
 
-export const lastDays = 'Last 30 Days';
+const lastDays = 'Last 30 Days';
 export const chosenDates = 'Select Date Range...';
 
 const presets: Readonly<Record<string, number>> = { [lastDays]: 30, 'Last 3 Months': 90, 'Last 6 Months': 180 };

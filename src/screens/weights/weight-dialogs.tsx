@@ -41,7 +41,7 @@ export const WeightField = ({ value, change, precision, ...field }: WeightFieldI
   />
 );
 
-export const weightTypes: Readonly<Record<WeightType, string>> = {
+const weightTypes: Readonly<Record<WeightType, string>> = {
   daily: 'Daily Recording',
   preWeight: 'Pre Weight',
   postWeight: 'Post Weight',

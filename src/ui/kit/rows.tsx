@@ -46,7 +46,7 @@ export function Row({ icon, children, note, side, onTouchTap, id, className = ''
   );
 }
 
-export interface MenuEntry {
+interface MenuEntry {
   text: string;
   /** What the entry is good for, where its name doesn't say it. */
   more?: string;

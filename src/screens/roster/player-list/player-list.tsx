@@ -10,7 +10,7 @@ import { PlayerCard } from './player-card';
 import type { RankedPlayerRecord } from './player-list-data';
 import './player-list.css';
 
-export interface PlayerListViewInputs {
+interface PlayerListViewInputs {
   /** Of a team's list or a group's. */
   kind: 'team' | 'group';
   filters: readonly FilterRecord[];

@@ -21,7 +21,7 @@ export interface PlayerScoreRecord {
 /** From 0 to 100. */
 export const PlayerHealthGauge = ({ value = 0 }: { value?: number }) => <Gauge value={value / 100} />;
 
-export function scoreColor(answerPercent: number): string {
+function scoreColor(answerPercent: number): string {
   if (answerPercent < 0.5) return colors.red;
   return answerPercent > 0.85 ? colors.green : colors.yellow;
 }

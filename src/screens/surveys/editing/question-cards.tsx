@@ -37,7 +37,7 @@ export const storable = ({ weight, ...texts }: QuestionEditRecord) => ({
   weight: (Number.parseInt(String(weight), 10) || 0) / 100,
 });
 
-export type QuestionChange = (cardId: string, record: QuestionEditRecord) => void;
+type QuestionChange = (cardId: string, record: QuestionEditRecord) => void;
 
 interface CardInputs {
   /** A question that is stored; its form has had the server send it. */

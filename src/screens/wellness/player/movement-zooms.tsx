@@ -15,7 +15,7 @@ import './player-level-two.css';
 
 type Zones = Readonly<Record<string, number>>;
 
-export interface BiometricSummary {
+interface BiometricSummary {
   /** Miles. */
   distance?: number;
   distanceZones?: Zones;
@@ -40,7 +40,7 @@ interface IntervalPoint {
   label?: string;
 }
 
-export interface IntervalGraphs {
+interface IntervalGraphs {
   speedIntervalGraphArray?: readonly IntervalPoint[];
   accAvgIntervalGraphArray?: readonly IntervalPoint[];
   jumpIntervalGraphArray?: readonly IntervalPoint[];

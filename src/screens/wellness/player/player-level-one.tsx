@@ -32,7 +32,7 @@ const hasBiometrics = ({ playerDoc, allTeamSessionsForPlayer = [] }: PlayerSoFar
   'transmitterId' in playerDoc || allTeamSessionsForPlayer.length > 0;
 
 /** Whole pounds of the weight to one decimal: 179.96 is 180, 179.94 is 179. */
-export const poundsOf = (weight: number) => Math.trunc(Math.round(10 * weight) / 10);
+const poundsOf = (weight: number) => Math.trunc(Math.round(10 * weight) / 10);
 
 function WeightTile({ player: { averagePlayerWeight, playerDoc } }: Inputs) {
   const known = averagePlayerWeight ? { value: poundsOf(averagePlayerWeight), units: 'lbs' } : { value: 'N/A' };

@@ -8,7 +8,7 @@ import { rangeOver } from './ranges';
 import { summaryOf, toneOf } from './series';
 import { TipRows } from './tips';
 
-export interface ChartBar {
+interface ChartBar {
   label: string;
   value: number;
   color?: string | undefined;

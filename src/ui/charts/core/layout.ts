@@ -23,7 +23,7 @@ export interface PositionAxis {
   isHidden?: boolean;
 }
 
-export interface FigureRow {
+interface FigureRow {
   labels: readonly Label[];
   /** The colour of its series, where a chart has several. */
   color?: string | undefined;
@@ -150,7 +150,7 @@ function apart(ticks: readonly number[], y: ValueScale, em: number): number[] {
 
 const textsOf = (labels: readonly Label[]) => labels.map(({ text }) => text);
 
-export const tickTexts = ({ ticks, text = String }: ValueAxis) => ticks.map((tick) => text(tick));
+const tickTexts = ({ ticks, text = String }: ValueAxis) => ticks.map((tick) => text(tick));
 
 function marginOf(texts: readonly string[], em: number): number {
   const widest = widestOf(texts, em);

@@ -7,7 +7,7 @@ import { rangeOver, roundRange, ticksBetween } from './ranges';
 import { readable, summaryOf } from './series';
 import { TipRows } from './tips';
 
-export interface ChartLine extends Named {
+interface ChartLine extends Named {
   points: readonly LinePoint[];
 }
 

@@ -1,7 +1,7 @@
 import { Bar, LinePath } from '@visx/shape';
 import type { Placed } from './layout';
 
-export interface BarMark {
+interface BarMark {
   at: number;
   value: number;
   color: string;

@@ -26,7 +26,7 @@ export interface ChartSeriesRecord<Point extends ChartPointRecord = ChartPointRe
 export const toneOf = (color: string | undefined): string | undefined => (color === 'red' ? colors.red : color);
 
 /** A day's load above this is too much. */
-export const highLoad = 3000;
+const highLoad = 3000;
 
 export const loadColor = (value: number, color: string = colors.blue): string =>
   value > highLoad ? colors.red : color;

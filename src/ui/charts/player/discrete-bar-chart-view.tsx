@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { BarChart, type BarChartInputs } from '../core/bar-chart';
 
 /** A bar by its label and value, or by its position and height. */
-export interface BarRecord {
+interface BarRecord {
   label?: string | number;
   value?: number | null;
   color?: string | undefined;

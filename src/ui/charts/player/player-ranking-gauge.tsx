@@ -35,5 +35,5 @@ export const RankingGauge = ({ place, players = 0 }: { place: number | undefined
 );
 
 /** The first of a team stands at 1, the last one just above 0. */
-export const rankShare = (place: number | undefined, players: number): number =>
+const rankShare = (place: number | undefined, players: number): number =>
   place && players ? Math.round(100 * (1 - (place - 1) / players)) / 100 : 0;

@@ -66,7 +66,7 @@ export const PlayerTrendZScoreGraph = memo(function PlayerTrendZScoreGraph({ pla
   );
 });
 
-export function zScoreColor(zScore: number): string {
+function zScoreColor(zScore: number): string {
   if (zScore < -1.5) return colors.red;
   return zScore <= -0.5 ? colors.yellow : colors.green;
 }
