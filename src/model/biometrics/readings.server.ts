@@ -33,7 +33,7 @@ export const movementClasses = {
 };
 
 /** The mean of all six muscles; none where one of them is missing. */
-export const muscleMean: Expression =
+const muscleMean: Expression =
   '("rightQuad" + "leftQuad" + "rightHamstring" + "leftHamstring" + "rightGlute" + "leftGlute") / 6';
 
 /** What a group of packets has asked of the muscles, as one of its figures. */

@@ -23,11 +23,11 @@ interface Source {
   playerId?: string | undefined;
 }
 
-export const packetFeed = new Feed<{ data: TapStreamRecord }, Source>('memoryTAPFeed');
+const packetFeed = new Feed<{ data: TapStreamRecord }, Source>('memoryTAPFeed');
 /** These three have no source yet. */
 export const readingFeed = new Feed<{ data: { data: ModuleReadingRecord } }, Source>('memoryGatewayFeed');
-export const muscleFeed = new Feed<{ data: EmgChannelsRecord }, Source>('memoryRealTimeEMGFeed');
-export const heartFeed = new Feed<{ data: HrSamplesRecord }>('memoryRealTimeHRFeed');
+const muscleFeed = new Feed<{ data: EmgChannelsRecord }, Source>('memoryRealTimeEMGFeed');
+const heartFeed = new Feed<{ data: HrSamplesRecord }>('memoryRealTimeHRFeed');
 
 /** What passed lately. Phones send each packet twice, at once and to be stored: whichever comes first is passed on. */
 class Passed {

@@ -6,7 +6,7 @@ import type { SessionTagRecord } from './sessions';
 export const isRunning = ({ startedAt, completedAt }: SessionTagRecord): boolean => Boolean(startedAt) && !completedAt;
 
 /** What is kept of a drill: neither figures nor what only a form needs. */
-export const normalizeSessionTag = ({
+const normalizeSessionTag = ({
   _id,
   name,
   duration,
@@ -41,7 +41,7 @@ interface Named {
  * Where the drill stands in the list, or -1. Two of a stored list can have one `_id`: then the place that they were planned for
  * decides, else the first that isn't done.
  */
-export function placeOf(drills: readonly SessionTagRecord[], { _id, sequence }: Named): number {
+function placeOf(drills: readonly SessionTagRecord[], { _id, sequence }: Named): number {
   const places = [...drills.keys()].filter((place) => drills[place]?._id === _id);
   return (
     places.find((place) => drills[place]?.sequence === sequence) ??
