@@ -1,19 +1,19 @@
 import { z } from 'zod';
-import { date, flag, id } from '../../platform/ddp/arguments.server';
+import { clockTime, date, flag, id } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { startRecurring, stopRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
-import { isZone } from '../../platform/time/zone-names';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { notifyPlayer } from '../messages/notices.server';
 import { maySeeTeam } from '../roster/access';
 import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
-import { players, teams, users } from '../roster/records.server';
-import { seenPlayers } from '../roster/seen.server';
+import { teams, users } from '../roster/records.server';
+import { Team } from '../roster/team.server';
+import { zoneOfCoach } from '../roster/zones';
 import { hoursToComplete, type ReactionTimeTestDoc } from './reaction';
 import { ReactionTime } from './reaction-time.server';
 import { reactionTimeTests } from './records.server';
@@ -92,8 +92,8 @@ const everyDay = 7;
 
 /** The time of the day and the zone whose clocks show it, or nothing, which the log explains. */
 async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfDay' | 'coachId'>) {
-  const profile = (await users.get(coachId))?.profile;
-  if (!profile) {
+  const coach = await users.get(coachId);
+  if (!coach?.profile) {
     log.info(`getUTCBasedOnOffset Error: no coach doc found ${toText({ coachId, localTimeOfDay })}`);
     return undefined;
   }
@@ -101,7 +101,7 @@ async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfD
     log.info('No local time of day provided, cannot schedule job.');
     return null;
   }
-  return { at: localTimeOfDay, timezone: isZone(profile.timezone) ? profile.timezone : 'UTC' };
+  return { at: localTimeOfDay, timezone: zoneOfCoach(coach) ?? 'UTC' };
 }
 
 /** Gives every player whom the coach sees on the team a test, and tells those whose phones take notices. */
@@ -119,9 +119,7 @@ async function issueTests(scheduleId: string): Promise<void> {
     return log.info(`The coach ${coachId} no longer has the team ${teamId}, so it gets no reaction time tests`);
   }
   const completeByDate = new Date(Date.now() + hoursToComplete * 60 * 60 * 1000);
-  const seen = await seenPlayers({ teamId, coachId });
-  for (const player of await players.find({ teams: teamId })) {
-    if (!seen.has(player._id)) continue;
+  for (const player of await Team.getPlayersInTeam({ teamId, coachId })) {
     const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
     const payload = { reactionTimeId, action: 'loadReactionTime' };
     await notifyPlayer(player, { title, badge: 1, payload, ...(player.push?.service === 'APN' ? onApple : onAndroid) });
@@ -139,10 +137,7 @@ const fields = z.object({
   enableReactionTimeTesting: flag,
   dayOfWeek: z.number().int().min(0).max(everyDay),
   timeOfDay: date.nullish(),
-  localTimeOfDay: z
-    .string()
-    .regex(/^([01]\d|2[0-3]):[0-5]\d$/)
-    .nullish(),
+  localTimeOfDay: clockTime.nullish(),
 });
 
 /** A coach's own schedule, for a team that it acts for. */

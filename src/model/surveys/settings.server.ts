@@ -1,11 +1,10 @@
-import { z } from 'zod';
-import { date, flag, optional, text } from '../../platform/ddp/arguments.server';
+import { clockTime, date, flag, optional, text } from '../../platform/ddp/arguments.server';
 import type { SurveyDoc } from './surveys';
 
 /** The settings that a coach gives a survey, as they come from clients. */
 
 const instant = optional(date);
-const clockTime = optional(z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/));
+const localTime = optional(clockTime);
 
 /** When a survey goes out. */
 export const deliverySettings = {
@@ -14,16 +13,16 @@ export const deliverySettings = {
   surveySecondReminderTime: instant,
   enableAutoSend: optional(flag),
   localTimeZone: optional(text),
-  localSurveyDeliveryTime: clockTime,
-  localSurveyReminderTime: clockTime,
-  localSurveySecondReminderTime: clockTime,
+  localSurveyDeliveryTime: localTime,
+  localSurveyReminderTime: localTime,
+  localSurveySecondReminderTime: localTime,
 };
 
 export const allSettings = {
   ...deliverySettings,
   smsGreeting: optional(text),
   surveyCoachUpdateTime: instant,
-  localSurveyCoachUpdateTime: clockTime,
+  localSurveyCoachUpdateTime: localTime,
   enableSMS: optional(flag),
 };
 

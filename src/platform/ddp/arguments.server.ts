@@ -10,6 +10,8 @@ export const number = z.number();
 export const flag = z.boolean();
 /** The database knows no date from long before. */
 export const date = z.date().min(new Date('0001-01-01T00:00:00Z'));
+/** Such as "17:30". */
+export const clockTime = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/);
 export const ids = z.array(id).max(10_000);
 
 /** A value that the caller may leave out. `undefined` in a list of arguments crosses the wire as `null`. */
