@@ -1,5 +1,5 @@
 import { when } from 'mobx';
-import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
@@ -33,11 +33,8 @@ export function NewCoachSetupContainer() {
   const handlers = handlersOf(state, change);
   const { nextStep } = state;
 
-  const latest = useRef({ state, handlers });
-  latest.current = { state, handlers };
-  useEffect(() => {
-    viewTable[nextStep].entered?.(latest.current.state, latest.current.handlers);
-  }, [nextStep]);
+  const enter = useEffectEvent((step: StepKey) => viewTable[step].entered?.(state, handlers));
+  useEffect(() => enter(nextStep), [nextStep]);
 
   // The coach's own record and teams are on their way when the page has just been loaded.
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 
 /** Clocks tick in their own components, so that nothing else is drawn every second. */
@@ -48,14 +48,13 @@ const round = 2 * Math.PI * 35;
 export function Countdown({ startedAt, duration, onComplete }: CountdownInputs) {
   const now = useNow(true);
   const end = startedAt.getTime() + duration * 60_000;
-  const complete = useRef(onComplete);
-  complete.current = onComplete;
+  const complete = useEffectEvent(onComplete);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     // Timers stand still while a phone sleeps, so the clock is asked again and again.
     const wait = () => {
       const left = end - Date.now();
-      timer = setTimeout(() => (Date.now() < end ? wait() : complete.current()), Math.min(left, 1000));
+      timer = setTimeout(() => (Date.now() < end ? wait() : complete()), Math.min(left, 1000));
     };
     if (end >= Date.now()) wait();
     return () => clearTimeout(timer);

@@ -1,4 +1,4 @@
-import { useEffect, useReducer, useRef } from 'react';
+import { useEffect, useEffectEvent, useReducer, useRef } from 'react';
 import type { FrameInputs } from '../core/chart-frame';
 import { dateText } from '../core/dates';
 import type { Named } from '../core/legend';
@@ -14,11 +14,10 @@ import type { SampleWindow } from './sample-window';
  */
 export function useBeat(everyMs: number, sample: () => boolean): void {
   const [, draw] = useReducer((drawn: number) => drawn + 1, 0);
-  const newest = useRef(sample);
-  newest.current = sample;
+  const look = useEffectEvent(sample);
   const beat = useRef(everyMs);
   useEffect(() => {
-    const timer = setInterval(() => newest.current() && draw(), beat.current);
+    const timer = setInterval(() => look() && draw(), beat.current);
     return () => clearInterval(timer);
   }, []);
 }
