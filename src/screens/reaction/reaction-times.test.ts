@@ -32,7 +32,7 @@ test('a player plays a test without a network, and its average stands on the lis
   expect(averageMs).toBeGreaterThanOrEqual(200);
   await page.getByRole('button', { name: 'DONE' }).click();
   await page.getByText(`${averageMs} ms`).waitFor();
-  expect(await page.getByRole('button', { name: 'START NOW' }).count()).toBe(0);
+  await expect.poll(() => page.getByRole('button', { name: 'START NOW' }).count()).toBe(0);
   expect(await reactionTimes.get(testId)).toMatchObject({ completed: false });
 
   await page.context().setOffline(false);

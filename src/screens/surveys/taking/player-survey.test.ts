@@ -106,7 +106,7 @@ test('another survey on the same device begins with nothing of the one before, a
   await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
   await page.getByRole('button', { name: 'DONE' }).click();
   await page.getByRole('img', { name: 'Complete' }).first().waitFor();
-  expect(await page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(1);
+  await expect.poll(() => page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(1);
   await expect
     .poll(() => surveyInstances.get(first ?? ''))
     .toMatchObject({ complete: true, todaysActivities: ['Practice', 'Game'] });
