@@ -182,3 +182,15 @@ test('a session that is stopped without a network ends at that moment, and the p
   expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
   await other.getByText('Session has completed').waitFor({ timeout: 20_000 });
 }, 90_000);
+
+test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {
+  await teamSessions.remove({ teamId: 'lions' });
+  const startedAt = new Date();
+  const tags = [{ _id: 'press', name: 'Press', startedAt }];
+  await teamSessions.insert({ _id: 'gone', teamId: 'lions', date: startedAt, startedAt, isActive: true, tags });
+  const page = await program.open({ path: '/main/coach/teamsession/active/gone', userId: 'ann', size: phone });
+  await page.getByText('Press').first().waitFor();
+  await teamSessions.remove({ _id: 'gone' });
+  // The screen asks every ten seconds.
+  await page.getByText("This session doesn't exist any more.").waitFor({ timeout: 20_000 });
+});

@@ -20,6 +20,7 @@ import './session.css';
 import type { SessionRun } from './session-run';
 import { TeamSessionTags } from './team-session-tags';
 import { useSessionRun } from './use-session-run';
+import { WithoutSession } from './without-session';
 
 /** The screen from which a coach runs one session. */
 export const ActiveTeamSession = observer(function ActiveTeamSession() {
@@ -37,9 +38,7 @@ interface OfSession {
 const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }: OfSession) {
   const run = useSessionRun({ teamId, teamSessionId });
   const [player, setPlayer] = useState<ActivePlayer>();
-  if (!run.stored) {
-    return run.failed ? <Failed retry={run.look}>The session could not be loaded.</Failed> : <LoadingIndicator />;
-  }
+  if (!run.stored) return <WithoutSession run={run} />;
   return (
     <div className="session session--page">
       <Facts run={run} session={run.stored} />

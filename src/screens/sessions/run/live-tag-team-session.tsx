@@ -3,14 +3,13 @@ import { memo, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
-import { Failed } from '../../../ui/kit/states';
-import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { saidTime } from '../../../ui/said-time';
 import { ActivePlayers } from './active-players';
 import { dateText } from './active-team-session';
 import './session.css';
 import { TeamSessionTags } from './team-session-tags';
 import { useSessionRun } from './use-session-run';
+import { WithoutSession } from './without-session';
 
 interface PanelInputs {
   /** The monitor has packets stamped itself. */
@@ -34,9 +33,7 @@ const Panel = observer(function Panel({
 }: PanelInputs & { teamId: string; teamSessionId: string }) {
   const run = useSessionRun({ teamId, teamSessionId, preventAutoTagging, createReport: false });
   const [chosen, setChosen] = useState<string>();
-  if (!run.stored) {
-    return run.failed ? <Failed retry={run.look}>The session could not be loaded.</Failed> : <LoadingIndicator />;
-  }
+  if (!run.stored) return <WithoutSession run={run} />;
   const choose = (player: ActivePlayer) => {
     const isOff = player._id === chosen;
     setChosen(isOff ? undefined : player._id);

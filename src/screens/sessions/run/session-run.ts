@@ -31,6 +31,8 @@ export class SessionRun {
   /** As the server has it; nothing before the first answer. */
   stored: TeamSessionDoc | undefined;
   failed = false;
+  /** Another coach has deleted it. Observable. */
+  isGone = false;
   /** Absent before the first answer. */
   figures: TeamSessionTagDataRecord | undefined;
   /** While the list is edited nothing is asked, so that a slow phone answers the typing. */
@@ -47,6 +49,7 @@ export class SessionRun {
     makeObservable(this, {
       stored: observableRef,
       failed: observable,
+      isGone: observable,
       figures: observableRef,
       isPaused: observable,
       isAutoStart: observable,
@@ -181,8 +184,16 @@ export class SessionRun {
   private async refreshTags(): Promise<void> {
     const { teamId, teamSessionId } = this.inputs;
     const tapped = waitingTaps(teamSessionId).length;
-    const { teamSession, tags } = (await TeamSession.getTeamSessionWithTags({ teamId, teamSessionId })) ?? {};
-    if (!teamSession || !tags) throw new Error('There is no such session');
+    const answer = await TeamSession.getTeamSessionWithTags({ teamId, teamSessionId });
+    if (!answer) throw new Error('The session is not answered');
+    const { teamSession, tags } = answer;
+    if (!teamSession) {
+      runInAction(() => {
+        this.isGone = true;
+        this.stored = undefined;
+      });
+      return;
+    }
     // What was asked before a tap doesn't know of it.
     if (this.stored && tapped !== waitingTaps(teamSessionId).length) return;
     const wasRunning = this.stored && this.isRunning;
