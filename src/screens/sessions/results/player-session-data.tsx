@@ -160,7 +160,7 @@ function Course({ results }: { results: FatigueResultsRecord }) {
     ticks: tickLabelsOf(results.effNumbers),
   }));
   const view = views[selected] ?? 'Efficiency';
-  if (results.effNumbers.length === 0) return <Empty>No muscle data of this player in the session.</Empty>;
+  if (results.effNumbers.length === 0) return <Empty>No muscle data from active moments of this player.</Empty>;
   return (
     <>
       <TeamPlayerFilterBar
