@@ -1,29 +1,47 @@
+import { spawnSync } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import type { Measurement } from '../bench/measurement';
 
-// What `npm run bench` runs: every `measure…` function of bench/, and one table of what they found. With the names of
+// What `npm run bench` runs: every `measure…` function of bench/, with a table of what each file found. With the names of
 // files it runs only theirs: `npm run bench -- summary`.
 
 const folder = new URL('../bench/', import.meta.url);
-const wanted = process.argv.slice(2);
-const found: Measurement[] = [];
 
-for (const file of (await readdir(folder)).sort()) {
-  if (wanted.length > 0 && !wanted.includes(file.replace(/\.ts$/, ''))) continue;
-  // The others are programs that a measurement starts.
-  if (!/^export (async )?function measure/m.test(await readFile(new URL(file, folder), 'utf8'))) continue;
-  const measures: Record<string, () => Promise<Measurement[]>> = await import(new URL(file, folder).href);
-  for (const [name, measure] of Object.entries(measures)) {
-    if (!name.startsWith('measure')) continue;
-    console.log(`${name} …`);
-    found.push(...(await measure()));
-  }
+/** The others are programs that a measurement starts. */
+const measures = async (name: string) =>
+  /^export (async )?function measure/m.test(await readFile(new URL(`${name}.ts`, folder), 'utf8'));
+
+const wanted = process.argv.slice(2);
+const [only, ...others] = wanted.length > 0 ? wanted : (await readdir(folder)).sort().map((file) => file.slice(0, -3));
+
+if (only && others.length === 0) {
+  console.table(rowsOf(await found(only)));
+  process.exit();
+}
+// Each in a process of its own: none measures what another has left in memory, or ends with it.
+for (const name of [only, ...others]) {
+  if (!name || !(await measures(name))) continue;
+  const { status } = spawnSync(process.execPath, [...process.execArgv, import.meta.filename, name], {
+    stdio: 'inherit',
+  });
+  if (status !== 0) process.exitCode = 1;
 }
 
-const figure = (value: number | undefined) => (value === undefined ? '' : Number(value.toPrecision(3)));
-console.table(
-  Object.fromEntries(
-    found.map(({ what, ours, raw, unit, aim }) => [
+async function found(name: string): Promise<Measurement[]> {
+  const all: Measurement[] = [];
+  const functions: Record<string, () => Promise<Measurement[]>> = await import(new URL(`${name}.ts`, folder).href);
+  for (const [called, measure] of Object.entries(functions)) {
+    if (!called.startsWith('measure')) continue;
+    console.log(`${called} …`);
+    all.push(...(await measure()));
+  }
+  return all;
+}
+
+function rowsOf(measurements: readonly Measurement[]) {
+  const figure = (value: number | undefined) => (value === undefined ? '' : Number(value.toPrecision(3)));
+  return Object.fromEntries(
+    measurements.map(({ what, ours, raw, unit, aim }) => [
       what,
       {
         ours: figure(ours),
@@ -34,6 +52,5 @@ console.table(
         met: ours <= aim ? 'yes' : 'NO',
       },
     ]),
-  ),
-);
-process.exit();
+  );
+}
