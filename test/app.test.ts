@@ -65,7 +65,11 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   await openDrawer(second);
 
   await first.getByLabel('Team Name').fill('Lions');
-  await first.getByRole('button', { name: 'CREATE TEAM' }).click();
+  // Taps can come faster than the page draws.
+  await first.getByRole('button', { name: 'CREATE TEAM' }).evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
   await teamOf(second, 'Lions').waitFor();
 
   await first.getByText('Start adding players').waitFor();

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { type FormEvent, type ReactNode, useRef, useState } from 'react';
 import './busy-form.css';
 import { closeNotice } from './notice';
 
@@ -13,15 +13,19 @@ interface BusyFormInputs {
 /** A form that is sent once, however often its button is tapped. The button keeps the focus while the server answers. */
 export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) {
   const [busy, setBusy] = useState(false);
+  // A second tap can come before the first one is drawn.
+  const isSent = useRef(false);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (busy) return;
+    if (isSent.current) return;
+    isSent.current = true;
     setBusy(true);
     // What was said of the last try no longer counts.
     closeNotice();
     try {
       await onSubmit();
     } finally {
+      isSent.current = false;
       setBusy(false);
     }
   };

@@ -8,6 +8,7 @@ import { SurveyComments } from '../../model/messages/survey-comments.client';
 import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { getPlayerComments } from '../../model/wellness/player-details.client';
+import { teamZone } from '../../ui/charts/core/team-zone';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
@@ -27,7 +28,7 @@ export const TeamRecentComments = observer(function TeamRecentComments() {
             {found.map(({ playerId, playerName, comment, commentDate }) => (
               <Row key={`${playerId} ${commentDate.getTime()}`} icon={<AnnouncementIcon color="disabled" />}>
                 <strong>
-                  {playerName} - {calendarForm(commentDate)}
+                  {playerName} - {calendarForm(commentDate, DateTime.now().setZone(teamZone()))}
                 </strong>
                 <span className="comments__text">{comment}</span>
               </Row>

@@ -69,6 +69,9 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
   const [playerArray, setPlayerArray] = useFollowing<readonly string[]>(teamAccess?.playerArray ?? []);
   const [groupArray, setGroupArray] = useFollowing<readonly string[]>(teamAccess?.groupArray ?? []);
 
+  /** The server keeps name and address as the coach's own head coach has them. */
+  const isOthers = otherCoachDoc !== undefined && otherCoachDoc.adminCoachId !== account.userId;
+
   const submit = async () => {
     if (!/^\S+@\S+$/.test(emailAddress.trim())) return notify('Please enter an email address.');
     const coach = {
@@ -97,12 +100,14 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
       <TextField
         label="First Name"
         placeholder="e.g. Anna"
+        disabled={isOthers}
         value={firstName}
         onChange={({ target }) => setFirstName(target.value)}
       />
       <TextField
         label="Last Name"
         placeholder="e.g. Novak"
+        disabled={isOthers}
         value={lastName}
         onChange={({ target }) => setLastName(target.value)}
       />
@@ -112,6 +117,8 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
           placeholder="e.g. coach@example.com"
           type="email"
           autoComplete="off"
+          disabled={isOthers}
+          helperText={isOthers && 'Only the head coach who invited this coach changes name and address.'}
           value={emailAddress}
           onChange={({ target }) => setEmailAddress(target.value)}
         />

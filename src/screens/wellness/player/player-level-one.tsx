@@ -4,6 +4,7 @@ import { goTo } from '../../../frame/navigation';
 import type { PlayerDoc } from '../../../model/roster/roster';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import type { PlayerDetailsRecord } from '../../../model/wellness/player-details.server';
+import { teamZone } from '../../../ui/charts/core/team-zone';
 import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
 import { wholePercent } from '../../../ui/kit/figures';
 import { Warning } from '../../../ui/kit/status';
@@ -88,7 +89,7 @@ function CommentTile({ player }: Inputs) {
           <h2 className="tile__header large-tile__header-text">Last Comment</h2>
           {playerComments ? (
             <p className="player-comment">
-              {on && <strong>{saidTime(on, 'ccc, MMM dd, yyyy')}</strong>}
+              {on && <strong>{saidTime(on, 'ccc, MMM dd, yyyy', teamZone())}</strong>}
               {playerComments}
             </p>
           ) : (

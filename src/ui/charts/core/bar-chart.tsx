@@ -34,6 +34,9 @@ export interface BarChartInputs extends Omit<FrameInputs, 'summary' | 'children'
   over?: (plot: Placed) => ReactNode;
 }
 
+/** Bars whose labels aren't shown are told without them, too. */
+const unnamed = ({ value }: ChartBar) => ({ label: '', value });
+
 /** One bar a place. */
 export function BarChart(inputs: BarChartInputs) {
   const { name, bars, cover = [], ticks = () => [], isLabelled = () => true, figure, ...rest } = inputs;
@@ -49,7 +52,7 @@ export function BarChart(inputs: BarChartInputs) {
     },
   };
   return (
-    <ChartFrame summary={summaryOf(name, bars)} {...frame}>
+    <ChartFrame summary={summaryOf(name, positions?.isHidden ? bars.map(unnamed) : bars)} {...frame}>
       {(room) => (
         <Plot
           room={room}

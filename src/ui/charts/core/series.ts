@@ -37,11 +37,16 @@ const fewPoints = 31;
 /** What a run of values says, in words: each of them, or where they go. */
 export function summaryOf(name: string, points: readonly { label: string; value: number }[]): string {
   const texts = points.map(({ label, value }) => (label ? `${label}: ${readable(value)}` : readable(value)));
-  if (points.length <= fewPoints) return `${name}: ${texts.join(', ') || 'no data'}`;
+  const said = inWords(name);
+  if (points.length <= fewPoints) return `${said}: ${texts.join(', ') || 'no data'}`;
   const values = points.map(({ value }) => value);
   const highest = values.indexOf(Math.max(...values));
-  return `${name}: ${points.length} values from ${readable(Math.min(...values))} to ${texts[highest]}, last ${texts.at(-1)}`;
+  return `${said}: ${points.length} values from ${readable(Math.min(...values))} to ${texts[highest]}, last ${texts.at(-1)}`;
 }
+
+/** Many series are named by a key, such as "playerSpeed" or "player-weights". */
+const inWords = (name: string): string =>
+  /^[a-z]+(-[a-z]+|[A-Z][a-z]+)+$/.test(name) ? name.replace(/-|(?=[A-Z])/g, ' ').toLowerCase() : name;
 
 /** Without the dust of sums and averages. */
 export const readable = (value: number): string => String(Number(value.toFixed(2)));
