@@ -24,7 +24,7 @@ export async function mailNewLink(email: string): Promise<void> {
     await account.forgotPassword(email.trim());
     notify('If this address has an account, a link for a new password is on its way.');
   } catch (error) {
-    notify(reasonOf(error, unreachable));
+    notify(reasonOf(error, 'The email could not be sent. Please try again.'));
   }
 }
 
