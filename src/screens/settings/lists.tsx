@@ -10,6 +10,7 @@ import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
+import { teamZone } from '../../ui/charts/core/team-zone';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { saidTime } from '../../ui/said-time';
@@ -85,7 +86,7 @@ function lastSurvey({ latestSurveyResponses = {} }: PlayerDoc): string {
   const times = Object.values(latestSurveyResponses).flatMap(
     ({ lastCompleteSurveyInstance }) => lastCompleteSurveyInstance?.getTime() ?? [],
   );
-  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/dd/yy') : '';
+  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/dd/yy', teamZone()) : '';
 }
 
 /** How surveys reach each player, and when the last one came back. */

@@ -1,10 +1,10 @@
+import { DateTime } from 'luxon';
 import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { players } from '../../../model/roster/records.server';
+import { players, users } from '../../../model/roster/records.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
 import { playerWeights } from '../../../model/weights/records.server';
-import { hoursAgo } from '../../../platform/time/spans';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -18,10 +18,15 @@ test("one player's screen shows nothing of the player before, and its menu delet
   const weight = { uuid: 'w', preWeight: null, postWeight: null, difference: null };
   await playerWeights.insert({ ...weight, playerId: 'leo', date: new Date(), dailyWeight: 179.96 });
 
+  // Late in the day of this device, and on the next one where the team is.
+  const zone = 'Pacific/Kiritimati';
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': zone } });
+  const evening = DateTime.utc().minus({ days: 1 }).set({ hour: 23, minute: 30 });
+  const completedOn = evening.toJSDate();
   const survey = { surveyId: 'morning', playerId: 'leo' };
   await surveyInstances.insertMany([
-    { ...survey, complete: true, created: hoursAgo(12), completedOn: hoursAgo(12), playerComments: 'My knee hurts.' },
-    { ...survey, complete: false, created: hoursAgo(1) },
+    { ...survey, complete: true, created: completedOn, completedOn, playerComments: 'My knee hurts.' },
+    { ...survey, complete: false, created: new Date() },
   ]);
 
   const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
@@ -30,6 +35,7 @@ test("one player's screen shows nothing of the player before, and its menu delet
   await page.getByText('180', { exact: false }).waitFor();
   // The evening's survey is still open.
   await page.getByText('My knee hurts.').waitFor();
+  await page.getByText(evening.setZone(zone).toFormat('ccc, MMM dd, yyyy')).waitFor();
 
   await page.evaluate(() => {
     history.pushState(null, '', '/main/player/lea');
