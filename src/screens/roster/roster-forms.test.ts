@@ -95,6 +95,13 @@ test('a group and an assistant are added, found in their lists, changed and dele
     .poll(() => users.findOne({ username: 'eva@example.com' }))
     .toMatchObject({ access: [{ playerAccess: 'all_players' }] });
   await page.getByText('Eva Novak').click();
+  // Another coach changes what she sees, but not who she is.
+  await page.waitForURL('**/edit');
+  const { pathname } = new URL(page.url());
+  const other = await program.open({ path: pathname, userId: 'all' });
+  await other.getByText('Only the head coach who invited this coach').waitFor();
+  expect(await other.getByLabel('Email Address').isDisabled()).toBe(true);
+  expect(await page.getByLabel('Email Address').isDisabled()).toBe(false);
   await tap(page, 'Delete Coach');
   await tap(page, 'Delete');
   await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
