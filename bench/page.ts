@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
+import { crowd } from '../test/crowd';
 import { openPage, phone, startProgram } from '../test/program';
 import type { Measurement } from './measurement';
 
@@ -15,7 +16,7 @@ export async function measurePage(): Promise<Measurement[]> {
   const program = await startProgram();
   const browser = await launchChromium();
   try {
-    const { coachId } = await addDemo();
+    const { coachId, teamId } = await addDemo();
     const timeUntil = async (path: string, text: string) => {
       const times: number[] = [];
       for (let run = 0; run < 3; run++) {
@@ -39,9 +40,28 @@ export async function measurePage(): Promise<Measurement[]> {
     const page = await openPage(browser, program.url, { path: '/main/team-summary', size: phone, userId: coachId });
     await page.getByText('Team Summary', { exact: true }).waitFor();
     await slowDown(page);
+    await crowd(teamId, coachId);
+    const large = await openPage(browser, program.url, { path: 'about:blank', size: phone, userId: coachId });
+    const beforeFigures = new Promise<number>((resolve) => {
+      let received = 0;
+      large.on('websocket', (link) =>
+        link.on('framereceived', ({ payload }) => {
+          received += payload.length;
+          if (String(payload).includes('"surveyCompletion"')) resolve(received / 1000);
+        }),
+      );
+    });
+    await slowDown(large);
+    await large.goto(`${program.url}/main/team-summary`);
     return [
       { what: 'first screen of a coach on a slow phone', ours, raw, unit: 's', aim: 3 },
       { what: 'a tap on a tab there', ours: await timeOfTap(page), unit: 'ms', aim: 100 },
+      {
+        what: 'data until the home screen has its figures, with 60 players',
+        ours: await beforeFigures,
+        unit: 'kB',
+        aim: 50,
+      },
     ];
   } finally {
     await browser.close();

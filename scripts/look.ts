@@ -3,10 +3,11 @@ import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
 import { announcements } from '../src/model/messages/records.server';
-import { groups, players, teams } from '../src/model/roster/records.server';
+import { groups, players } from '../src/model/roster/records.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
+import { crowd } from '../test/crowd';
 import { startGallery } from '../test/gallery';
 import { desktop, openPage, phone, startProgram } from '../test/program';
 import { runSession } from '../test/running-session';
@@ -118,23 +119,6 @@ async function openProgram() {
       },
     });
   return { open, stop: program.stop };
-}
-
-/** As many players as the largest squads have, with names that don't fit. */
-async function crowd(teamId: string, coachId: string): Promise<void> {
-  const roster = await players.find({ teams: teamId });
-  await teams.updateOne({ _id: teamId }, { $set: { teamName: 'Verbandsgemeinde Oberammergau-Unterwössen Ladies II' } });
-  await players.insertMany(
-    Array.from({ length: 60 - roster.length }, (_, index) => {
-      const { _id, ...like } = roster[index % roster.length] ?? { _id: '', coach: coachId, teams: [teamId] };
-      return {
-        created: new Date(),
-        ...like,
-        firstName: 'Maximiliana-Konstantina',
-        lastName: `Featherstonehaugh-Cholmondeley ${index}`,
-      };
-    }),
-  );
 }
 
 async function openGallery() {

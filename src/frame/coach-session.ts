@@ -2,10 +2,12 @@ import { autorun } from 'mobx';
 import { Org } from '../model/roster/org.client';
 import { users } from '../model/roster/records.client';
 import { Team } from '../model/roster/team.client';
+import { ROUTES } from '../model/routes';
 import type { Subscription } from '../platform/ddp/link.client';
 import { account, subscribe } from '../platform/server.client';
 import { finishLater, Later } from './later';
 import { masterController } from './master-controller';
+import { router } from './navigation';
 
 /**
  * Keeps what every coach screen reads on the page for as long as a coach is signed in: the own record, the teams, and the
@@ -14,6 +16,8 @@ import { masterController } from './master-controller';
  */
 export function followCoach(): () => void {
   let held: Subscription[] = [];
+  /** Once the players of a team are asked for, they stay. */
+  let playersOf: string | null = null;
   const hold = (next: Subscription[]) => {
     // The new ones are held before the old ones go: what both ask for never leaves the page.
     const before = held;
@@ -36,13 +40,25 @@ export function followCoach(): () => void {
     const teamId = chooseTeam(userId, complete);
     if (!Org.getCurrentOrgId() && user?.profile?.orgId) Org.setCurrentOrgId(user.profile.orgId);
     masterController.set({ user: complete ? user : undefined, userId, orgId: Org.getCurrentOrgId(), teamId });
-    hold([...own, ...(teamId ? [subscribe('getMyGroups', teamId), subscribe('getMyPlayers', teamId)] : [])]);
+    if (playersOf !== teamId && !awaitsSummary(teamId)) playersOf = teamId;
+    hold([
+      ...own,
+      ...(teamId ? [subscribe('getMyGroups', teamId)] : []),
+      ...(teamId && playersOf === teamId ? [subscribe('getMyPlayers', teamId)] : []),
+    ]);
   });
   return () => {
     stop();
     hold([]);
   };
 }
+
+/**
+ * Whether the home screen still waits for its figures. The records of a large team's players take a weak network more than
+ * a second, so they come after them. A page that has just begun is on its way home from "/".
+ */
+const awaitsSummary = (teamId: string | null) =>
+  ['/', ROUTES.TEAM_SUMMARY].includes(router.place.path) && masterController.summarizedTeamId !== teamId;
 
 /** The device's team. Where it has none, or one that isn't the coach's any more, it becomes the coach's first, if any. */
 function chooseTeam(coachId: string, complete: boolean): string | null {

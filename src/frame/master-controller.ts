@@ -183,6 +183,8 @@ export class MasterController {
   orgId: string | null = null;
   teamId: string | null = null;
   groupId: string | null = null;
+  /** The team whose figures the home screen has, or has failed to get. */
+  summarizedTeamId: string | null = null;
   playerId: string | undefined;
   selectedPlayer: PlayerDoc | undefined;
   /** Of the player lists: 0 red, 1 yellow, 2 green, 3 all players. */
@@ -212,6 +214,7 @@ export class MasterController {
       userId: observable,
       orgId: observable,
       teamId: observable,
+      summarizedTeamId: observable,
       groupId: observable,
     });
   }

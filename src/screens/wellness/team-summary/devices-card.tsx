@@ -16,7 +16,9 @@ const lowBattery = 50;
 /** Whether the sensors send, while the coach looks. */
 export const ConnectedDevicesCard = observer(function ConnectedDevicesCard() {
   const { orgId, teamId } = masterController;
-  useSubscriptions(['getTeamCalyxaDeviceData'], ['gatewayConnectionsForOrg', orgId && teamId && { orgId, teamId }]);
+  useSubscriptions(['gatewayConnectionsForOrg', orgId && teamId && { orgId, teamId }]);
+  // Which devices are the team's, its players' records tell.
+  const known = useSubscriptions(['getTeamCalyxaDeviceData'], ['getMyPlayers', teamId]);
   const devices = (teamId && CalyxaDevices.getTeamCalyxaDeviceDataForTeam(account.userId, teamId)) || [];
   const gateways = orgId ? Gateway.getGatewaysForOrgCursor({ orgId }) : [];
   const isOnline = gateways.some(({ isConnected }) => isConnected === true);
@@ -39,7 +41,7 @@ export const ConnectedDevicesCard = observer(function ConnectedDevicesCard() {
           <div key={word} className={mood || undefined}>
             <dt>{word}</dt>
             <Icon />
-            <dd>{count}</dd>
+            <dd>{known && count}</dd>
           </div>
         ))}
       </dl>

@@ -41,7 +41,10 @@ export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
     },
     subject ? dataCache.read<TeamSummaryRecord>(cacheName) : undefined,
   );
-  useNewAnswers(teamId, summary.reload);
+  const summarizedTeamId = summary.answer || summary.failed ? teamId : null;
+  // The players' records, which are many, come from now on.
+  useEffect(() => masterController.set({ summarizedTeamId }), [summarizedTeamId]);
+  useNewAnswers(summarizedTeamId, summary.reload);
   // A session that was stopped without a network ends here when the server hears of it.
   useEffect(() => reaction(stopsToSend, (now, before) => now < before && summary.reload()), [summary.reload]);
   const groups = teamId ? Group.getTotalGroupCountForTeam(teamId) : 0;
@@ -62,21 +65,27 @@ export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
 /** Milliseconds between two looks at the server, however many players answer at once. */
 const pause = 3000;
 
+/** Milliseconds by which the clocks of phones and server may differ. */
+const clockDifference = 5000;
+
 /** The players' records change with each survey that is answered, once all of them are here; the page hears of it by itself. */
 function useNewAnswers(teamId: string | null, reload: () => void): void {
   const complete = useSubscriptions(['getMyPlayers', teamId]);
+  const [opened] = useState(Date.now);
   useEffect(() => {
     if (!teamId || !complete) return undefined;
-    const answered = () =>
+    const times = () =>
       players()
         .find({ teams: teamId })
-        .map(({ _id, latestSurveyResponses = {} }) => {
-          const times = Object.values(latestSurveyResponses).map(({ updated }) => Number(updated));
-          return `${_id} ${times.join()}`;
-        })
-        .join();
-    return reaction(answered, reload, { delay: pause });
-  }, [teamId, complete, reload]);
+        .map(({ latestSurveyResponses = {} }) =>
+          Object.values(latestSurveyResponses).map(({ updated }) => Number(updated)),
+        );
+    // An answer may have come after the summary was worked out, and before the records were read.
+    const fireImmediately = times()
+      .flat()
+      .some((time) => time > opened - clockDifference);
+    return reaction(() => times().join(';'), reload, { delay: pause, fireImmediately });
+  }, [teamId, complete, opened, reload]);
 }
 
 /** Shows where the settings are, until a coach of the team has seen it. */

@@ -20,6 +20,24 @@ test.each([
   [2000, 21],
 ])('a window of %i px asks for %i days', (width, days) => expect(numSessionsForLoad(width)).toBe(days));
 
+test('the figures of the home screen come before the records of the players, which are many', async () => {
+  const came: string[] = [];
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: 'ann',
+    onOpen: (opened) =>
+      opened.on('websocket', (link) => {
+        link.on('framereceived', ({ payload }) => {
+          const [found] = /"surveyCompletion"|"collection":"players"/.exec(String(payload)) ?? [];
+          if (found && !came.includes(found)) came.push(found);
+        });
+      }),
+  });
+  await page.locator('.home').waitFor();
+  await expect.poll(() => came).toEqual(['"surveyCompletion"', '"collection":"players"']);
+  await page.close();
+});
+
 test('the home screen follows the answers by itself, and its hint stays away once it was read', async () => {
   const { wellnessSurveyId: surveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
   await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });

@@ -1,0 +1,18 @@
+import { players, teams } from '../src/model/roster/records.server';
+
+/** As many players as the largest squads have, with names that don't fit. */
+export async function crowd(teamId: string, coachId: string): Promise<void> {
+  const roster = await players.find({ teams: teamId });
+  await teams.updateOne({ _id: teamId }, { $set: { teamName: 'Verbandsgemeinde Oberammergau-Unterwössen Ladies II' } });
+  await players.insertMany(
+    Array.from({ length: 60 - roster.length }, (_, index) => {
+      const { _id, ...like } = roster[index % roster.length] ?? { _id: '', coach: coachId, teams: [teamId] };
+      return {
+        created: new Date(),
+        ...like,
+        firstName: 'Maximiliana-Konstantina',
+        lastName: `Featherstonehaugh-Cholmondeley ${index}`,
+      };
+    }),
+  );
+}
