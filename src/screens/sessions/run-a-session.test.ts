@@ -11,6 +11,11 @@ const program = useBrowsers();
 beforeAll(storeClubs);
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** What is sent in the moment before a lost network is noticed may still arrive. */
+async function goOffline(page: Page): Promise<void> {
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+}
 const onlySession = async () => (await teamSessions.find({ teamId: 'lions' }))[0];
 const drills = async () => (await onlySession())?.tags ?? [];
 const drill = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
@@ -86,7 +91,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await expect.poll(async () => Number(await load.textContent()), { timeout: 15_000 }).toBeGreaterThan(0);
 
   // Without a network a tap counts at its moment all the same.
-  await page.context().setOffline(true);
+  await goOffline(page);
   await page.getByRole('button', { name: 'Break' }).dblclick();
   await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
   const tapped = Date.now();
@@ -172,7 +177,7 @@ test('a session that is stopped without a network ends at that moment, and the p
   const other = await program.open({ path, userId: 'all', size: phone });
   const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
   await page.getByRole('button', { name: 'Stop' }).waitFor();
-  await page.context().setOffline(true);
+  await goOffline(page);
   await tap(page, 'Stop');
   const tapped = Date.now();
   await page.getByText('The session is still running. It will be stopped').waitFor({ timeout: 20_000 });
