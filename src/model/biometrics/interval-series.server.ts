@@ -13,7 +13,7 @@ import { Team } from '../roster/team.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import type { RangeBoundsRecord, Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
-import { present, reportMillis } from './readings.server';
+import { present } from './readings.server';
 import { rangeOf } from './selections.server';
 
 /** How load, speed, heart and muscles develop through a session or a day: one point of a chart for each interval. */
@@ -96,7 +96,7 @@ export async function getStatsForTimePeriodByIntervals({ minuteInterval = 5, ...
 export type IntervalGraphsRecord = Awaited<ReturnType<typeof getStatsForTimePeriodByIntervals>>;
 
 const figures = {
-  first: { min: reportMillis },
+  first: { earliest: '"reportTime"' },
   speed: { mean: present('avgSpeed') },
   distance: { sum: '"totalDistance"' },
   maxSpeed: { max: present('maxSpeed') },
@@ -164,8 +164,8 @@ export async function getRpeLoadForTeamByInterval(asked: AskedMeanLoad): Promise
     figures: {
       playerIds: { distinct: '"playerId"' },
       load: { sum: '"traditionalPlayerLoad"' },
-      first: { min: reportMillis },
-      last: { max: reportMillis },
+      first: { earliest: '"reportTime"' },
+      last: { latest: '"reportTime"' },
       inSession: { count: '"teamSessionId" is not null' },
     },
   });

@@ -6,9 +6,6 @@ import { type Reading, type ZoneName, zoneNames } from '../packets/packet-column
 /** Without a reading the transmitter says 0, which is left out of means and extremes. */
 export const present = (reading: Reading): Expression => `nullif(${column(reading)}, 0)`;
 
-/** The report time in milliseconds since 1970. */
-export const reportMillis: Expression = `round(date_part('epoch', "reportTime") * 1000)`;
-
 /** How strong an acceleration or deceleration is: the averages of packets at which each class begins and ends. */
 export const strengths = {
   high: { from: 350, below: Number.POSITIVE_INFINITY },

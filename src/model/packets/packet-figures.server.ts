@@ -11,6 +11,9 @@ export type Figure =
   | { mean: Expression }
   | { max: Expression }
   | { min: Expression }
+  /** Of a time, in milliseconds. */
+  | { earliest: Expression }
+  | { latest: Expression }
   /** The different texts. */
   | { distinct: Expression }
   /** Every packet's value. */
@@ -117,9 +120,14 @@ function partOf(figure: Figure): Expression {
   if ('mean' in figure) return `array[sum(${figure.mean}), count(${figure.mean})]::float8[]`;
   if ('max' in figure) return `max(${figure.max})`;
   if ('min' in figure) return `min(${figure.min})`;
+  if ('earliest' in figure) return millisOf(`min(${figure.earliest})`);
+  if ('latest' in figure) return millisOf(`max(${figure.latest})`);
   if ('distinct' in figure) return figure.distinct;
   return `json_agg(${figure.each})`;
 }
+
+/** Converted once for each group, not for each packet. */
+const millisOf = (time: Expression): Expression => `round(date_part('epoch', ${time}) * 1000)`;
 
 function joined(figure: Figure, parts: readonly unknown[]): unknown {
   const present = parts.filter((part) => part !== null);
@@ -131,8 +139,8 @@ function joined(figure: Figure, parts: readonly unknown[]): unknown {
     return count > 0 ? sum(pairs.map(([total]) => total ?? 0)) / count : null;
   }
   const numbers = present as number[];
-  if ('max' in figure) return numbers.length > 0 ? Math.max(...numbers) : null;
-  if ('min' in figure) return numbers.length > 0 ? Math.min(...numbers) : null;
+  if ('max' in figure || 'latest' in figure) return numbers.length > 0 ? Math.max(...numbers) : null;
+  if ('min' in figure || 'earliest' in figure) return numbers.length > 0 ? Math.min(...numbers) : null;
   const total = sum(numbers);
   return 'sum' in figure && figure.into ? figure.into(total) : total;
 }
