@@ -29,13 +29,13 @@ function coded(value: unknown): unknown {
   // Most objects hold nothing that JSON lacks, and are written as they are.
   let written: Record<string, unknown> | undefined;
   const fields = value as Record<string, unknown>;
-  for (const key of Object.keys(fields)) {
+  for (const key in fields) {
     if (key.startsWith('$')) return EJSON.toJSONValue(value);
     const inner = fields[key];
     // Whoever reads it could take it for what all objects inherit.
     const kept = key === '__proto__' ? undefined : coded(inner);
     if (kept === inner) continue;
-    written ??= Object.assign(Object.create(null), fields) as Record<string, unknown>;
+    written ??= { ...fields };
     written[key] = kept;
   }
   return written ?? value;
@@ -43,16 +43,23 @@ function coded(value: unknown): unknown {
 
 /** Puts the values that JSON lacks in the place of what stands for them. */
 function decoded(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(decoded);
   if (!isObject(value)) return value;
-  const keys = Object.keys(value);
-  if (keys.length <= 2 && keys[0]?.startsWith('$')) {
-    // A date that is none is written as `null`, which the library reads as the first moment of 1970.
-    if (keys.length === 1 && '$date' in value) return new Date((value.$date as number | null) ?? Number.NaN);
-    return EJSON.fromJSONValue(value);
+  if (Array.isArray(value)) return value.map(decoded);
+  let isFirst = true;
+  for (const key in value) {
+    if (isFirst && key.startsWith('$') && Object.keys(value).length <= 2) return special(value);
+    isFirst = false;
+    const inner = value[key];
+    if (isObject(inner)) value[key] = decoded(inner);
   }
-  for (const key of keys) if (isObject(value[key])) value[key] = decoded(value[key]);
   return value;
+}
+
+function special(value: Record<string, unknown>): unknown {
+  // A date that is none is written as `null`, which the library reads as the first moment of 1970.
+  if ('$date' in value && Object.keys(value).length === 1)
+    return new Date((value.$date as number | null) ?? Number.NaN);
+  return EJSON.fromJSONValue(value);
 }
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

@@ -1,6 +1,7 @@
+import { groupBy } from '../../platform/group-by';
 import { isStorable } from '../../platform/values';
 import { firstTime } from './packet';
-import { keysOf, putAt, readings, sentOnly, texts, times, valueAt } from './packet-columns';
+import { keysOf, readings, sentOnly, texts, times } from './packet-columns';
 import type { NewPacket } from './packet-table.server';
 
 /**
@@ -8,17 +9,8 @@ import type { NewPacket } from './packet-table.server';
  * and gateways may say: sessions, teams and the time of storing are the server's.
  */
 export function packetFrom(sent: unknown): IncomingPacket | undefined {
-  if (typeof sent !== 'object' || sent === null) return undefined;
-  const packet = {};
-  for (const { keys, read } of fields) {
-    const value = valueAt(sent, keys) ?? undefined;
-    if (value === undefined) continue;
-    const taken = read(value);
-    if (taken === undefined) return undefined;
-    // Numbers that are none are missing readings.
-    if (taken !== null) putAt(packet, keys, taken);
-  }
-  return 'clientId' in packet ? mended(packet as IncomingPacket) : undefined;
+  const packet = packetIn(sent) as IncomingPacket | null | undefined;
+  return packet?.clientId ? mended(packet) : undefined;
 }
 
 /** A packet before it is stored. */
@@ -53,7 +45,38 @@ const time: Reader = (value) => {
   return date.getTime() >= 0 && date.getUTCFullYear() < 10_000 ? date : null;
 };
 
-const fields = [
+interface Field {
+  keys: readonly string[];
+  read: Reader;
+}
+
+const fieldsOf = (paths: readonly string[], read: Reader): Field[] =>
+  paths.map((path) => ({ keys: keysOf(path), read }));
+
+/** Reads a record that may have these fields, and none without any of them. Packets come by the second: each group is visited once. */
+function recordOf(fields: readonly Field[]): Reader {
+  const parts = [...groupBy(fields, ({ keys: [first = ''] }) => first)].map(([key, within]) => {
+    const inner = within.map(({ keys, read }) => ({ keys: keys.slice(1), read }));
+    return { key, read: inner.find(({ keys }) => keys.length === 0)?.read ?? recordOf(inner) };
+  });
+  return (value) => {
+    if (typeof value !== 'object' || value === null) return null;
+    let record: Record<string, unknown> | null = null;
+    for (const { key, read } of parts) {
+      const sent = (value as Record<string, unknown>)[key] ?? undefined;
+      if (sent === undefined) continue;
+      const taken = read(sent);
+      if (taken === undefined) return undefined;
+      // Numbers that are none are missing readings.
+      if (taken === null) continue;
+      record ??= {};
+      record[key] = taken;
+    }
+    return record;
+  };
+}
+
+const packetIn = recordOf([
   ...fieldsOf(Object.values(texts), text),
   ...fieldsOf(
     Object.values(times).filter((path) => path !== 'storedAt'),
@@ -61,11 +84,7 @@ const fields = [
   ),
   ...fieldsOf(Object.values(readings), number),
   ...fieldsOf(sentOnly, scalar),
-];
-
-function fieldsOf(paths: readonly string[], read: Reader) {
-  return paths.map((path) => ({ keys: keysOf(path), read }));
-}
+]);
 
 /** The same is done at every start for packets that came another way. */
 function mended<P extends IncomingPacket>(packet: P): P {

@@ -287,7 +287,8 @@ const most = { levels: 500, values: 250_000 };
 
 /** Whether going through the message would take all the stack, or hold up everybody else. */
 function isTooMuch(json: string): boolean {
-  if (json.length < 2 * most.levels) return false;
+  // Most messages can't be: to count their brackets, those in texts too, is quick.
+  if (json.length < most.values && countOf('{', json) + countOf('[', json) < most.levels) return false;
   let levels = 0;
   let values = 0;
   let isInText = false;
@@ -301,6 +302,12 @@ function isTooMuch(json: string): boolean {
     if (levels > most.levels || values > most.values) return true;
   }
   return false;
+}
+
+function countOf(sign: string, text: string): number {
+  let count = 0;
+  for (let at = text.indexOf(sign); at >= 0; at = text.indexOf(sign, at + 1)) count++;
+  return count;
 }
 
 function harmlessValue(key: string, value: unknown): unknown {
