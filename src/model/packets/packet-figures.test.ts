@@ -3,7 +3,7 @@ import { useStore } from '../../../test/store';
 import { calculateCadenceBasedSpeedAndDistance, muscleLoadOf, muscleLoadsOf } from '../biometrics/session-loads.server';
 import { players } from '../roster/records.server';
 import { packetFigures } from './packet-figures.server';
-import { pieceSizes } from './packet-selection.server';
+import { pieceSize } from './packet-selection.server';
 import type { NewPacket } from './packet-table.server';
 import { insertPackets } from './packet-table.server';
 
@@ -96,7 +96,7 @@ test('figures that are put together from pieces are those of all the packets', a
     speeds: { each: '"avgSpeed"' },
   };
   // Each piece is of a few packets now.
-  Object.assign(pieceSizes.little, { packets: 4, players: 3 });
+  Object.assign(pieceSize, { packets: { little: 4 }, players: 3 });
   const to = new Date(start + 30 * 5 * 3_600_000);
   const playerIds = Array.from({ length: 20 }, (_, index) => `player-${index}`);
   for (const of of [{ teamSessionId: 'tuesday' }, { playerIds, from: new Date(start), to }]) {

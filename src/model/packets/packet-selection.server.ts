@@ -43,20 +43,22 @@ export function conditionOf(of: PacketSelection): { where: string; values: unkno
   return { where: conditions.join(' and ') || 'true', values };
 }
 
-/** How many packets are one piece of work, and whose day. Where much is asked of each it takes longer. */
-export const pieceSizes = { much: { packets: 30_000, players: 5 }, little: { packets: 80_000, players: 12 } };
+/**
+ * A selection of more packets than this is asked for in pieces of so many players and a day. With more players in a piece the
+ * database goes through the whole table for each of them.
+ */
+export const pieceSize = { packets: { much: 30_000, little: 80_000 }, players: 5 };
 
 /**
  * Parts of a selection, each small enough that the embedded database is free again for others within a tenth of a second.
  * Most selections are small as they are.
  */
-export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSizes): Promise<PacketSelection[]> {
-  const size = pieceSizes[asked];
+export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSize.packets): Promise<PacketSelection[]> {
   // To count those of a session takes longer than to ask for each few of its players.
-  if (!of.teamSessionId && (await hasAtMost(size.packets, of))) return [of];
+  if (!of.teamSessionId && (await hasAtMost(pieceSize.packets[asked], of))) return [of];
   const inPieces = (ids: readonly string[]) =>
-    Array.from({ length: Math.ceil(ids.length / size.players) }, (_, index) =>
-      ids.slice(index * size.players, (index + 1) * size.players),
+    Array.from({ length: Math.ceil(ids.length / pieceSize.players) }, (_, index) =>
+      ids.slice(index * pieceSize.players, (index + 1) * pieceSize.players),
     );
   const wearers = of.transmitterIds
     ? inPieces(of.transmitterIds).map((transmitterIds) => ({ ...of, transmitterIds }))
