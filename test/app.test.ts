@@ -284,6 +284,24 @@ test('a coach who has forgotten the password gets a link, which works once; an i
   await page.getByText('An account has been made for you.').waitFor();
 });
 
+test('who signs in where somebody else is signed in finds nothing of that one', async () => {
+  const [before, next] = [await coachOf('Lions'), await coachOf('Kites')];
+  for (const [orgId, { coachId }] of Object.entries({ zoo: before, park: next })) {
+    await users.updateOne({ _id: coachId }, { $set: { 'profile.orgId': orgId } });
+  }
+  const page = await program.open({ path: '/main/team-summary', userId: before.coachId });
+  const kept = (key: string) => page.evaluate((name) => localStorage.getItem(name), key);
+  await expect.poll(() => kept('currentOrgId')).toBe('zoo');
+
+  await Accounts.sendEnrolment(next.coachId);
+  await page.goto(await sentTo(next.email, /(\/enroll-account\/\S+)/));
+  await page.getByLabel('New Password').fill(password);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.waitForURL('**/main/team-summary');
+  await expect.poll(() => kept('currentTeamId')).toBe(next.teamIds[0]);
+  await expect.poll(() => kept('currentOrgId')).toBe('park');
+});
+
 async function askForCode(page: Page, phoneNumber: string): Promise<void> {
   await page.getByLabel('Your Phone Number').fill(phoneNumber);
   await page.getByRole('button', { name: 'Find My Account' }).click();

@@ -15,6 +15,7 @@ import { router } from './navigation';
  * came about, the device forgets the team and the organisation.
  */
 export function followCoach(): () => void {
+  let coachId: string | null = null;
   let held: Subscription[] = [];
   /** Once the players of a team are asked for, they stay. */
   let playersOf: string | null = null;
@@ -26,19 +27,17 @@ export function followCoach(): () => void {
   };
   const stop = autorun(() => {
     const { userId } = account;
-    if (!userId) {
-      Org.removeCurrentOrgId();
-      Team.removeCurrentTeamId();
-      masterController.forgetLists();
-      masterController.set({ user: undefined, userId: null, orgId: null, teamId: null });
-      return hold([]);
-    }
+    // Who signs in by a mailed link may take the place of somebody else.
+    if (!userId || (coachId && coachId !== userId)) forgetCoach();
+    coachId = userId;
+    if (!userId) return hold([]);
     const own = [subscribe('userData'), subscribe('getTeamsForCoach')];
     // A part of the own record comes with the sign-in, before the rest.
     const complete = own.every(({ ready }) => ready);
     const user = users().get(userId);
     const teamId = chooseTeam(userId, complete);
-    if (!Org.getCurrentOrgId() && user?.profile?.orgId) Org.setCurrentOrgId(user.profile.orgId);
+    const orgId = user?.profile?.orgId;
+    if (orgId && orgId !== Org.getCurrentOrgId()) Org.setCurrentOrgId(orgId);
     masterController.set({ user: complete ? user : undefined, userId, orgId: Org.getCurrentOrgId(), teamId });
     if (playersOf !== teamId && !awaitsSummary(teamId)) playersOf = teamId;
     hold([
@@ -51,6 +50,13 @@ export function followCoach(): () => void {
     stop();
     hold([]);
   };
+}
+
+function forgetCoach(): void {
+  Org.removeCurrentOrgId();
+  Team.removeCurrentTeamId();
+  masterController.forgetLists();
+  masterController.set({ user: undefined, userId: null, orgId: null, teamId: null });
 }
 
 /**
@@ -79,7 +85,10 @@ export function switchTeam(teamId: string): void {
   Team.setCurrentTeamId(teamId);
   masterController.forgetLists();
   Later.remove('team-summary-update');
-  Later.q('team-summary-update').run(() => masterController.set({ userId: account.userId, teamId }));
+  // The screen may come only when another team is the current one, or another coach is signed in.
+  Later.q('team-summary-update').run(() =>
+    masterController.set({ userId: account.userId, teamId: Team.getCurrentTeamId() }),
+  );
 }
 
 /** Signs the coach out, also without a link to the server. What the coach has still to save goes out first. */
