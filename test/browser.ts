@@ -31,3 +31,27 @@ export function useBrowsers(environment?: NodeJS.ProcessEnv): {
     open: (visit) => openPage(browser, program.url, visit),
   };
 }
+
+/** Hands over the server's answers to these methods. Each reaches the page when, and if, the test lets it. */
+export async function interceptAnswers(
+  page: Page,
+  methods: readonly string[],
+  take: (answer: { method: string; send: () => void; fail: () => void }) => void,
+): Promise<void> {
+  await page.routeWebSocket('**', (socket) => {
+    const calls = new Map<string, string>();
+    const server = socket.connectToServer();
+    socket.onMessage((text) => {
+      const { method, id } = JSON.parse(String(text));
+      if (methods.includes(method)) calls.set(id, method);
+      server.send(text);
+    });
+    server.onMessage((text) => {
+      const { msg, id } = JSON.parse(String(text));
+      const method = msg === 'result' && calls.get(id);
+      const send = () => socket.send(text);
+      if (!method) return send();
+      take({ method, send, fail: () => socket.send(JSON.stringify({ msg, id, error: { error: 500 } })) });
+    });
+  });
+}

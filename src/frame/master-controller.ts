@@ -219,6 +219,11 @@ export class MasterController {
     });
   }
 
+  /** Whether the coach still looks at the team that something was asked for. What comes later isn't kept. */
+  isAt({ userId, teamId }: { userId: string; teamId: string }): boolean {
+    return userId === this.userId && teamId === this.teamId;
+  }
+
   /** The lists as their screens left them. */
   get playerListDataCache(): unknown {
     return this.plugins.dataCache.read('playerList');

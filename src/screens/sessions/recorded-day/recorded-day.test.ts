@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { desktop, phone, useBrowsers } from '../../../../test/browser';
+import { desktop, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
@@ -67,24 +67,9 @@ async function mark(page: Page, graph: Locator, from: number, to: number): Promi
 }
 
 /** The first call of each of the methods reaches the server, and its answer doesn't come back. */
-async function loseAnswers(page: Page, methods: string[]): Promise<void> {
-  await page.routeWebSocket('**', (socket) => {
-    const server = socket.connectToServer();
-    const lost = new Set<string>();
-    socket.onMessage((text) => {
-      const { method, id } = JSON.parse(String(text));
-      if (methods.includes(method)) {
-        methods.splice(methods.indexOf(method), 1);
-        lost.add(id);
-      }
-      server.send(text);
-    });
-    server.onMessage((text) => {
-      const { msg, id } = JSON.parse(String(text));
-      const isLost = msg === 'result' && lost.has(id);
-      socket.send(isLost ? JSON.stringify({ msg, id, error: { error: 500, reason: 'Internal server error' } }) : text);
-    });
-  });
+function loseAnswers(page: Page, methods: readonly string[]): Promise<void> {
+  const toLose = new Set(methods);
+  return interceptAnswers(page, methods, ({ method, send, fail }) => (toLose.delete(method) ? fail() : send()));
 }
 
 const choose = async (within: Page | Locator, page: Page, name: string) => {

@@ -46,7 +46,7 @@ export const GroupsListContainer = observer(function GroupsListContainer() {
     async (of) => {
       await runLater('groups-list-update');
       const found = await GetGroupsListData(of);
-      masterController.groupsListDataCache = found;
+      if (masterController.isAt(of)) masterController.groupsListDataCache = found;
       return found;
     },
     masterController.groupsListDataCache as GroupsListRecord | undefined,

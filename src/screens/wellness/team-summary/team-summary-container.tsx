@@ -36,7 +36,7 @@ export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
         });
       }
       const record = await GetTeamSummaryData({ userId, teamId });
-      void dataCache.write(cacheName, record);
+      if (masterController.isAt({ userId, teamId })) void dataCache.write(cacheName, record);
       return record;
     },
     subject ? dataCache.read<TeamSummaryRecord>(cacheName) : undefined,

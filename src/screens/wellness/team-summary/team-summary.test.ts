@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { teams } from '../../../model/roster/records.server';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -35,6 +35,36 @@ test('the figures of the home screen come before the records of the players, whi
   });
   await page.locator('.home').waitFor();
   await expect.poll(() => came).toEqual(['"surveyCompletion"', '"collection":"players"']);
+  await page.close();
+});
+
+test('figures that come when the coach has gone on to another team are not shown for that one', async () => {
+  const metrics = { distance: 'miles', speed: 'mph' };
+  await teams.insert({ _id: 'new', teamName: 'New', coachId: 'ann', playerIds: null, metrics, created: new Date() });
+  const heldBack: (() => void)[] = [];
+  let isSlow = true;
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: 'ann',
+    onOpen: async (opened) => {
+      await opened.addInitScript(() => localStorage.setItem('currentTeamId', 'new'));
+      await interceptAnswers(opened, ['getTeamSummaryData'], ({ send }) => (isSlow ? heldBack.push(send) : send()));
+    },
+  });
+  await expect.poll(() => heldBack.length).toBe(1);
+  isSlow = false;
+  await page.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('radio', { name: 'Lions' }).click();
+  await page.getByText('Upcoming Sessions').waitFor();
+  for (const send of heldBack.splice(0)) send();
+
+  await page.getByRole('button', { name: 'Players' }).click();
+  await page.getByText('My Players').waitFor();
+  isSlow = true;
+  await page.getByRole('button', { name: 'Home' }).click();
+  await expect.poll(() => heldBack.length).toBe(1);
+  // Until there are new ones, what the home screen showed last.
+  expect(await page.getByText('Upcoming Sessions').count()).toBe(1);
   await page.close();
 });
 
