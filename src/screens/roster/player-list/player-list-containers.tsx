@@ -51,9 +51,10 @@ function PlayerListContainer({ kind, subject, cache, queue, load }: ListInputs) 
   const list = useLoaded(
     subject,
     async () => {
-      const changed = await runLater(queue);
+      // What was kept before a change no longer counts, also when the new list can't be loaded.
+      if (await runLater(queue)) masterController[cache] = undefined;
       const now = masterController[cache] as KeptList | undefined;
-      if (!changed && now && now.subject === subject && Date.now() - now.at < fresh) return now.players;
+      if (now && now.subject === subject && Date.now() - now.at < fresh) return now.players;
       masterController.selectedFilter = undefined;
       const players = await load();
       masterController[cache] = { subject, players, at: Date.now() };

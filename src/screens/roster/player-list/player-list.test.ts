@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { players } from '../../../model/roster/records.server';
 import type { HealthColor } from '../../../model/roster/roster';
@@ -63,3 +63,22 @@ test('a coach finds a player by status, by name and by order, and comes back to 
   await cards.first().getByText('#59 - Player59').waitFor();
   expect(page.url()).toContain('sort=playerHealth');
 }, 60_000);
+
+test('a list that could not be loaded after a change is not shown as it was before', async () => {
+  let fails = false;
+  const page = await program.open({
+    path: '/main/players',
+    userId: 'ann',
+    onOpen: (opened) => interceptAnswers(opened, ['getFilteredPlayers'], ({ send, fail }) => (fails ? fail() : send())),
+  });
+  await page.getByText('Abbot').click();
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Delete Player' }).click();
+  fails = true;
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.getByText('The players could not be loaded.').waitFor();
+  fails = false;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByText('Player00').first().waitFor();
+  expect(await page.getByText('Abbot').count()).toBe(0);
+});
