@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { players, users } from '../../../model/roster/records.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
@@ -29,7 +29,14 @@ test("one player's screen shows nothing of the player before, and its menu delet
     { ...survey, complete: false, created: new Date() },
   ]);
 
-  const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
+  const late: (() => void)[] = [];
+  let isSlow = false;
+  const page = await program.open({
+    path: '/main/players',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => interceptAnswers(opened, ['getPlayerById'], ({ send }) => (isSlow ? late.push(send) : send())),
+  });
   await page.getByRole('heading', { name: 'Young' }).click();
   await page.getByText('TODAY: Soreness').waitFor();
   await page.getByText('180', { exact: false }).waitFor();
@@ -37,6 +44,7 @@ test("one player's screen shows nothing of the player before, and its menu delet
   await page.getByText('My knee hurts.').waitFor();
   await page.getByText(evening.setZone(zone).toFormat('ccc, MMM dd, yyyy')).waitFor();
 
+  isSlow = true;
   await page.evaluate(() => {
     history.pushState(null, '', '/main/player/lea');
     dispatchEvent(new PopStateEvent('popstate'));
@@ -47,6 +55,9 @@ test("one player's screen shows nothing of the player before, and its menu delet
   await page.getByRole('button', { name: 'More' }).click();
   await page.getByRole('menuitem', { name: 'Delete Player' }).click();
   await page.getByText('Are you sure you want to delete').waitFor();
+  expect(await page.getByRole('alertdialog').textContent()).not.toContain('Young');
+  for (const send of late) send();
+  await page.getByRole('alertdialog').getByText('Abbot').waitFor();
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect.poll(() => players.count({ _id: 'lea' })).toBe(0);
 }, 60_000);

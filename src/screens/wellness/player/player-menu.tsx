@@ -3,15 +3,15 @@ import EditIcon from '@mui/icons-material/Edit';
 import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import MenuItem from '@mui/material/MenuItem';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { reloadPlayerLists } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation, router } from '../../../frame/navigation';
 import { phoneShell } from '../../../frame/phone-shell';
 import { Player } from '../../../model/roster/player.client';
-import type { PlayerDoc } from '../../../model/roster/roster';
 import { account } from '../../../platform/server.client';
 import { ConfirmDeleteDialog } from '../../../ui/confirm-delete';
+import { useLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { MenuButton } from '../../../ui/overflow-menu';
 
@@ -48,13 +48,8 @@ async function remove(playerId: string): Promise<void> {
 /** What can be done about the player whose screen is open. */
 export function PlayerLevelOneOverflowMenu() {
   const playerId = router.place.parameters.playerId ?? masterController.playerId ?? '';
-  const [player, setPlayer] = useState<PlayerDoc>();
+  const { answer: player } = useLoaded(playerId, () => Player.getPlayerById({ playerId }));
   const [isAsking, setAsking] = useState(false);
-  useEffect(() => {
-    Player.getPlayerById({ playerId })
-      .then(setPlayer)
-      .catch((error) => console.error(error));
-  }, [playerId]);
   return (
     <>
       <MenuButton icon={<MoreHorizIcon />}>
