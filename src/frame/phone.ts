@@ -1,9 +1,9 @@
+import { logserver } from '../model/messages/support.client';
 import { Player } from '../model/roster/player.client';
 import { pathOf } from '../model/routes';
 import { router } from './navigation';
 import { type PushMessage, type PushService, phoneShell } from './phone-shell';
 import { DevicePlayer } from './player-session';
-import { reportStatus } from './report-status';
 import { pathWithin } from './router';
 
 /** The device's registration for notifications, as the phone's push service gave it. Kept only while the app runs. */
@@ -17,7 +17,7 @@ const afterStart = 1000;
 export function followPhone(): void {
   if (!phoneShell.isPhoneApp) return;
   phoneShell.onReady(() => {
-    reportStatus({ status: 'device is ready' });
+    logserver({ status: 'device is ready' });
     phoneShell.setBackgroundNotice({
       title: 'Brovik is connected to smart clothing',
       text: 'Collecting biometric data',
@@ -28,28 +28,28 @@ export function followPhone(): void {
   phoneShell.registerPush({
     token: (token, service) => {
       const playerId = DevicePlayer.id();
-      reportStatus({ status: 'recieved token' });
-      reportStatus(service === 'GCM' ? { status: 'recieved gcm token' } : 'setting service to APN');
+      logserver({ status: 'recieved token' });
+      logserver(service === 'GCM' ? { status: 'recieved gcm token' } : 'setting service to APN');
       Object.assign(pushRegistration, { token, service });
       if (!playerId) return;
-      reportStatus({ status: `player was already set, update new ${service.toLowerCase()} token`, playerId });
-      reportStatus({ status: 'trying to send token to server', _pid: playerId, _s: service });
+      logserver({ status: `player was already set, update new ${service.toLowerCase()} token`, playerId });
+      logserver({ status: 'trying to send token to server', _pid: playerId, _s: service });
       void savePushToken(playerId);
     },
     message: (message) => {
-      reportStatus({ status: 'push notifcations received', notification: message.payload });
+      logserver({ status: 'push notifcations received', notification: message.payload });
       open(message);
       clearBadge();
     },
     startedFrom: (message) => {
       const status = 'push notification received, app not open, starting up';
-      reportStatus({ status, notification: message.payload });
+      logserver({ status, notification: message.payload });
       // One step back from the survey is the list.
       if (message.payload.action === 'loadSurvey' && !message.foreground) router.go('/player/surveys');
       open(message);
     },
     failed: (error, service) => {
-      if (service === 'APN') reportStatus({ status: 'error with push notification', err: String(error) });
+      if (service === 'APN') logserver({ status: 'error with push notification', err: String(error) });
     },
   });
   clearBadge();
@@ -61,7 +61,7 @@ export async function savePushToken(playerId: string | null): Promise<void> {
   const { token, service } = pushRegistration;
   if (!playerId || !token || !service) return;
   await Player.saveToken(playerId, token, service).catch((error) =>
-    reportStatus({ error: 'error saving token', e: String(error) }),
+    logserver({ error: 'error saving token', e: String(error) }),
   );
 }
 
@@ -92,7 +92,7 @@ function clearBadge(): void {
   try {
     phoneShell.setBadge(0);
   } catch {
-    reportStatus({ status: 'error trying to clear badge' });
+    logserver({ status: 'error trying to clear badge' });
   }
 }
 
@@ -102,11 +102,11 @@ function followFirstLink(): void {
   phoneShell.onDeepLink((link) => {
     if (followed) return;
     followed = true;
-    reportStatus({ status: 'deeplink intent' });
+    logserver({ status: 'deeplink intent' });
     const path = pathWithin(link.replace(appLink, '').replace(/^(?!\/)/, '/'));
-    reportStatus({ status: 'deeplink replace going to' });
+    logserver({ status: 'deeplink replace going to' });
     setTimeout(() => {
-      reportStatus({ status: 'lets go to' });
+      logserver({ status: 'lets go to' });
       if (path) router.go(path);
     }, afterStart);
   });

@@ -1,14 +1,14 @@
 import { Kiosk } from '../../frame/kiosk';
 import { DevicePlayer } from '../../frame/player-session';
-import { reportStatus } from '../../frame/report-status';
 import type { Route } from '../../frame/router';
+import { logserver } from '../../model/messages/support.client';
 import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
 import { coachRoute, type LayoutScreen, layoutRoute } from './layout-screens';
 
 /** Sends each device to its own start: the kiosk, the coach's summary, the player's surveys, or the set-up. */
 function start(): string {
-  reportStatus({ status: 'main route' });
+  logserver({ status: 'main route' });
   // Also where a coach is signed in: a player's device has none of the coach's screens.
   if (DevicePlayer.id()) return '/player/surveys';
   if (!account.userId) return '/setup';

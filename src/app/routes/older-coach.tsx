@@ -1,5 +1,5 @@
-import { reportStatus } from '../../frame/report-status';
 import { type Place, pathWithin, type Route } from '../../frame/router';
+import { logserver } from '../../model/messages/support.client';
 import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
 import { coachRoute, type LayoutScreen, layoutRoute } from './layout-screens';
@@ -8,7 +8,7 @@ import { heartMenu, muscleMenu, playerTitle, withAddLink } from './older-coach-b
 
 /** Who is signed in already goes on to where the login leads. */
 function pastLogin({ query }: Place): string | undefined {
-  reportStatus({ status: 'loading coach home' });
+  logserver({ status: 'loading coach home' });
   return account.userId ? (pathWithin(query.get('gt')) ?? ROUTES.TEAM_SUMMARY) : undefined;
 }
 

@@ -5,7 +5,10 @@ const server = remote<typeof supportMethods>();
 
 export const { sendFeedbackEmail, sendDidNotReceiveTextEmail } = server;
 
-/** Writes a report into the server's log. Nobody waits for it, and one that is lost does no harm. */
+/**
+ * Writes into the server's log how far the page has come. Nobody waits for it, one that is lost does no harm, and codes and
+ * tokens are never part of it.
+ */
 export function logserver(report: unknown): void {
   server.logserver(report).catch(() => {});
 }

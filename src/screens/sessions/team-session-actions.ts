@@ -1,12 +1,12 @@
 import { saveTable } from '../../frame/data-utils';
-import { exportPackets } from '../../model/biometrics/player-biometrics.client';
+import { exportPackets, PlayerBiometrics } from '../../model/biometrics/player-biometrics.client';
 import { Team } from '../../model/roster/team.client';
 import { TimeUtils } from '../../model/roster/time-utils.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.client';
 import { Failure } from '../../platform/failure';
-import { account, server } from '../../platform/server.client';
+import { account } from '../../platform/server.client';
 import { zoneOfSessions } from './coach-clock';
 import { sessionIsGone } from './session-gone';
 
@@ -44,10 +44,10 @@ export const TeamSessionActions = {
   /** A line for each player, or for each player in each drill. */
   async exportSummaryCSV({ teamSessionDoc, withTags = false }: OfSession & { withTags?: boolean }): Promise<void> {
     const { _id: teamSessionId, teamId } = teamSessionDoc;
-    const asked = { teamSessionId, teamId, mode: 'rawData', includePlayerName: true };
+    const asked = { teamSessionId, teamId, mode: 'rawData', includePlayerName: true } as const;
     const csv = await (withTags
-      ? server().call('getStatsPerPlayerForSessionByTag', asked)
-      : server().call('getStatsPerPlayerForSession', { ...asked, groupBy: '$playerId' }));
+      ? PlayerBiometrics.getStatsPerPlayerForSessionByTag(asked)
+      : PlayerBiometrics.getStatsPerPlayerForSession({ ...asked, groupBy: '$playerId' }));
     download(teamSessionDoc, withTags ? 'summary-tags' : 'summary', csv);
   },
 

@@ -3,8 +3,9 @@ import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
+import { sendFeedbackEmail } from '../../model/messages/support.client';
 import { reasonOf } from '../../platform/failure';
-import { account, server } from '../../platform/server.client';
+import { account } from '../../platform/server.client';
 import { notify } from '../../ui/notice';
 import { SignInPage } from './sign-in-page';
 
@@ -14,7 +15,7 @@ export function Feedback() {
   const [sent, setSent] = useState(false);
   const send = async () => {
     try {
-      await server().call('sendFeedbackEmail', { playerId: DevicePlayer.id(), coachId: account.userId, message });
+      await sendFeedbackEmail({ playerId: DevicePlayer.id(), coachId: account.userId, message });
       setSent(true);
     } catch (error) {
       console.error(error);

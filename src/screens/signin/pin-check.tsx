@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useEffect, useRef, useState } from 'react';
 import { router } from '../../frame/navigation';
-import { reportStatus } from '../../frame/report-status';
+import { logserver } from '../../model/messages/support.client';
 import { Player } from '../../model/roster/player.client';
 import { playerverification } from '../../model/roster/player-verification.client';
 import { reasonOf } from '../../platform/failure';
@@ -24,22 +24,22 @@ export function PinCheck() {
   const checked = useRef(false);
 
   useEffect(() => {
-    reportStatus({ status: 'VerifyNumber render' });
+    logserver({ status: 'VerifyNumber render' });
     if (!code || checked.current) return;
     checked.current = true;
-    reportStatus({ status: 'onSubmit called with token' });
+    logserver({ status: 'onSubmit called with token' });
     void (async () => {
       const checking = playerverification.validateToken({ serverToken: code, validationType: way ?? undefined });
       const playerId = await checking.catch((error) => {
         console.error(error);
         setRefusal(reasonOf(error, unreachable));
       });
-      reportStatus({ playerId, status: 'register starting' });
+      logserver({ playerId, status: 'register starting' });
       if (!playerId) {
         setRefusal((reason) => reason ?? "This code doesn't work.");
-        return reportStatus({ status: 'no player id found for token' });
+        return logserver({ status: 'no player id found for token' });
       }
-      reportStatus({ playerId, status: 'register complete' });
+      logserver({ playerId, status: 'register complete' });
       PendingPlayer.end();
       handOver(playerId);
     })();

@@ -2,8 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
-import { reportStatus } from '../../frame/report-status';
-import { server } from '../../platform/server.client';
+import { logserver, sendDidNotReceiveTextEmail } from '../../model/messages/support.client';
 import { SignInPage, TextLink } from './sign-in-page';
 
 /** A text message takes a moment. */
@@ -20,15 +19,15 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
   const [answer, setAnswer] = useState<string>();
   const again = router.place.query.has('again');
   useEffect(() => {
-    reportStatus({ status: 'VerifyNumber created', phoneNumber });
-    reportStatus({ status: 'here is my url', url: router.place.url });
+    logserver({ status: 'VerifyNumber created', phoneNumber });
+    logserver({ status: 'here is my url', url: router.place.url });
     const timer = setTimeout(() => setOffersHelp(true), patience);
     return () => clearTimeout(timer);
   }, [phoneNumber]);
 
   const askForHelp = async () => {
     try {
-      await server().call('sendDidNotReceiveTextEmail', phoneNumber);
+      await sendDidNotReceiveTextEmail(phoneNumber);
       setAnswer('An email has been sent to Brovik Support. We will be in touch shortly!');
     } catch {
       setAnswer('A problem occurred trying to email support');

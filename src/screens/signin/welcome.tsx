@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
-import { reportStatus } from '../../frame/report-status';
+import { logserver } from '../../model/messages/support.client';
 import { playerverification } from '../../model/roster/player-verification.client';
 import { Team } from '../../model/roster/team.client';
 import { deviceZone } from '../../platform/device.client';
@@ -27,7 +27,7 @@ export function WelcomePage() {
       return () => clearTimeout(soon);
     }
     DevicePlayer.remove();
-    reportStatus({ timezone });
+    logserver({ timezone });
     return undefined;
   }, [playerId, timezone]);
 
@@ -40,7 +40,7 @@ const CoachLink = () => <TextLink onTouchTap={() => router.go('/coach/login')}>L
 
 /** Texts with codes go to the United States alone. Coaches need none. */
 function OutsideOfService({ timezone }: { timezone: string }) {
-  useEffect(() => reportStatus({ timezone, status: 'blocking outside of US' }), [timezone]);
+  useEffect(() => logserver({ timezone, status: 'blocking outside of US' }), [timezone]);
   return (
     <SignInPage>
       <p>Please contact us to setup your account.</p>

@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { phoneShell } from '../../../frame/phone-shell';
-import { reportStatus } from '../../../frame/report-status';
 import { useSubscriptions } from '../../../frame/subscriptions';
+import { logserver } from '../../../model/messages/support.client';
 import { pathOf, ROUTES } from '../../../model/routes';
 import { Question } from '../../../model/surveys/question.client';
 import { questionTypes, surveyInstances } from '../../../model/surveys/records.client';
@@ -116,7 +116,7 @@ function OpenSurvey({
 
   useEffect(() => {
     const { questions } = latest.current;
-    reportStatus({ status: 'survey opened', surveyInstanceId, questions: questions.length });
+    logserver({ status: 'survey opened', surveyInstanceId, questions: questions.length });
     return () => {
       if (latest.current.complete) forgetSurvey();
     };
@@ -139,7 +139,7 @@ function OpenSurvey({
     const extra = extraOf(latest.current);
     sendSurvey({ surveyInstanceId, startedOn: new Date(latest.current.startedOn), ...(extra && { extra }) });
     change({ complete: true });
-    reportStatus({ status: 'survey submitted', surveyInstanceId });
+    logserver({ status: 'survey submitted', surveyInstanceId });
     if (phoneShell.isPhoneApp) router.replace(list);
   };
 
