@@ -109,7 +109,13 @@ let stopping = new AbortController();
 let working = Promise.resolve();
 
 /** Notices of the database don't reach the worker on the embedded one, so whoever adds a job tells it. */
-const wakeWorker = () => onItsOwn(() => worker?.nudge(1));
+function wakeWorker(): void {
+  try {
+    onItsOwn(() => worker?.nudge(1));
+  } catch {
+    // It is giving up, and fails whoever wakes it. The next one finds the job.
+  }
+}
 
 export function startQueue(): void {
   if (Object.keys(tasks).length === 0) return;

@@ -1,10 +1,22 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import type { WorkerPool } from 'graphile-worker';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useStore } from '../../../test/store';
 import { log } from '../log.server';
 import { query, transaction } from '../store/database.server';
 import { startJobs, stopJobs } from './jobs.server';
 import { jobKind } from './queue.server';
+
+/** The worker of the moment, to have it give up as it does after a long failure of the database. */
+let worker: WorkerPool | undefined;
+vi.mock('graphile-worker', async (load) => {
+  const library = await load<typeof import('graphile-worker')>();
+  const runTaskList: typeof library.runTaskList = (...start) => {
+    worker = library.runTaskList(...start);
+    return worker;
+  };
+  return { ...library, runTaskList };
+});
 
 useStore();
 
@@ -156,3 +168,23 @@ test('stopping lets a running job finish; what waits comes after the next start'
   startJobs();
   await arrived('running', 'waiting');
 });
+
+test('while a worker gives up, jobs can be added and come to their end; the next worker does them', async () => {
+  const ends = new Map<string, () => void>();
+  deliver = async (letter) => {
+    await new Promise<void>((resolve) => ends.set(letter.text, resolve));
+    delivered.push(letter);
+  };
+  await parcels.add({ text: 'short', to: 'lea' });
+  await parcels.add({ text: 'long', to: 'leo' });
+  await vi.waitFor(() => expect(ends.size).toBe(2));
+
+  const givenUp = worker?.gracefulShutdown('The database is away');
+  deliver = async (letter) => void delivered.push(letter);
+  await parcels.add({ text: 'added' });
+  ends.get('short')?.();
+  await pause(200);
+  ends.get('long')?.();
+  await givenUp;
+  await arrived('short', 'long', 'added');
+}, 20_000);
