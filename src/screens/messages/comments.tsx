@@ -8,11 +8,11 @@ import { SurveyComments } from '../../model/messages/survey-comments.client';
 import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { getPlayerComments } from '../../model/wellness/player-details.client';
-import { teamZone } from '../../ui/charts/core/team-zone';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { timeAgo } from '../../ui/said-time';
+import { teamZone } from '../../ui/team-zone';
 import { calendarForm } from './sent-time';
 import './comments.css';
 

@@ -16,8 +16,8 @@ import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { TimeField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
 import { SectionBar } from '../../ui/kit/rows';
+import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
-import { save } from '../roster/saving';
 
 const audiences: Readonly<Record<AnnouncementDoc['audience'], string>> = {
   all_players: 'All Players',

@@ -6,12 +6,12 @@ import { router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { getPlayerReactionTimes } from '../../model/wellness/player-details.client';
-import { teamZone } from '../../ui/charts/core/team-zone';
 import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
 import { colors } from '../../ui/colors';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { timeAgo } from '../../ui/said-time';
+import { teamZone } from '../../ui/team-zone';
 import './player-reaction-times.css';
 
 /** The same clock time so many days ago, in the zone of the player's coach. */

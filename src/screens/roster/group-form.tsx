@@ -15,10 +15,10 @@ import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { SectionBar } from '../../ui/kit/rows';
+import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { save } from './saving';
 
 /** Makes a group of the current team, or edits the one that the path names. */
 export const GroupForm = observer(function GroupForm({ edit = false }: { edit?: boolean }) {

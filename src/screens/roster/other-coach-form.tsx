@@ -16,10 +16,10 @@ import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { Radios } from '../../ui/kit/radios';
+import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { save } from './saving';
 
 interface Inputs {
   coachId?: string;

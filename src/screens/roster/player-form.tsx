@@ -21,11 +21,11 @@ import { onEscape } from '../../ui/confirm-delete';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, SwitchRow } from '../../ui/kit/form-page';
+import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { PhoneNumberField } from '../../ui/phone-number-field';
-import { save } from './saving';
 
 /** Adds a player to the current team, or edits the one that the path names. */
 export const PlayerForm = observer(function PlayerForm({ edit = false }: { edit?: boolean }) {

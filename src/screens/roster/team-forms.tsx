@@ -10,10 +10,10 @@ import type { TeamDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
+import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { newPasscode, PasscodeField, passcodeNote } from '../../ui/passcode-field';
-import { save } from './saving';
 
 /** What every form about a team asks for. */
 interface Typed {

@@ -8,8 +8,8 @@ import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
+import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
-import { save } from '../roster/saving';
 import '../settings/lists.css';
 import './catalogue.css';
 

@@ -9,10 +9,10 @@ import { Org } from '../../model/roster/org.client';
 import type { UserDoc } from '../../model/roster/roster';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
+import { save } from '../../ui/kit/saving';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { PhoneNumberField } from '../../ui/phone-number-field';
-import { save } from '../roster/saving';
 
 /** What the signed-in coach says of itself. */
 export const EditProfile = observer(function EditProfile() {

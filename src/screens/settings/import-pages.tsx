@@ -6,8 +6,8 @@ import { Team } from '../../model/roster/team.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import { TeamSession } from '../../model/sessions/team-session.client';
 import { BusyForm } from '../../ui/busy-form';
+import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
-import { save } from '../roster/saving';
 import './import-pages.css';
 
 /** Pages that fill a team from a spreadsheet. The file is only read here; the server makes records of it. */

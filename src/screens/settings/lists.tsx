@@ -10,10 +10,10 @@ import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
-import { teamZone } from '../../ui/charts/core/team-zone';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { saidTime } from '../../ui/said-time';
+import { teamZone } from '../../ui/team-zone';
 import './lists.css';
 
 /** The lists behind the entries of the settings. They follow what other devices change. */

@@ -10,9 +10,9 @@ import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
+import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
-import { save } from '../roster/saving';
 import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */

@@ -6,7 +6,7 @@ import type { WeightType } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { newId } from '../../platform/ids';
 import { FormPage } from '../../ui/kit/form-page';
-import { save } from '../roster/saving';
+import { save } from '../../ui/kit/saving';
 import { canRecord } from './sending';
 import { weightOf } from './typed-weight';
 import { WeightField, WeightTypeField } from './weight-dialogs';

@@ -3,7 +3,7 @@ import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import type { Loaded } from '../../../ui/kit/loaded';
-import { save } from '../../roster/saving';
+import { save } from '../../../ui/kit/saving';
 
 type Sessions = readonly TeamSessionDoc[];
 

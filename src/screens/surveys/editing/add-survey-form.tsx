@@ -7,7 +7,7 @@ import { Question } from '../../../model/surveys/question.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import { newId } from '../../../platform/ids';
 import { FormPage, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
-import { save } from '../../roster/saving';
+import { save } from '../../../ui/kit/saving';
 import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
 import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable } from './question-cards';
 

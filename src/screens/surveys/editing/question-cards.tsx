@@ -9,7 +9,7 @@ import { Survey } from '../../../model/surveys/survey.client';
 import type { QuestionDoc } from '../../../model/surveys/surveys';
 import { rounded } from '../../../model/wellness/statistics';
 import { BusyButton } from '../../../ui/busy-button';
-import { save } from '../../roster/saving';
+import { save } from '../../../ui/kit/saving';
 import './survey-editing.css';
 
 /** The questions of a survey as a coach edits them. Their form stores what they report. */

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react';
+import { teamZone } from '../../team-zone';
 import type { FrameInputs } from '../core/chart-frame';
 import { dateText } from '../core/dates';
 import type { Named } from '../core/legend';
 import { LineChart } from '../core/line-chart';
 import { timesBetween } from '../core/ranges';
 import { readable } from '../core/series';
-import { teamZone } from '../core/team-zone';
 import type { SampleWindow } from './sample-window';
 
 /**

@@ -1,8 +1,8 @@
+import { teamZone } from '../../team-zone';
 import { dateText } from '../core/dates';
 import type { LineChartInputs, Span } from '../core/line-chart';
 import { ticksBetween } from '../core/ranges';
 import type { ChartPointRecord, ChartSeriesRecord } from '../core/series';
-import { teamZone } from '../core/team-zone';
 import { DiscreteBarChartView } from '../player/discrete-bar-chart-view';
 import { LineChartGraph } from '../player/line-chart-graph';
 

@@ -1,11 +1,11 @@
 import { useId } from 'react';
 import { colors } from '../../colors';
+import { teamZone } from '../../team-zone';
 import { ChartFrame } from '../core/chart-frame';
 import { dayText } from '../core/dates';
 import { Bars, Line } from '../core/marks';
 import { Plot } from '../core/plot';
 import { summaryOf } from '../core/series';
-import { teamZone } from '../core/team-zone';
 import './player-charts.css';
 
 type Day = readonly [startOfDay: number, answer: number | null];

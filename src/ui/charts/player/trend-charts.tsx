@@ -2,10 +2,10 @@ import { memo } from 'react';
 import type { PlayerDoc } from '../../../model/roster/roster';
 import { colors } from '../../colors';
 import { useWide } from '../../kit/tap';
+import { teamZone } from '../../team-zone';
 import { dateText, dayAgo, dayText } from '../core/dates';
 import { ticksBetween, timesBetween } from '../core/ranges';
 import type { ChartPointRecord } from '../core/series';
-import { teamZone } from '../core/team-zone';
 import { DiscreteBarChartView } from './discrete-bar-chart-view';
 import { LineChartGraph } from './line-chart-graph';
 

@@ -1,5 +1,5 @@
 import { reasonOf } from '../../platform/failure';
-import { notify } from '../../ui/notice';
+import { notify } from '../notice';
 
 /**
  * Sends what a form holds, and goes on when the server has it. A failure is told, and the form stays as it is. A call that
