@@ -342,6 +342,21 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.getByLabel('Email Address').waitFor();
 }, 60_000);
 
+test("a player's phone doesn't wait for the code of the coach's home screen", async () => {
+  const loaded: string[] = [];
+  const page = await program.open({
+    path: '/player/surveys',
+    size: phone,
+    onOpen: async (opened) => {
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
+      opened.on('request', (request) => loaded.push(request.url()));
+    },
+  });
+  await page.getByText('surveys will appear here').waitFor();
+  expect(loaded.filter((url) => url.includes('/pieces-'))).toHaveLength(1);
+  expect(loaded.filter((url) => url.includes('/home-'))).toEqual([]);
+});
+
 test('a player joins by the passcode of the team, but not with a wrong code', async () => {
   const { teamIds } = await coachOf('Kites');
   await teams.updateMany({ _id: { $in: teamIds } }, { $set: { passcode: 'kites-2026' } });
