@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDemo } from '../src/app/demo/demo.server';
-import { groups, teams } from '../src/model/roster/records.server';
+import { groups, players, teams } from '../src/model/roster/records.server';
 import { phone, useBrowsers } from './browser';
 
 const program = useBrowsers();
@@ -8,7 +8,7 @@ const program = useBrowsers();
 test('each card leads one level deeper and back, and a switch of team leaves nothing of the old one', async () => {
   const { coachId, teamId } = await addDemo({ sensors: false });
   await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });
-  await teams.insert({
+  const juniors = await teams.insert({
     teamName: 'Juniors',
     coachId,
     playerIds: null,
@@ -50,8 +50,20 @@ test('each card leads one level deeper and back, and a switch of team leaves not
   await page.getByText('ALL GROUPS').waitFor();
   expect(await page.getByText('Guards').count()).toBe(0);
 
+  // An address of the other team leads back to it.
+  const [[group], [player]] = await Promise.all([groups.find({ teams: teamId }), players.find({ teams: teamId })]);
+  for (const [path, text] of [
+    [`/main/player/${player?._id}`, '21-DAY AVERAGE'],
+    [`/main/coach/players/${player?._id}/edit`, 'Update Player Details'],
+    [`/main/groups/${group?._id}/group-summary`, `${group?.groupName} Breakdown`],
+  ] as const) {
+    await page.evaluate((id) => localStorage.setItem('currentTeamId', id), juniors);
+    await page.goto(path);
+    await page.getByText(text).waitFor();
+    expect(await page.evaluate(() => localStorage.getItem('currentTeamId'))).toBe(teamId);
+  }
+
   // Somebody else removes the group that the address names.
-  const [group] = await groups.find({ teams: teamId });
   await groups.remove({ _id: group?._id });
   await page.goto(`/main/groups/${group?._id}/group-summary`);
   await page.getByText("This group doesn't exist any more.").waitFor();

@@ -1,5 +1,6 @@
 import { when } from 'mobx';
 import { TwoLines } from '../../frame/bar';
+import { switchTeam } from '../../frame/coach-session';
 import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
@@ -8,6 +9,9 @@ import type { Inputs } from '../../frame/screens';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
+import { players } from '../../model/roster/records.client';
+import type { PlayerDoc } from '../../model/roster/roster';
+import { Team } from '../../model/roster/team.client';
 import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
 import { deviceStorage } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
@@ -50,25 +54,53 @@ export const restoreTheme = (): void => void header.restorePreviousTheme();
 
 export const forgetGroupPlayers = (): void => masterController.set({ groupPlayerListDataCache: undefined });
 
+/**
+ * An address can name a player or a group of another team than the coach looked at last, such as one from the browser's
+ * history. Its screen is that team's, which so becomes the current one.
+ */
+async function turnToTeamOf({ teams }: { teams: readonly string[] }, place: Place): Promise<void> {
+  // After a reload the coach's teams take a moment to arrive.
+  await when(() => masterController.user !== undefined || !isStillAt(place));
+  const current = Team.getCurrentTeamId();
+  if (!isStillAt(place) || (current && teams.includes(current))) return;
+  const other = Team.getTeamsForCoach({ coachId: account.userId }).find(({ _id }) => teams.includes(_id));
+  if (other) switchTeam(other._id);
+}
+
 /** Makes the path's group the current one, and puts its name over the screen's. */
 export const nameGroup = (subtitle: string) => async (place: Place) => {
   const { groupId = '' } = place.parameters;
   masterController.set({ groupId });
   deviceStorage.setItem('groupId', groupId);
   const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
-  if (group && isStillAt(place)) header.title = <TwoLines first={group.groupName} second={subtitle} />;
+  if (!group || !isStillAt(place)) return;
+  header.title = <TwoLines first={group.groupName} second={subtitle} />;
+  await turnToTeamOf(group, place);
+  // With another team the chosen group is forgotten too.
+  if (isStillAt(place)) masterController.set({ groupId });
 };
 
+/** The path's player, if it names one, on whose team the coach then is; nothing when the coach has left meanwhile. */
+async function meetPlayer(place: Place): Promise<PlayerDoc | undefined> {
+  const { playerId } = place.parameters;
+  if (!playerId) return undefined;
+  const player =
+    players().get(playerId) ?? (await Player.getPlayerById({ playerId }).catch((error) => console.error(error)));
+  if (player) await turnToTeamOf(player, place);
+  return player && isStillAt(place) ? player : undefined;
+}
+
+export const turnToPlayer = async (place: Place): Promise<void> => void (await meetPlayer(place));
+
 export async function namePlayer(place: Place): Promise<void> {
-  const { playerId = '' } = place.parameters;
-  const player = await Player.getPlayerById({ playerId }).catch((error) => console.error(error));
-  if (player && isStillAt(place)) header.title = `${player.firstName} ${player.lastName}`;
+  const player = await meetPlayer(place);
+  if (player) header.title = `${player.firstName} ${player.lastName}`;
 }
 
 export async function offerPlayerDeletion(place: Place): Promise<void> {
   const { playerId = '' } = place.parameters;
-  const player = await Player.getPlayerById({ playerId }).catch((error) => console.error(error));
-  if (!player || !isStillAt(place)) return;
+  const player = await meetPlayer(place);
+  if (!player) return;
   const name = `${player.firstName} ${player.lastName}`;
   offerDeletion(
     'Player',
@@ -96,6 +128,8 @@ export async function offerGroupDeletion(place: Place): Promise<void> {
   const { groupId = '' } = place.parameters;
   const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
   if (!group || !isStillAt(place)) return;
+  await turnToTeamOf(group, place);
+  if (!isStillAt(place)) return;
   offerDeletion(
     'Group',
     `Are you sure you want to delete the group “${group.groupName}”? This action only deletes the group itself, not the players.`,

@@ -8,6 +8,7 @@ import { Slot } from '../../frame/slot';
 import { ROUTES } from '../../model/routes';
 import { coachRoute } from './layout-screens';
 import { type HeaderIcon, type MainScreen, mainScreens } from './main-screens';
+import { turnToPlayer } from './main-steps';
 
 /** The routes of the coach's main interface: each prepares the frame for its screen and hands it over. */
 
@@ -38,7 +39,8 @@ const routeOf = (screen: MainScreen): Route => ({
     });
     return undefined;
   },
-  action: screen.afterwards,
+  // On a shared device the path names the team too.
+  action: screen.afterwards ?? (screen.kiosk ? undefined : turnToPlayer),
   exit: screen.exit,
 });
 
