@@ -3,6 +3,7 @@ import { parseArgs } from 'node:util';
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
 import { announcements } from '../src/model/messages/records.server';
+import { Player } from '../src/model/roster/player.server';
 import { groups, players } from '../src/model/roster/records.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
@@ -16,7 +17,8 @@ import { runSession } from '../test/running-session';
 // In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId and :announcementId stand
 // for records of the demonstration.
 // --player shows what that player's phone shows.
-// --crowd gives the team 60 players with long names, --empty takes all players away, --offline breaks the link at the end.
+// --crowd gives the team 60 players with long names, --new takes its past away, --empty all players too, and --offline breaks
+// the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
 // :liveSessionId stands for a session in which the team trains right now.
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
@@ -28,6 +30,7 @@ const { values, positionals } = parseArgs({
     'signed-out': { type: 'boolean' },
     full: { type: 'boolean' },
     crowd: { type: 'boolean' },
+    new: { type: 'boolean' },
     empty: { type: 'boolean' },
     offline: { type: 'boolean' },
     player: { type: 'boolean' },
@@ -84,7 +87,7 @@ async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<vo
 
 async function openProgram() {
   const program = await startProgram();
-  const { coachId, teamId } = await addDemo();
+  const { coachId, teamId } = await addDemo({ season: !values.new && !values.empty });
   const [[player], [group], [survey], [instance], [session], [announcement]] = await Promise.all([
     players.find({ teams: teamId }, { sort: { lastName: 1 } }),
     groups.find({ teams: teamId }),
@@ -107,7 +110,8 @@ async function openProgram() {
     liveSessionId,
   };
   if (values.crowd) await crowd(teamId, coachId);
-  if (values.empty) await players.remove({ teams: teamId });
+  if (values.empty)
+    await Promise.all((await players.find({ teams: teamId })).map(({ _id }) => Player.removePlayer(_id)));
   const open = (path: string, size: typeof phone) =>
     openPage(browser, program.url, {
       path: path.replace(/:(\w+)/g, (part, name: string) => ids[name as keyof typeof ids] ?? part),

@@ -1,18 +1,20 @@
-import { players, teams } from '../src/model/roster/records.server';
+import { groups, players, teams } from '../src/model/roster/records.server';
 
 /** As many players as the largest squads have, with names that don't fit. */
 export async function crowd(teamId: string, coachId: string): Promise<void> {
   const roster = await players.find({ teams: teamId });
   await teams.updateOne({ _id: teamId }, { $set: { teamName: 'Verbandsgemeinde Oberammergau-Unterwössen Ladies II' } });
+  await groups.updateMany({ teams: teamId }, { $set: { groupName: 'Rehabilitation & Rückkehrerinnen-Programm' } });
+  await Promise.all(roster.map(({ _id }, index) => players.updateOne({ _id }, { $set: longName(index) })));
   await players.insertMany(
     Array.from({ length: 60 - roster.length }, (_, index) => {
       const { _id, ...like } = roster[index % roster.length] ?? { _id: '', coach: coachId, teams: [teamId] };
-      return {
-        created: new Date(),
-        ...like,
-        firstName: 'Maximiliana-Konstantina',
-        lastName: `Featherstonehaugh-Cholmondeley ${index}`,
-      };
+      return { created: new Date(), ...like, ...longName(roster.length + index) };
     }),
   );
 }
+
+const longName = (index: number) => ({
+  firstName: 'Maximiliana-Konstantina',
+  lastName: `Featherstonehaugh-Cholmondeley ${index}`,
+});

@@ -20,11 +20,15 @@ export interface DemoCoach {
   phoneNumber: string;
 }
 
-/**
- * Fills an empty database with a coach's team and its season, through the operations that the screens use too. Without sensors
- * it takes a quarter of the time.
- */
-export async function addDemo({ sensors = true }: { sensors?: boolean } = {}): Promise<DemoCoach> {
+interface Wanted {
+  /** Without it the team is as on its first day: players, and nothing of them yet. */
+  season?: boolean;
+  /** Without them it takes a quarter of the time. */
+  sensors?: boolean;
+}
+
+/** Fills an empty database with a coach's team and its season, through the operations that the screens use too. */
+export async function addDemo({ season = true, sensors = season }: Wanted = {}): Promise<DemoCoach> {
   const email = 'coach@demo.invalid';
   const password = newId(12);
   const timezone = 'America/New_York';
@@ -39,9 +43,11 @@ export async function addDemo({ sensors = true }: { sensors?: boolean } = {}): P
   const playerIds = await addRoster(team);
   // The surveys go out from the next start on.
   await surveys.updateMany({ teamId }, { $set: { enableAutoSend: true } });
-  await addAnswers(teamId, playerIds);
-  await addMeasures(team, playerIds);
-  await addSessions(team);
+  if (season) {
+    await addAnswers(teamId, playerIds);
+    await addMeasures(team, playerIds);
+    await addSessions(team);
+  }
   if (sensors) {
     const wearers = await addTransmitters(playerIds);
     await addTeamSessions(team, wearers);
