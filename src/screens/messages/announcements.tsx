@@ -11,6 +11,7 @@ import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { Row, SectionBar } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { loadSentTime, sentTimeOfStatus } from './sent-time';
 import './announcements.css';
@@ -59,6 +60,7 @@ const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, playerCo
     )}
     <section className="card card--flush">
       <SectionBar>SENT</SectionBar>
+      {sentAnnouncements.length === 0 && <Empty>No announcement has been sent yet.</Empty>}
       {sentAnnouncements.map((announcement) => (
         <Row
           key={announcement._id}

@@ -10,6 +10,7 @@ import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
 import { colors } from '../../ui/colors';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
 import { timeAgo } from '../../ui/said-time';
 import { teamZone } from '../../ui/team-zone';
 import './player-reaction-times.css';
@@ -63,6 +64,7 @@ export const ListPlayerReactionTimesContainer = observer(function ListPlayerReac
             <PlayerReactionTimeGraph graphData={graphData} />
           </div>
           <SectionBar count={`(${reactionTimes.length})`}>RECENT REACTION TIMES</SectionBar>
+          {reactionTimes.length === 0 && <Empty>No test was taken in the last 30 days.</Empty>}
           {reactionTimes.map(({ _id, date, averageMs: time }) => (
             <Row
               key={_id}

@@ -12,6 +12,7 @@ import type { PlayerDoc } from '../../model/roster/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
+import { Empty } from '../../ui/kit/states';
 import { GetPlayerListData } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
 import { UpdatePlayerDailyWeight, unsentWeightsOfToday } from './sending';
@@ -169,6 +170,7 @@ function Section({ section: { name, players }, weights }: { section: WeighInSect
         <span>({players.length})</span>
         {isOpen ? <UpIcon /> : <DownIcon />}
       </ButtonBase>
+      {isOpen && players.length === 0 && <Empty>There is no data to display.</Empty>}
       {isOpen && players.map((player) => <PlayerRow key={player._id} player={player} weights={weights} />)}
     </section>
   );

@@ -1,8 +1,9 @@
+import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useDeferredValue, useState } from 'react';
 import { Later, runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
-import { Navigation } from '../../../frame/navigation';
+import { goTo, Navigation } from '../../../frame/navigation';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { NoTeam } from '../no-team';
 import { PlayerListView } from './player-list';
@@ -37,6 +38,8 @@ interface ListInputs {
   queue: string;
   load: () => Promise<FilteredPlayersRecord>;
 }
+
+const addPlayer = <Button onClick={() => goTo('ADD_PLAYER')}>Add Player</Button>;
 
 function PlayerListContainer({ kind, subject, cache, queue, load }: ListInputs) {
   const kept = masterController[cache] as KeptList | undefined;
@@ -87,6 +90,7 @@ function PlayerListContainer({ kind, subject, cache, queue, load }: ListInputs) 
             onFilterButtonTouchTap={choose}
             onCardTouchTap={open}
             onPlayerSearch={setText}
+            whenNobody={kind === 'team' && players.allCount === 0 && addPlayer}
           />
         );
       }}

@@ -1,6 +1,6 @@
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
 import { Search } from '../../../ui/kit/choices';
 import { Empty } from '../../../ui/kit/states';
@@ -22,6 +22,8 @@ interface PlayerListViewInputs {
   onFilterButtonTouchTap: (index: number) => void;
   onCardTouchTap: (player: RankedPlayerRecord) => void;
   onPlayerSearch: (text: string) => void;
+  /** What to do where the whole list is empty. */
+  whenNobody?: ReactNode;
 }
 
 /** Players to look through, by status or by name. It scrolls by itself and comes back where it was left. */
@@ -54,7 +56,7 @@ export function PlayerListView({ kind, listKey, filteredPlayerDocs, onCardTouchT
         {filteredPlayerDocs.length > 0 ? (
           <Columns key={listKey} kind={kind} players={filteredPlayerDocs} scroller={scroller} open={onCardTouchTap} />
         ) : (
-          <Empty>There is no data to display.</Empty>
+          <Empty action={find.whenNobody}>There is no data to display.</Empty>
         )}
       </div>
     </div>

@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
 import { runLater } from '../../../frame/later';
@@ -9,6 +10,7 @@ import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { Card } from '../../../ui/kit/card';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
+import { Empty } from '../../../ui/kit/states';
 import { ColorCountsView } from './color-counts';
 import './groups.css';
 
@@ -57,6 +59,11 @@ export const GroupsListContainer = observer(function GroupsListContainer() {
         <div className="groups">
           <Section title="MY GROUPS" count={found.myGroupCount} breakdowns={found.myGroupBreakdowns} />
           <Section title="ALL GROUPS" count={found.teamGroupCount} breakdowns={found.teamGroupBreakdowns} />
+          {found.teamGroupCount === 0 && (
+            <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_GROUPS_ADD')}>Add Group</Button>}>
+              This team has no groups yet.
+            </Empty>
+          )}
         </div>
       )}
     </LoadedView>

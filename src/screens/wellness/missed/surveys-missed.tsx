@@ -38,6 +38,8 @@ const PlayerRow = ({ player: { firstName, lastName, playerNumber, lastSurvey } }
   </Row>
 );
 
+const nobody = <Empty>Nobody has a survey to answer.</Empty>;
+
 interface ViewInputs {
   players?: readonly MissingPlayer[];
   groups?: readonly { _id: string; groupName: string; players: readonly MissingPlayer[] }[];
@@ -49,34 +51,35 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
     isOpen: open.includes(id),
     toggle: () => setOpen(toggled(open, id)),
   });
+  const missing = groups.filter((group) => group.players.length > 0);
   return (
     <div className="card card--flush card--page surveys-missed">
       {groups.length > 0 && (
         <Fold title="Players By Group" {...fold('groups')}>
           <div className="surveys-missed__groups">
-            {groups
-              .filter((group) => group.players.length > 0)
-              .map((group) => (
-                <Fold
-                  key={group._id}
-                  title={
-                    <>
-                      <GroupIcon /> {group.groupName}
-                    </>
-                  }
-                  count={group.players.length}
-                  {...fold(group._id)}
-                >
-                  {group.players.map((player, index) => (
-                    // biome-ignore lint/suspicious/noArrayIndexKey: players of a group come without ids, and stay in place
-                    <PlayerRow key={index} player={player} />
-                  ))}
-                </Fold>
-              ))}
+            {missing.length === 0 && nobody}
+            {missing.map((group) => (
+              <Fold
+                key={group._id}
+                title={
+                  <>
+                    <GroupIcon /> {group.groupName}
+                  </>
+                }
+                count={group.players.length}
+                {...fold(group._id)}
+              >
+                {group.players.map((player, index) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: players of a group come without ids, and stay in place
+                  <PlayerRow key={index} player={player} />
+                ))}
+              </Fold>
+            ))}
           </div>
         </Fold>
       )}
       <Fold title="All Players" count={players.length} {...fold('all')}>
+        {players.length === 0 && nobody}
         {players.map((player, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the list is loaded once
           <PlayerRow key={index} player={player} />
@@ -111,7 +114,7 @@ export const GroupSurveysMissedContainer = observer(function GroupSurveysMissedC
             ))}
           </div>
         ) : (
-          <Empty>Nobody has a survey to answer.</Empty>
+          nobody
         )
       }
     </LoadedView>

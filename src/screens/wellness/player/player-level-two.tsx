@@ -68,12 +68,13 @@ function ZoomPlayerDetailsView({ playerId, itemzoom }: Zoom) {
   return (
     <LoadedView of={data} failure="The scores could not be loaded.">
       {({ changeGraphData, questionData }) => (
-        <TilePage className="zoom">
+        <TilePage className="zoom zoom--questions">
           <section className="card">
             <h2 className="zoom__heading">{names[itemzoom]} - 7 Day (% Change)</h2>
             <PlayerChangeGraph data={changeGraphData} />
           </section>
           <SectionBar>RANKING</SectionBar>
+          {questionData.length === 0 && <Empty>There is no data to display.</Empty>}
           {questionData.map((question) => (
             <section key={question._id} className="card">
               <QuestionScore questionData={question} />

@@ -1,10 +1,13 @@
+import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
-import { router } from '../../../frame/navigation';
+import { goTo, router } from '../../../frame/navigation';
+import { Player } from '../../../model/roster/player.client';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
 import { type PlayerSoFar, TeamPlayerLevelOneView } from './player-level-one';
 import { TeamPlayerLevelTwoView } from './player-level-two';
 
@@ -28,26 +31,35 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
   const { playerId = '' } = router.place.parameters;
   // Whoever was looked at before counts only if the address names the same player.
   const known = selectedPlayer?._id === playerId ? selectedPlayer : undefined;
-  const details = useLoaded<PlayerSoFar>(
+  const details = useLoaded<PlayerSoFar | null>(
     userId && teamId ? `${teamId} ${playerId}` : undefined,
     async () => {
       if (!userId || !teamId) return undefined;
       await runLater('team-player-list-update');
       const answer = await PlayerDetails({ userId, teamId, playerId });
-      if (!answer?.playerDoc) return undefined;
+      // Refused is also a player of another team; the address soon brings the coach there.
+      if (!answer?.playerDoc) return (await Player.getPlayerById({ playerId })) ? undefined : null;
       const { playerDoc } = answer;
       if (router.place.parameters.playerId === playerId) masterController.set({ selectedPlayer: playerDoc, playerId });
       return { ...answer, playerDoc };
     },
     known && { playerDoc: known },
   );
-  const lastName = details.answer?.playerDoc.lastName;
+  const title = details.answer === null ? 'Player' : details.answer?.playerDoc.lastName;
   useEffect(() => {
-    header.title = lastName ?? '';
-  }, [lastName]);
+    header.title = title ?? '';
+  }, [title]);
   return (
     <LoadedView of={details} failure="The player could not be loaded.">
-      {(player) => <TeamPlayerLevelOneView player={player} isWellness={isWellness} />}
+      {(player) =>
+        player ? (
+          <TeamPlayerLevelOneView player={player} isWellness={isWellness} />
+        ) : (
+          <Empty action={<Button onClick={() => goTo('TEAM_PLAYER_LIST')}>My Players</Button>}>
+            This player doesn't exist.
+          </Empty>
+        )
+      }
     </LoadedView>
   );
 });

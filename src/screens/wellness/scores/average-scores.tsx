@@ -1,6 +1,8 @@
+import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
+import { goTo } from '../../../frame/navigation';
 import type { QuestionBreakdownRecord, QuestionScoreRecord } from '../../../model/wellness/breakdowns';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
@@ -8,6 +10,7 @@ import { getPercentageColorKey } from '../../../ui/colors';
 import { wholePercent } from '../../../ui/kit/figures';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
+import { Empty } from '../../../ui/kit/states';
 import { VerticalBarGraph } from './vertical-bar-graph';
 import './average-scores.css';
 
@@ -74,6 +77,11 @@ interface ViewInputs extends AverageScoresRecord {
 const AverageScoresView = ({ questions, dateRange, teamQuestions }: ViewInputs) => (
   <div className="average-scores">
     <SectionBar>{dateRange}</SectionBar>
+    {questions.length === 0 && (
+      <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_SURVEYS')}>Team Surveys</Button>}>
+        No survey is sent automatically.
+      </Empty>
+    )}
     <div className="average-scores__tiles">
       {questions.map((question, index) => (
         <QuestionTile

@@ -82,6 +82,7 @@ interface ReactionPoint extends ChartPointRecord {
 
 /** A player's reaction times, test by test. */
 export function PlayerReactionTimeGraph({ graphData }: ReactionInputs) {
+  const isWide = useWide();
   const dateAt = (at: number) => {
     // Between two tests there is none.
     const date = graphData[0]?.values[at]?.date;
@@ -92,8 +93,8 @@ export function PlayerReactionTimeGraph({ graphData }: ReactionInputs) {
   return (
     <LineChartGraph
       data={graphData}
-      width={315}
-      height={86}
+      width="100%"
+      height={isWide ? 142 : 100}
       xAxisFormat={dateAt}
       chartModifier={({ positions }) => ({
         positions: positions && { ...positions, ticks: ([from, to]) => ticksBetween(from, to, 4) },
