@@ -48,7 +48,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await tap(page, 'Warm-up');
   await tap(page, 'Add a new tag');
   await page.getByLabel('Tag/Drill Name').fill('Shuttles');
-  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).dblclick();
   await tap(page, '+5 min, Shuttles');
   await tap(page, 'Move up, Shuttles');
   await page.getByText('Total Duration: 35 mins').waitFor();

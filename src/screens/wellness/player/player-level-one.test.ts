@@ -58,6 +58,9 @@ test("one player's screen shows nothing of the player before, and its menu delet
   expect(await page.getByRole('alertdialog').textContent()).not.toContain('Young');
   for (const send of late) send();
   await page.getByRole('alertdialog').getByText('Abbot').waitFor();
-  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).dblclick();
   await expect.poll(() => players.count({ _id: 'lea' })).toBe(0);
+  // What comes with the next answer comes after the one to a second tap.
+  await page.getByText('My knee hurts.').waitFor();
+  expect(await page.getByText('could not be deleted').count()).toBe(0);
 }, 60_000);
