@@ -41,6 +41,8 @@ export function DateTimeHelpGraphContainer(inputs: WhenInputs) {
   const { form, isBackward, load, hasGraph, zone, pickDay, pickTimes, saveBrush } = inputs;
   const { day, startTime, endTime, hasSelection } = form;
   const [typedDay, setTypedDay] = useState<Day>();
+  // On another day the old times may be right. A field doesn't tell when somebody picks the one that it has.
+  const confirmTimes = () => pickTimes({});
   return (
     <Card title="When was the session?">
       <div className="recorded-day__when">
@@ -53,11 +55,17 @@ export function DateTimeHelpGraphContainer(inputs: WhenInputs) {
           }}
           onBlur={() => setTypedDay(undefined)}
         />
-        <TimeField label="Start Time" value={startTime} change={(picked) => pickTimes({ startTime: picked })} />
+        <TimeField
+          label="Start Time"
+          value={startTime}
+          change={(picked) => pickTimes({ startTime: picked })}
+          onBlur={confirmTimes}
+        />
         <TimeField
           label="End Time"
           value={endTime}
           change={(picked) => pickTimes({ endTime: picked })}
+          onBlur={confirmTimes}
           error={isBackward}
           helperText={isBackward && 'The session ends before it starts.'}
         />

@@ -1,5 +1,6 @@
 import Autocomplete from '@mui/material/Autocomplete';
 import TextField from '@mui/material/TextField';
+import { useState } from 'react';
 import type { PlayerOptionRecord } from './day-form';
 
 interface ChooserInputs {
@@ -9,17 +10,24 @@ interface ChooserInputs {
 }
 
 /** Finds a player by any part of the name. Only one of the list can be chosen. */
-export const PlayerChooser = ({ players, chosen, onPlayerChosen }: ChooserInputs) => (
-  <Autocomplete
-    className="player-chooser"
-    options={[...players]}
-    value={chosen}
-    onChange={(_, player) => onPlayerChosen(player)}
-    getOptionLabel={({ fullName }) => fullName}
-    getOptionKey={({ _id }) => _id}
-    isOptionEqualToValue={(one, other) => one._id === other._id}
-    openOnFocus
-    autoHighlight={false}
-    renderInput={(params) => <TextField {...params} label="Choose a Player" />}
-  />
-);
+export function PlayerChooser({ players, chosen, onPlayerChosen }: ChooserInputs) {
+  const [typed, setTyped] = useState('');
+  return (
+    <Autocomplete
+      className="player-chooser"
+      options={[...players]}
+      value={chosen}
+      onChange={(_, player) => onPlayerChosen(player)}
+      inputValue={typed}
+      onInputChange={(_, text) => setTyped(text)}
+      // What was only typed is nobody.
+      onKeyDown={({ key }) => key === 'Enter' && setTyped('')}
+      getOptionLabel={({ fullName }) => fullName}
+      getOptionKey={({ _id }) => _id}
+      isOptionEqualToValue={(one, other) => one._id === other._id}
+      openOnFocus
+      autoHighlight={false}
+      renderInput={(params) => <TextField {...params} label="Choose a Player" />}
+    />
+  );
+}

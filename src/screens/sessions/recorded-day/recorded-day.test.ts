@@ -73,7 +73,7 @@ function loseAnswers(page: Page, methods: readonly string[]): Promise<void> {
 }
 
 const choose = async (within: Page | Locator, page: Page, name: string) => {
-  await within.getByLabel('Choose a Player').fill(name);
+  await within.getByRole('combobox', { name: 'Choose a Player' }).fill(name);
   await page.getByRole('option', { name }).click();
 };
 
@@ -99,6 +99,11 @@ test("a day's load becomes a session with drills and players, and its devices ar
   }
   await page.getByRole('region', { name: 'Tag 1' }).getByLabel('Name').fill('Rondo');
   await page.getByLabel('Specific Players').check();
+  const search = page.getByRole('combobox', { name: 'Choose a Player' });
+  await search.fill('Young');
+  await search.press('Enter');
+  await page.getByText('0 of 4').waitFor();
+  expect(await search.inputValue()).toBe('');
   await choose(page, page, 'Young');
   await choose(page, page, 'Abbot');
   await page.getByText('2 of 4').waitFor();
@@ -138,9 +143,13 @@ test("a day's load becomes a session with drills and players, and its devices ar
   const before = addDays(day, -1);
   await page.getByLabel('Date:').fill(before);
   await page.getByText('No data found for').waitFor();
-  expect(await page.getByRole('button', { name: 'Update Session' }).isDisabled()).toBe(true);
+  const update = page.getByRole('button', { name: 'Update Session' });
+  expect(await update.isDisabled()).toBe(true);
+  await page.getByLabel('End Time').first().focus();
+  await page.getByLabel('Session Description').focus();
+  expect(await update.isEnabled()).toBe(true);
   await page.getByLabel('End Time').first().fill('23:00');
-  await page.getByRole('button', { name: 'Update Session' }).click();
+  await update.click();
   await page.waitForURL((url) => !url.pathname.includes('editsession'));
   const moved = await theSession();
   expect(moved).toMatchObject({

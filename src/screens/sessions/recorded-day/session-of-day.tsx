@@ -111,6 +111,8 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
   const isBackward = session !== undefined && session.to < session.from;
   return (
     <BusyForm className="recorded-day" onSubmit={submit}>
+      {/* Enter would press it: a drill's name and a search end so, when the session is far from done. */}
+      <button type="submit" disabled hidden />
       <div className="recorded-day__columns">
         <div className="recorded-day__form">
           <DateTimeHelpGraphContainer
