@@ -22,6 +22,7 @@ export const Schedule = ({ ref, ...options }: CalendarOptions & { ref?: Ref<Cale
     height="100%"
     allDaySlot={false}
     eventDisplay="block"
+    eventMinHeight={20}
     eventContrastColor="var(--ink)"
     eventTimeFormat={time}
     eventDidMount={nameOnHover}

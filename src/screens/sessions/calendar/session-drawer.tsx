@@ -51,7 +51,7 @@ export function SessionDrawer({ session, menu, close }: DrawerInputs) {
         <Fact name="Description">{Subject}</Fact>
         <Fact name="Time">{span(StartTime, EndTime)}</Fact>
         <Fact name="Metrics">
-          <TeamSessionMetricsListItem teamSessionDoc={session} />
+          <TeamSessionMetricsListItem teamSessionDoc={whole.answer ?? session} />
         </Fact>
         <LoadedView of={whole} failure="Players and tags could not be loaded.">
           {(found) =>

@@ -92,6 +92,23 @@ test('a session that is dragged to another day moves there with its drills, or a
   expect(await teamSessions.count({})).toBe(1);
 }, 60_000);
 
+test("a finger's tap on an empty hour leads to a new session there", async () => {
+  const page = await open();
+  const box = await page.locator('.schedule__event').boundingBox();
+  if (!box) throw new Error('The session is not on the page');
+  const touch = await page.context().newCDPSession(page);
+  await touch.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  // It lasts an hour and a half: this is two hours after its start.
+  const touchPoints = [{ x: box.x + 20, y: box.y + 10 + (box.height * 4) / 3 }];
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.getByText('Create New Session Here').click();
+  await page.getByLabel('Start Time').waitFor();
+  expect(await page.getByLabel('Date:').inputValue()).toBe(day);
+  expect(await page.getByLabel('Start Time').inputValue()).toBe('11:00');
+  expect(await page.getByLabel('End Time').inputValue()).toBe('11:30');
+}, 30_000);
+
 test('a session that the server cannot move goes back, and the coach hears of it', async () => {
   const page = await open();
   await dragSession(page, days);

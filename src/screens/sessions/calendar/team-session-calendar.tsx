@@ -48,6 +48,9 @@ function shownSpan(): { fromDate: Date; toDate: Date } {
   };
 }
 
+/** Of the week, in milliseconds. */
+const cellLength = 30 * 60_000;
+
 const week = 'timeGridWeek';
 const month = 'dayGridMonth';
 
@@ -59,6 +62,7 @@ const options = {
   eventDurationEditable: false,
   eventLongPressDelay: 300,
   selectLongPressDelay: 300,
+  scrollTimeReset: false,
 } satisfies CalendarOptions;
 
 /** A session that was dropped somewhere, or empty cells that were chosen. */
@@ -69,7 +73,7 @@ type Asked =
 function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reload: () => void }) {
   const zone = coachZone();
   const { sessions, copy, move, remove } = useCalendarSessions(loaded, reload);
-  const [opening] = useState(() => openingOf(loaded, zone));
+  const [{ latest, ...opening }] = useState(() => openingOf(loaded, zone));
   const [view, setView] = useState(opening.initialView);
   const [selectedId, select] = useState<string>();
   const [asked, ask] = useState<Asked>();
@@ -99,6 +103,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
         <Schedule
           {...options}
           {...opening}
+          scrollTime={clockAt(view === month ? new Date() : latest, zone)}
           timeZone={zone}
           events={events}
           selectable={view === week}
@@ -112,12 +117,14 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
               () => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId }),
             )
           }
-          dateClick={({ date }) =>
-            tap(
-              () => select(undefined),
-              () => editFromDay(date),
-            )
-          }
+          dateClick={({ date, jsEvent, view: { type } }) => {
+            const deselect = () => select(undefined);
+            if (type === month) return tap(deselect, () => editFromDay(date));
+            // A finger's tap selects no cell, and the click that follows it would close the menu.
+            jsEvent.preventDefault();
+            deselect();
+            ask({ at: spotOf(jsEvent), start: date, end: new Date(date.getTime() + cellLength) });
+          }}
           select={({ start, end, jsEvent }) => ask({ at: spotOf(jsEvent), start, end })}
           eventDragStart={({ jsEvent }) => {
             drag.current = { from: spotOf(jsEvent), wasDropped: false };
@@ -191,14 +198,13 @@ const storageKey = 'teamSessionCalendar';
 /** Where the calendar was left on this device, or else the week of the latest session. */
 function openingOf(sessions: readonly TeamSessionDoc[], zone: string) {
   const [, keptView, keptDay] = /^(\w+) (\d{4}-\d\d-\d\d)$/.exec(deviceStorage.getItem(storageKey) ?? '') ?? [];
-  const latest = sessions.at(-1);
-  const now = new Date();
-  return {
-    initialView: keptView === month ? month : week,
-    initialDate: keptDay ?? dayOf(latest ? startOf(latest) : now, zone),
-    scrollTime: TimeUtils.getDateStringForTimezone({ timezone: zone, dateObj: now, dateFormatStr: 'HH:mm' }),
-  };
+  const last = sessions.at(-1);
+  const latest = last ? startOf(last) : new Date();
+  return { latest, initialView: keptView === month ? month : week, initialDate: keptDay ?? dayOf(latest, zone) };
 }
+
+const clockAt = (dateObj: Date, timezone: string): string =>
+  TimeUtils.getDateStringForTimezone({ timezone, dateObj, dateFormatStr: 'HH:mm' });
 
 const keepOpening = (view: string, date: Date, zone: string): void =>
   deviceStorage.setItem(storageKey, `${view} ${dayOf(date, zone)}`);
