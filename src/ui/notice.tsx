@@ -56,8 +56,11 @@ export const Notice = observer(function Notice() {
       autoHideDuration={duration}
       onClose={(_, reason) => reason === 'timeout' && closeNotice()}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}
-      // Above the tabs and the action bar.
-      sx={{ bottom: 'calc(88px + env(safe-area-inset-bottom))', '.MuiSnackbarContent-root': { flexWrap: 'nowrap' } }}
+      // Above the tabs and the action bar. Without a breakpoint the widget's own place would win in wide windows.
+      sx={{
+        bottom: { xs: 'calc(88px + env(safe-area-inset-bottom))' },
+        '.MuiSnackbarContent-root': { flexWrap: 'nowrap' },
+      }}
       action={
         <>
           {action && (
