@@ -174,6 +174,7 @@ export const playerBiometricsMethods = methods({
     may: coachOfTeam,
     run: exportTeamBiometricsToCSV,
     unblock: true,
+    again: true,
   },
   /** For trying a link. */
   sayHello123: {

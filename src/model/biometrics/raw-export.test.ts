@@ -85,6 +85,14 @@ test('pages join to one table in which every packet stands once, in the units an
   expect(rows[1]).toMatchObject({ avgSpeed: '0', totalDistance: '', totalActiveTime: '0' });
 });
 
+test('a download goes on when the link breaks under a page', async () => {
+  const client = await clientOf(served.url(), 'ann');
+  const params = [{ teamId: 'lions', mode: 'rawData', teamSessionId: 'monday' }];
+  client.send({ msg: 'method', id: 'of the last link', method: 'exportTeamBiometricsToCSV', params, again: true });
+  const answer = await client.next((message) => message.msg === 'result' && message.id === 'of the last link');
+  expect(answer).toMatchObject({ result: { packetsInBatch: 41 } });
+});
+
 test('an assistant exports its own players, and an empty selection is a header', async () => {
   expect((await pageOf('grouped', {})).totalPackets).toBe(1);
   const empty = await pageOf('ann', { teamSessionId: 'never' });

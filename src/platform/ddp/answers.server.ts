@@ -1,8 +1,16 @@
 import { Failure } from '../failure';
+import { toText } from '../values';
 
 /** Milliseconds, and how many of all clients. */
 const patience = 600_000;
 const most = 1000;
+/** Characters of one. What answers more can run again, or else the client hears that nobody knows. */
+const longest = 100_000;
+
+/** A call whose work has begun, or was refused. */
+export interface Begun {
+  answer: unknown;
+}
 
 interface Kept {
   at: number;
@@ -19,10 +27,10 @@ interface Kept {
 export class Answers {
   private readonly kept = new Map<string, Kept>();
 
-  keep(session: string | null, callId: string, answer: unknown): void {
+  keep(session: string | null, callId: string, begun: Promise<Begun>): void {
     if (session === null) return;
     const kept: Kept = { at: Date.now() };
-    kept.running = Promise.resolve(answer).then(
+    kept.running = begun.then(shortAnswer).then(
       (result) => end(kept, { result }),
       (error) => end(kept, { error }),
     );
@@ -36,11 +44,19 @@ export class Answers {
   /** Fails for a call that never began, or too long ago. */
   async of(session: string | null, callId: string): Promise<unknown> {
     const kept = session === null ? undefined : this.kept.get(keyOf(session, callId));
-    if (!kept) throw new Failure('interrupted', 'The connection broke during the call');
+    if (!kept) throw interrupted();
     await kept.running;
     if ('error' in kept) throw kept.error;
     return kept.result;
   }
+}
+
+const interrupted = () => new Failure('interrupted', 'The connection broke during the call');
+
+async function shortAnswer({ answer }: Begun): Promise<unknown> {
+  const result = await answer;
+  if (toText([result]).length > longest) throw interrupted();
+  return result;
 }
 
 const end = (kept: Kept, how: Pick<Kept, 'result'> | Pick<Kept, 'error'>): void =>

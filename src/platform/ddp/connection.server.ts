@@ -3,7 +3,7 @@ import { newId } from '../ids';
 import { log } from '../log.server';
 import type { Difference } from '../store/live.server';
 import { fromText, storableText, toText } from '../values';
-import { Answers } from './answers.server';
+import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
@@ -236,9 +236,10 @@ export class Connection implements Caller, Subscriber {
       const args = method.check(params);
       let answer: unknown;
       if (again && !method.again) answer = answers.of(session, id);
-      else if (await method.may(...args)) {
-        answer = method.run(...args);
-        if (!method.again) answers.keep(session, id, answer);
+      else {
+        const begun = begin(method, args);
+        if (!method.again) answers.keep(session, id, begun);
+        answer = (await begun).answer;
       }
       if (method.unblock && this.running < mostAtOnce) {
         holdsUpNext = false;
@@ -267,6 +268,10 @@ export class Connection implements Caller, Subscriber {
   private send(message: ServerMessage): void {
     this.socket.send(toText(message));
   }
+}
+
+async function begin({ may, run }: Callable<unknown>, args: unknown[]): Promise<Begun> {
+  return { answer: (await may(...args)) ? run(...args) : undefined };
 }
 
 /**

@@ -1,3 +1,6 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { autorun, when } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -6,7 +9,7 @@ import { useEndpoint } from '../../../test/wire';
 import { newId } from '../ids';
 import { collection } from '../store/collection.server';
 import type { Doc } from '../store/documents';
-import { id, longText, text } from './arguments.server';
+import { id, longText, number, text } from './arguments.server';
 import { caller, callerId } from './caller.server';
 import { methods, publications } from './contract.server';
 import { Feed } from './feed.server';
@@ -31,6 +34,10 @@ async function begin(name: string): Promise<string> {
   return name;
 }
 
+const books: WeakRef<object>[] = [];
+setFlagsFromString('--expose-gc');
+const collectGarbage = runInNewContext('gc') as () => void;
+
 const table = methods({
   login: {
     args: [id],
@@ -42,6 +49,18 @@ const table = methods({
   add: { args: { owner: text, text }, may: anyone, run: (note) => notes.insert(note) },
   once: { args: [id], may: anyone, run: begin },
   harmless: { args: [id], may: anyone, run: begin, again: true },
+  /** Its rule takes its time. */
+  judged: { args: [id], may: async (name) => (await begin(`rule ${name}`)) !== '', run: begin },
+  book: {
+    args: [id, number],
+    may: anyone,
+    run: async (name, length) => {
+      const pages = { text: 'x'.repeat(length) };
+      books.push(new WeakRef(pages));
+      await begin(name);
+      return pages;
+    },
+  },
   /** Changes what a publication has decided by. */
   point: {
     args: [id, text],
@@ -207,6 +226,41 @@ test('a call that must not run twice is answered on the next link, to whoever ma
   openGate();
   expect(await once).toBe(subject);
   expect(begun[subject]).toBe(1);
+});
+
+test('a call runs once, also when the client asks for it while its rule still decides', async () => {
+  const userId = newId();
+  const { link, server } = openLink({ login: () => [userId] });
+  await when(() => link.connected);
+  const openGate = closeGate();
+  const subject = newId();
+  const judged = server.judged(subject);
+  await vi.waitFor(() => expect(begun[`rule ${subject}`]).toBe(1));
+  await duringBreak(link);
+  await pause(100);
+  openGate();
+  expect(await judged).toBe(subject);
+  expect(begun[subject]).toBe(1);
+});
+
+test('a long answer is not kept for a client that may ask for it: a few would fill the memory', async () => {
+  const userId = newId();
+  const { link, server } = openLink({ login: () => [userId] });
+  await when(() => link.connected);
+  await server.book('short', 10);
+  await server.book('long', 1_000_000);
+  await vi.waitFor(async () => {
+    await server.whoAmI();
+    collectGarbage();
+    expect(books.map((book) => book.deref() !== undefined)).toEqual([true, false]);
+  });
+
+  const openGate = closeGate();
+  const long = server.book(userId, 1_000_000);
+  await vi.waitFor(() => expect(begun[userId]).toBe(1));
+  await duringBreak(link);
+  openGate();
+  await expect(long).rejects.toMatchObject({ error: 'interrupted' });
 });
 
 test('a call whose answer came before the link broke ends with it, once its changes are here', async () => {
