@@ -13,7 +13,7 @@ import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { settings } from '../src/platform/settings.server';
-import { phone, useBrowsers } from './browser';
+import { interceptAnswers, phone, useBrowsers } from './browser';
 import { takeOutbox } from './outbox';
 
 const program = useBrowsers();
@@ -260,9 +260,20 @@ const codeFor = (phoneNumber: string) => sentTo(phoneNumber, /code: (\d{6})/);
 
 test('a coach who has forgotten the password gets a link, which works once; an invited one is greeted', async () => {
   const { coachId, email } = await coachOf('Lions');
-  const page = await program.open({ path: '/coach/login', size: phone });
+  let asked = 0;
+  const page = await program.open({
+    path: '/coach/login',
+    size: phone,
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['forgotPassword'], ({ send }) => {
+        asked++;
+        send();
+      }),
+  });
   await page.getByLabel('Email Address').fill(email);
-  await page.getByRole('button', { name: 'Forgot your password?' }).click();
+  await page.getByRole('button', { name: 'Forgot your password?' }).dblclick();
+  await page.getByText('a link for a new password is on its way').waitFor();
+  expect(asked).toBe(1);
   const link = await sentTo(email, /(\/reset-password\/\S+)/);
   const choosePassword = async () => {
     await page.goto(link);

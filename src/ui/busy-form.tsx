@@ -1,5 +1,6 @@
-import { type FormEvent, type ReactNode, useRef, useState } from 'react';
+import type { FormEvent, ReactNode } from 'react';
 import './busy-form.css';
+import { useOnce } from './kit/once';
 import { closeNotice } from './notice';
 
 interface BusyFormInputs {
@@ -12,25 +13,17 @@ interface BusyFormInputs {
 
 /** A form that is sent once, however often its button is tapped. The button keeps the focus while the server answers. */
 export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) {
-  const [busy, setBusy] = useState(false);
-  // A second tap can come before the first one is drawn.
-  const isSent = useRef(false);
-  const submit = async (event: FormEvent) => {
-    event.preventDefault();
-    if (isSent.current) return;
-    isSent.current = true;
-    setBusy(true);
+  const [send, isBusy] = useOnce(() => {
     // What was said of the last try no longer counts.
     closeNotice();
-    try {
-      await onSubmit();
-    } finally {
-      isSent.current = false;
-      setBusy(false);
-    }
+    return onSubmit();
+  });
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void send();
   };
   return (
-    <form id={id} className={className} onSubmit={submit} aria-busy={busy} noValidate>
+    <form id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
       {children}
     </form>
   );

@@ -1,4 +1,3 @@
-import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
@@ -7,6 +6,7 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import { Coach } from '../../model/roster/coach.client';
 import { Org } from '../../model/roster/org.client';
 import type { UserDoc } from '../../model/roster/roster';
+import { BusyButton } from '../../ui/busy-button';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { save } from '../../ui/kit/saving';
@@ -63,9 +63,9 @@ const Profile = observer(function Profile({ user }: { user: UserDoc }) {
       />
       <PhoneNumberField label="Phone Number" initialValue={phone} onChange={(_, digits) => setPhone(digits)} />
       <div>
-        <Button variant="outlined" onClick={resetPassword}>
+        <BusyButton variant="outlined" run={resetPassword}>
           Reset Password
-        </Button>
+        </BusyButton>
       </div>
       <WholeRow>
         <TextField label="Email Address (on record)" disabled value={user.emails?.[0]?.address ?? ''} />

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { BusyForm } from '../../ui/busy-form';
+import { useOnce } from '../../ui/kit/once';
 import { Logo } from '../../ui/logo';
 import './sign-in-page.css';
 
@@ -17,9 +18,12 @@ export const SignInPage = ({ children, onSubmit }: { children: ReactNode; onSubm
   </div>
 );
 
-/** A text in the accent colour that does something. */
-export const TextLink = ({ children, onTouchTap }: { children: ReactNode; onTouchTap: () => void }) => (
-  <button type="button" className="text-link" onClick={onTouchTap}>
-    {children}
-  </button>
-);
+/** A text in the accent colour that does something, once at a time. */
+export function TextLink({ children, onTouchTap }: { children: ReactNode; onTouchTap: () => unknown }) {
+  const [tap] = useOnce(onTouchTap);
+  return (
+    <button type="button" className="text-link" onClick={() => tap()}>
+      {children}
+    </button>
+  );
+}

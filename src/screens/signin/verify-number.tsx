@@ -3,6 +3,7 @@ import TextField from '@mui/material/TextField';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { logserver, sendDidNotReceiveTextEmail } from '../../model/messages/support.client';
+import { BusyButton } from '../../ui/busy-button';
 import { SignInPage, TextLink } from './sign-in-page';
 
 /** A text message takes a moment. */
@@ -55,9 +56,9 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
       </Button>
       <TextLink onTouchTap={() => router.go('/setup')}>Use another phone number</TextLink>
       {offersHelp && !answer && (
-        <Button variant="outlined" onClick={askForHelp}>
+        <BusyButton variant="outlined" run={askForHelp}>
           Didn't receive a text?
-        </Button>
+        </BusyButton>
       )}
       {answer && <p role="status">{answer}</p>}
     </SignInPage>

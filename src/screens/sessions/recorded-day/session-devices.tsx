@@ -8,6 +8,7 @@ import type { SessionDeviceRecord } from '../../../model/sessions/session-device
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
 import { Card } from '../../../ui/kit/card';
+import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
 import type { PlayerOptionRecord } from './day-form';
 import { PlayerChooser } from './player-chooser';
@@ -96,24 +97,20 @@ interface ReassignInputs extends OfTransmitter {
 /** Gives what the transmitter measured in the session to another player. */
 function ReassignOrEditContainer({ playerData, onReassign, ...of }: ReassignInputs) {
   const [player, setPlayer] = useState<PlayerOptionRecord | null>(null);
-  const [busy, setBusy] = useState(false);
-  const reassign = async () => {
-    if (!player || busy) return;
-    setBusy(true);
+  const [reassign, busy] = useOnce(async () => {
+    if (!player) return;
     try {
       await PlayerBiometrics.reassignTransmitterForSession({ ...of, newPlayerId: player._id });
       onReassign();
     } catch (error) {
       console.error(error);
       notify(reasonOf(error, 'The device could not be reassigned. Please try again.'));
-    } finally {
-      setBusy(false);
     }
-  };
+  });
   return (
     <div className="session-device__reassign" aria-busy={busy}>
       <PlayerChooser players={playerData} chosen={player} onPlayerChosen={setPlayer} />
-      <Button disabled={!player || busy} onClick={reassign}>
+      <Button disabled={!player || busy} onClick={() => reassign()}>
         Reassign
       </Button>
     </div>

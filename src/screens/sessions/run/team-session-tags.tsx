@@ -8,6 +8,7 @@ import type { SentDrill } from '../../../model/sessions/drills';
 import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { useLoaded } from '../../../ui/kit/loaded';
+import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
 import { tagsForType } from '../plan/planned-tags';
 import { EditedTagRow } from './edited-tag-row';
@@ -139,22 +140,17 @@ interface EditedInputs {
 
 function EditedTags({ run, draft, change, leave, allTags }: EditedInputs) {
   const [asked, setAsked] = useState<EditedTag>();
-  const [isBusy, setBusy] = useState(false);
   // What others add to the session meanwhile was never on this list, and stays.
   const held = useRef(run.tags.map(({ _id }) => _id));
 
-  const once = async (work: () => Promise<unknown>, failure: string) => {
-    if (isBusy) return;
-    setBusy(true);
+  const [once, isBusy] = useOnce(async (work: () => Promise<unknown>, failure: string) => {
     try {
       await work();
     } catch (error) {
       console.error(error);
       notify(failure);
-    } finally {
-      setBusy(false);
     }
-  };
+  });
 
   const save = async (tags: readonly SentDrill[]) => {
     if (!(await run.saveTags(tags, held.current))) notify(notSaved);
