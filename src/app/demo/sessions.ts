@@ -1,6 +1,6 @@
-import { textOfDay } from '../../model/wellness/calendar';
 import { Session } from '../../model/wellness/session-log.server';
 import { TeamStats } from '../../model/wellness/team-stats.server';
+import { textOfDay } from '../../platform/time/calendar';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { hardness } from './answers';
 import type { DemoTeam } from './roster';

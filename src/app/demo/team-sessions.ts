@@ -5,8 +5,8 @@ import { buildTeamSessionDoc } from '../../model/sessions/session-builder.server
 import { type SessionTagRecord, TeamSessionType } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.server';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.server';
-import { rounded } from '../../model/wellness/statistics';
 import { newId } from '../../platform/ids';
+import { rounded } from '../../platform/statistics';
 import { addDays, type Day, dayOf, instantOf } from '../../platform/time/zones';
 import { hardness } from './answers';
 import type { DemoTeam } from './roster';

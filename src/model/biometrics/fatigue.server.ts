@@ -1,4 +1,5 @@
 import { newId } from '../../platform/ids';
+import { rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { colors } from '../colors';
 import { column } from '../expressions.server';
@@ -7,7 +8,6 @@ import { conditionOf } from '../packets/packet-selection.server';
 import { packetTable } from '../packets/packet-table.server';
 import { players } from '../roster/records.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { rounded } from '../wellness/statistics';
 
 /**
  * How much load a player brings onto the field for what the muscles give (efficiency), the same the other way round

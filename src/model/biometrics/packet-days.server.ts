@@ -1,6 +1,8 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { groupBy } from '../../platform/group-by';
+import { rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
+import { dateOf, type PlainDate, weekdayOf } from '../../platform/time/calendar';
 import { daysAgo } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { packetFigures } from '../packets/packet-figures.server';
@@ -11,9 +13,7 @@ import { teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { dateOf, type PlainDate, weekdayOf } from '../wellness/calendar';
-import { rounded } from '../wellness/statistics';
-import { localDays } from './local-days.server';
+import { dailyGroupingOf } from './selections.server';
 
 /** Packets by the days on which they were measured. */
 
@@ -83,7 +83,7 @@ export async function getDaysWithMissingSessions({
     seenPlayers({ teamId }),
   ]);
   const span = { from: startingFrom, to: new Date(), zone: timezone ?? undefined };
-  const { dayKey, dayAt } = localDays(span);
+  const { dayKey, dayAt } = dailyGroupingOf(span);
   const rows = await packetFigures({
     of: { playerIds, teamSessionId: null, ...span },
     by: { playerId: '"playerId"', day: dayKey },

@@ -1,7 +1,9 @@
 import { z } from 'zod';
 import { optional } from '../../platform/ddp/arguments.server';
 import { Failure } from '../../platform/failure';
+import { daysOf, type Span } from '../../platform/time/calendar';
 import { dayLength } from '../../platform/time/spans';
+import type { Day } from '../../platform/time/zones';
 import { column, type Expression } from '../expressions.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
@@ -83,4 +85,13 @@ export function groupingOf(by: GroupBy): {
   if (typeof by === 'string') return { by: { key: column(groupColumns[by]) }, idOf: ({ key = null }) => key };
   const named = Object.entries(by).map(([name, path]) => [name, column(groupColumns[path])]);
   return { by: Object.fromEntries(named), idOf: (key) => key };
+}
+
+/** The same by the days that a span touches, each with the clock of its own date, also where the clocks change in between. */
+export function dailyGroupingOf(span: Span): { dayKey: Expression; dayAt: (key: unknown) => Day } {
+  const { days, starts } = daysOf(span);
+  return {
+    dayKey: `width_bucket(extract(epoch from "reportTime")::float8 * 1000, '{${starts.join(',')}}'::float8[])`,
+    dayAt: (key) => days[Number(key) - 1] ?? '',
+  };
 }

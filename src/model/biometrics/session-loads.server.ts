@@ -1,9 +1,9 @@
 import { groupBy } from '../../platform/group-by';
+import { mean } from '../../platform/statistics';
 import { milesPerMetre } from '../packets/packet';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
-import { mean } from '../wellness/statistics';
 import { speedBySteps } from './cadence';
 import { internalLoad, wornInternalLoad } from './readings.server';
 

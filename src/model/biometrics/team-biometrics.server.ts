@@ -2,6 +2,7 @@ import { date, id, ids, number, optional } from '../../platform/ddp/arguments.se
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { groupBy } from '../../platform/group-by';
+import { dateOf, dayOfYear, daysOf, sundayOf, textOfDay, weekOfYear } from '../../platform/time/calendar';
 import { dayLength } from '../../platform/time/spans';
 import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
@@ -14,9 +15,7 @@ import { players, teams } from '../roster/records.server';
 import type { GroupDoc } from '../roster/roster';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
-import { dateOf, daysOf, textOfDay } from '../wellness/calendar';
-import { localDays } from './local-days.server';
-import { asDays } from './selections.server';
+import { asDays, dailyGroupingOf } from './selections.server';
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */
 
@@ -82,8 +81,8 @@ export const TeamBiometrics = {
   async getTeamTotalsForRangeByWeek(asked: AskedTotals) {
     const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
     const days = await byDay(matchObj, zone, totals);
-    const weeks = [...groupBy(days, ([day]) => toText(weekOfYear(day))).values()].map((week) => {
-      const _id = weekOfYear(week[0]?.[0] ?? '');
+    const weeks = [...groupBy(days, ([day]) => toText(weekOf(day))).values()].map((week) => {
+      const _id = weekOf(week[0]?.[0] ?? '');
       const sumOf = (name: keyof typeof totals) => week.reduce((sum, [, figures]) => sum + figures[name], 0);
       return {
         _id,
@@ -149,9 +148,7 @@ export const TeamBiometrics = {
 
   async getAcuteChronicAveragesByWeek({ numDaysBack = 30, ...asked }: AskedTotals) {
     const { range, days, loads } = await loadsBefore({ ...asked, numDaysBack });
-    const [first = ''] = days;
-    const sundays = [addDays(first, -new Date(first).getUTCDay()), ...days.slice(1).filter((day) => isSunday(day))];
-    const ratios = sundays.map((sunday) => {
+    const ratios = [...new Set(days.map(sundayOf))].map((sunday) => {
       const saturday = addDays(sunday, 6);
       const sums = { acute: sumUpTo(loads, saturday, 7), chronic: sumUpTo(loads, saturday, 7 * chronicWeeks) };
       return {
@@ -206,7 +203,7 @@ async function byDay<F extends Record<string, Figure>>(
   figures: F,
 ): Promise<Map<Day, Figures<F>>> {
   if (!of.from || !of.to) return new Map();
-  const { dayKey, dayAt } = localDays({ from: of.from, to: of.to, zone });
+  const { dayKey, dayAt } = dailyGroupingOf({ from: of.from, to: of.to, zone });
   const rows = await packetFigures({ of, by: { day: dayKey }, figures });
   const days = rows.map(({ key, figures: found }): [Day, Figures<F>] => [dayAt(key.day), found]);
   return new Map(days.sort(([a], [b]) => a.localeCompare(b)));
@@ -237,15 +234,7 @@ const compared = ({ acute, chronic }: { acute: number; chronic: number }) => ({
   chronicWeeklySum: chronic,
 });
 
-const dayOfYear = (day: Day): number => (Date.parse(day) - Date.parse(`${day.slice(0, 4)}-01-01`)) / dayLength + 1;
-
-/** Weeks begin on Sunday. The days before a year's first Sunday are in its week 0. */
-const weekOfYear = (day: Day) => ({
-  year: Number(day.slice(0, 4)),
-  week: Math.floor((dayOfYear(day) + 6 - new Date(day).getUTCDay()) / 7),
-});
-
-const isSunday = (day: Day): boolean => new Date(day).getUTCDay() === 0;
+const weekOf = (day: Day) => ({ year: dateOf(day).year, week: weekOfYear(day) });
 
 const nothing = {
   load: 0,

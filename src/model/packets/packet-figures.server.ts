@@ -1,3 +1,4 @@
+import { sum } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import type { Expression } from '../expressions.server';
 import { conditionOf, type PacketSelection, piecesOf } from './packet-selection.server';
@@ -144,5 +145,3 @@ function joined(figure: Figure, parts: readonly unknown[]): unknown {
   const total = sum(numbers);
   return 'sum' in figure && figure.into ? figure.into(total) : total;
 }
-
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);

@@ -1,5 +1,6 @@
 import { Dice } from '../../platform/dice';
 import { newId } from '../../platform/ids';
+import { sum } from '../../platform/statistics';
 import type { StoragePacket } from './packet';
 import { TransmitterData } from './transmitter-data';
 
@@ -196,8 +197,6 @@ export class SimulatedWearer {
 
 const inMinutes = (seconds: readonly Second[]): Second[][] =>
   Array.from({ length: Math.ceil(seconds.length / 60) }, (_, index) => seconds.slice(index * 60, (index + 1) * 60));
-
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
 type Zoned<Name extends string> = Record<`${Name}${1 | 2 | 3 | 4 | 5}`, number>;
 

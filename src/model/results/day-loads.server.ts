@@ -1,11 +1,11 @@
 import { groupBy } from '../../platform/group-by';
+import { dateOf, type PlainDate, textOfDay } from '../../platform/time/calendar';
 import { daysAgo } from '../../platform/time/spans';
 import { addDays, type Day, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import { TimeUtils } from '../roster/time-utils.server';
 import { type AcuteChronicLoadPointRecord, TeamSessionType } from '../sessions/sessions';
-import { dateOf, type PlainDate, textOfDay } from '../wellness/calendar';
 import {
   type CachedSession,
   cachedSessions,

@@ -1,8 +1,8 @@
 import { groupBy } from '../../platform/group-by';
+import { dateOf, type PlainDate } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import type { Muscle } from '../packets/packet';
-import { dateOf, type PlainDate } from '../wellness/calendar';
 import { meanOf, type PlayerSession, sumOf } from './cached-sessions.server';
 import { shown } from './summary-figures.server';
 

@@ -1,6 +1,8 @@
 import { groupBy } from '../../platform/group-by';
+import { mean, rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { arrange, type Fields, type Sort } from '../../platform/store/documents';
+import { textOfDay } from '../../platform/time/calendar';
 import { dayOf } from '../../platform/time/zones';
 import { packetTable } from '../packets/packet-table.server';
 import { teams } from '../roster/records.server';
@@ -11,8 +13,6 @@ import { teamSessions } from '../sessions/records.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { tagTeamSession } from '../sessions/tagging.server';
-import { textOfDay } from '../wellness/calendar';
-import { mean, rounded } from '../wellness/statistics';
 import { playerSessions } from './cached-sessions.server';
 import { type PlayerRows, playerRowsOf } from './player-rows.server';
 import { cachedFields, hasFigures, normOf, rebuildFigures } from './session-cache.server';

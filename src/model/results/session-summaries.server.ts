@@ -1,9 +1,9 @@
+import { rounded } from '../../platform/statistics';
 import { averageMuscleLoad } from '../biometrics/session-loads.server';
 import { summedPackets } from '../packets/packet-figures.server';
 import { players, teams } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import type { TeamSessionDoc } from '../sessions/sessions';
-import { rounded } from '../wellness/statistics';
 import type {
   SessionSummaryByPlayerRecord,
   SessionSummaryByTagByPlayerRecord,

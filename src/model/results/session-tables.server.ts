@@ -1,3 +1,5 @@
+import { rounded } from '../../platform/statistics';
+import { textOfDay } from '../../platform/time/calendar';
 import { dayOf } from '../../platform/time/zones';
 import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics/main-metrics.server';
 import type { GroupBy } from '../biometrics/selections.server';
@@ -6,8 +8,6 @@ import { teams } from '../roster/records.server';
 import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
-import { textOfDay } from '../wellness/calendar';
-import { rounded } from '../wellness/statistics';
 import { internalLoadsIn } from './internal-loads.server';
 import { playerRowsOf } from './player-rows.server';
 import { type AskedTable, asText, inUnitsOf, keyOf, plainFields, playerRows, wearerOf } from './player-tables.server';

@@ -1,4 +1,5 @@
 import { groupBy } from '../../platform/group-by';
+import { mean, rounded } from '../../platform/statistics';
 import { movementClasses } from '../biometrics/readings.server';
 import { rangeOf } from '../biometrics/selections.server';
 import { packetFigures } from '../packets/packet-figures.server';
@@ -9,7 +10,6 @@ import { Team } from '../roster/team.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
-import { mean, rounded } from '../wellness/statistics';
 import type { SessionTotalsRecord, TagBiometricDataRecord } from './summaries';
 import { activeLoad, efforts, isActive, sums } from './summary-figures.server';
 

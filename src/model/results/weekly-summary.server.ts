@@ -1,8 +1,9 @@
 import { groupBy } from '../../platform/group-by';
-import { addDays, type Day, dayOf } from '../../platform/time/zones';
+import { mean, rounded } from '../../platform/statistics';
+import { sundayOf } from '../../platform/time/calendar';
+import { addDays, dayOf } from '../../platform/time/zones';
 import { BiometricsConversion } from '../biometrics/conversion.server';
 import { teams } from '../roster/records.server';
-import { mean, rounded } from '../wellness/statistics';
 import { type CachedSession, cachedSessions } from './cached-sessions.server';
 import type { SessionSummaryRecord } from './summaries';
 
@@ -23,8 +24,6 @@ export interface WeeklySummaryInfoRecord {
 
 /** A season's worth, and as many bars as a chart can show. */
 const weeks = 26;
-
-const sundayOf = (day: Day): Day => addDays(day, -new Date(day).getUTCDay());
 
 /** The weeks with sessions, from the first to the last. One without any in between has none to compare. */
 export async function getWeeklySummaryInfo({ teamId }: { teamId: string }): Promise<WeeklySummaryInfoRecord> {

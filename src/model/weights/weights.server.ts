@@ -3,12 +3,12 @@ import { countWeightOf } from '../../platform/accounts/guesses.server';
 import { date, id, ids, number, optional } from '../../platform/ddp/arguments.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { newId } from '../../platform/ids';
+import { mean } from '../../platform/statistics';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { atLatestNow, daysAfter, daysAgo } from '../../platform/time/spans';
 import { administrator, coachOfPlayer, coachOfPlayers, signedIn } from '../roster/access.server';
 import { players } from '../roster/records.server';
-import { mean } from '../wellness/statistics';
 import { playerWeights } from './records.server';
 import {
   type DatesOfPlayer,

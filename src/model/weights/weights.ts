@@ -1,6 +1,6 @@
+import { rounded } from '../../platform/statistics';
 import type { Doc, Selector } from '../../platform/store/documents';
 import { daysAgo } from '../../platform/time/spans';
-import { rounded } from '../wellness/statistics';
 
 /** One weigh-in record of a player, before and after practice or once a day. Pounds. */
 export interface PlayerWeightDoc extends Doc {

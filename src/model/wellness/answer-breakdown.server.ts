@@ -1,10 +1,10 @@
 import { groupBy } from '../../platform/group-by';
-import { dayLength, daysAfter } from '../../platform/time/spans';
+import { averageOf } from '../../platform/statistics';
+import { dayOfYear, weekOfYear } from '../../platform/time/calendar';
+import { daysAfter } from '../../platform/time/spans';
 import type { Day } from '../../platform/time/zones';
 import { surveys } from '../surveys/records.server';
 import { type DailyAnswers, dailyAnswers } from './answer-sums.server';
-import { dateOf } from './calendar';
-import { averageOf } from './statistics';
 import { idsOf } from './team-context.server';
 import { zoneOfTeam } from './team-days.server';
 
@@ -45,11 +45,9 @@ export async function answerBreakdown({
   return Object.fromEntries(groupBy(rows, ({ _id }) => _id.question));
 }
 
-/** The day or the week of the year. Weeks begin on Sunday; the days before the first Sunday are week 0. */
-function placeInYear(of: Day, span: string): { day?: number; week?: number } {
-  const day = (Date.parse(of) - Date.UTC(dateOf(of).year, 0)) / dayLength + 1;
-  if (span === 'day') return { day };
-  return span === 'week' ? { week: Math.floor((day + 6 - new Date(of).getUTCDay()) / 7) } : {};
+function placeInYear(day: Day, span: string): { day?: number; week?: number } {
+  if (span === 'day') return { day: dayOfYear(day) };
+  return span === 'week' ? { week: weekOfYear(day) } : {};
 }
 
 function countsOf(parts: readonly DailyAnswers[]): Omit<AnswerBreakdownRow, '_id'> {

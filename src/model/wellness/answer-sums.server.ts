@@ -1,8 +1,8 @@
+import { averageOf, type Total } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
+import { daysOf, type Span } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import { daysOf, type Span } from './calendar';
-import { averageOf, type Total } from './statistics';
 
 /**
  * Sums over many answers, made in the database: what comes back grows with the days that are asked for, not with the

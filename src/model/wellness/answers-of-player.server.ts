@@ -1,8 +1,8 @@
+import { mean } from '../../platform/statistics';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { players } from '../roster/records.server';
 import { responses, surveyInstances } from '../surveys/records.server';
-import { mean } from './statistics';
 import { zoneOfPlayer } from './team-days.server';
 
 /** One player's answers to one question, as completed surveys hold them. */

@@ -1,9 +1,9 @@
 import { groupBy } from '../../platform/group-by';
+import { averageOf, type Total } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { ZoneTimes } from '../roster/time-utils';
 import { type AskedAnswers, answersAsked, parametersOf } from './answer-sums.server';
-import { averageOf, type Total } from './statistics';
 import { numberAt } from './survey-sums.server';
 
 /**

@@ -1,13 +1,13 @@
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
+import { textOfDay } from '../../platform/time/calendar';
 import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../roster/records.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { getTimezoneForTeam } from '../roster/zones.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { textOfDay } from './calendar';
 import { type Columns, tableOf } from './export-table';
 import { averageZScore } from './player-scores';
 import { groupNameIn, type SpanOfTeam } from './survey-exports.server';

@@ -1,5 +1,6 @@
 import { id, ids, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
+import { rounded } from '../../platform/statistics';
 import { daysAgo } from '../../platform/time/spans';
 import { Group } from '../roster/group.server';
 import { players, teams } from '../roster/records.server';
@@ -20,7 +21,6 @@ import {
   type SurveyCompletionRecord,
 } from './breakdowns';
 import { questionBreakdown } from './question-breakdown.server';
-import { rounded } from './statistics';
 import { surveyCompletion } from './survey-completion.server';
 import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
 import { zoneOfTeam } from './team-days.server';

@@ -1,6 +1,7 @@
 import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
+import { mean } from '../../platform/statistics';
 import type { ReactionTimeDoc } from '../reaction/reaction';
 import { reactionTimes } from '../reaction/records.server';
 import { getTeamSessionForPlayer } from '../results/session-lists.server';
@@ -16,7 +17,6 @@ import { playerWeights } from '../weights/records.server';
 import { coachesPlayerOfTeam } from './access.server';
 import { type ChangePoint, changePoints } from './player-change';
 import { PlayerScores } from './player-scores.server';
-import { mean } from './statistics';
 
 interface PlayerOfTeam {
   /** The coach who looks. */

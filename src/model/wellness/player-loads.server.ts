@@ -1,11 +1,11 @@
 import { log } from '../../platform/log.server';
+import { averageOf, mean, type Total } from '../../platform/statistics';
 import { groups } from '../roster/records.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { answerTotals, averageAnswers } from './answer-sums.server';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
-import { averageOf, mean, type Total } from './statistics';
 import { justBefore } from './survey-sums.server';
 import { localDays, zoneOfTeam } from './team-days.server';
 import { difficultyQuestions } from './team-load.server';

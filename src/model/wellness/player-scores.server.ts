@@ -1,6 +1,7 @@
 import { date, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
+import { mean } from '../../platform/statistics';
 import { daysAfter } from '../../platform/time/spans';
 import { coachOfPlayer, isCaller, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
@@ -15,7 +16,6 @@ import { changesOf, type PlayerChangeRecord } from './player-change';
 import { playerGroupScores } from './player-group-scores.server';
 import { scoringSurveysOf } from './player-history.server';
 import { averageZScore, meansOf, type PeriodMeans, scoredWithin } from './player-scores';
-import { mean } from './statistics';
 import { surveyExports } from './survey-exports.server';
 import { zoneOfPlayer } from './team-days.server';
 

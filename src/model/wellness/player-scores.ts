@@ -1,8 +1,8 @@
 import { groupBy } from '../../platform/group-by';
+import { mean, rounded, zScoreOfLast } from '../../platform/statistics';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { mean, rounded, zScoreOfLast } from './statistics';
 
 /**
  * How a player's wellness state follows from the player's completed surveys. Pure. Averages over a period count the days

@@ -1,10 +1,10 @@
 import { groupBy } from '../../platform/group-by';
+import { averageOf } from '../../platform/statistics';
+import { dateOf, dateRangeLabel, weekdayOf } from '../../platform/time/calendar';
 import { questionTypes } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { averageAnswers, dailyAnswers } from './answer-sums.server';
 import { answerLabel, type QuestionBreakdownRecord, type QuestionScoreRecord } from './breakdowns';
-import { dateOf, dateRangeLabel, weekdayOf } from './calendar';
-import { averageOf } from './statistics';
 import { idsOf, questionsOf } from './team-context.server';
 
 interface Asked {

@@ -2,6 +2,8 @@ import { date, flag, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
+import { mean } from '../../platform/statistics';
+import { dateOf } from '../../platform/time/calendar';
 import { isZone } from '../../platform/time/zone-names';
 import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../roster/access.server';
@@ -11,9 +13,7 @@ import { Team } from '../roster/team.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { questionsAnswered } from './answer-sums.server';
-import { dateOf } from './calendar';
 import { type Columns, tableOf } from './export-table';
-import { mean } from './statistics';
 import { idsOf } from './team-context.server';
 import { zoneOfTeam } from './team-days.server';
 

@@ -1,7 +1,7 @@
 import { query } from '../../platform/store/database.server';
+import { daysOf, type Span } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import { daysOf, type Span } from './calendar';
 
 /** Counts and means over many survey instances, made in the database. */
 export interface AskedInstances {

@@ -1,11 +1,11 @@
 import { date, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
+import { correlation, lineThrough, mean } from '../../platform/statistics';
 import { daysAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../roster/access.server';
 import { surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
-import { correlation, lineThrough, mean } from './statistics';
 import { idsOf, questionsOf } from './team-context.server';
 import { TeamScores } from './team-scores.server';
 

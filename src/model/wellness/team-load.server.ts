@@ -1,14 +1,14 @@
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
 import { own } from '../../platform/own';
+import { averageOf, rounded } from '../../platform/statistics';
+import { textOfDay } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
 import { dailyAnswers } from './answer-sums.server';
-import { textOfDay } from './calendar';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
-import { averageOf, rounded } from './statistics';
 import { idsOf } from './team-context.server';
 import { type LocalDays, localDays, type TeamOfViewer, zoneOfTeam, zoneOfViewer } from './team-days.server';
 

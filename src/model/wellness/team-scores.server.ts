@@ -1,6 +1,8 @@
 import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
+import { averageOf, mean } from '../../platform/statistics';
+import { dateOf } from '../../platform/time/calendar';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { Group } from '../roster/group.server';
@@ -17,9 +19,7 @@ import {
   type SurveyCompletionRecord,
   type TeamBreakdownRecord,
 } from './breakdowns';
-import { dateOf } from './calendar';
 import { questionBreakdown } from './question-breakdown.server';
-import { averageOf, mean } from './statistics';
 import { completedShare, dailyScores, justBefore, meanScores } from './survey-sums.server';
 import { askingCoach, contextOf, headCoach, idsOf, type TeamOfCoach } from './team-context.server';
 import { localDays, rangeAndOffset, zoneOfTeam } from './team-days.server';

@@ -1,9 +1,9 @@
 import { groupBy } from '../../platform/group-by';
+import { zScoreOfLast } from '../../platform/statistics';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
 import { ofGroup } from './player-scores';
-import { zScoreOfLast } from './statistics';
 import { idsOf, questionsOf } from './team-context.server';
 import { zoneOfTeam } from './team-days.server';
 

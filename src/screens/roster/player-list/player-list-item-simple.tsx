@@ -6,7 +6,7 @@ import { type ReactNode, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import type { PlayerDoc, ScoreAverageRecord, ScoreDetail } from '../../../model/roster/roster';
-import { rounded } from '../../../model/wellness/statistics';
+import { rounded } from '../../../platform/statistics';
 import { LatestSurveyResults } from '../../wellness/player/latest-survey-results';
 import { trendOf, trends } from './player-wellness';
 import './player-list-item-simple.css';

@@ -7,7 +7,7 @@ import { Question } from '../../../model/surveys/question.client';
 import { QuestionTypes } from '../../../model/surveys/question-types.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { QuestionDoc } from '../../../model/surveys/surveys';
-import { rounded } from '../../../model/wellness/statistics';
+import { rounded } from '../../../platform/statistics';
 import { BusyButton } from '../../../ui/busy-button';
 import { save } from '../../../ui/kit/saving';
 import './survey-editing.css';

@@ -3,7 +3,7 @@
 /** Deviations below this are rounding, not spread. */
 const noSpread = 1e-9;
 
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
 /** The mean of the values that are there; 0 without any. */
 export function mean(values: readonly (number | undefined)[]): number {

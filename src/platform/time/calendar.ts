@@ -1,6 +1,7 @@
-import { addDays, type Day, dayOf, startOfDay } from '../../platform/time/zones';
+import { dayLength } from './spans';
+import { addDays, type Day, dayOf, startOfDay } from './zones';
 
-/** How the figures of single days name their day. */
+/** Days as people name them, and those of a span. */
 
 export interface PlainDate {
   year: number;
@@ -19,6 +20,15 @@ export const textOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 
 export const weekdayOf = (day: Day): string => weekdays[new Date(day).getUTCDay()] ?? '';
+
+/** From 1. */
+export const dayOfYear = (day: Day): number => (Date.parse(day) - Date.UTC(dateOf(day).year, 0)) / dayLength + 1;
+
+/** Weeks begin on Sunday. The days before a year's first Sunday are in its week 0. */
+export const weekOfYear = (day: Day): number => Math.floor((dayOfYear(day) + 6 - new Date(day).getUTCDay()) / 7);
+
+/** The first day of the week. */
+export const sundayOf = (day: Day): Day => addDays(day, -new Date(day).getUTCDay());
 
 /** Such as "Mon 3/9 - Mon 3/16", by the zone's calendar. */
 export const dateRangeLabel = ({ from, to, zone }: Span & { zone: string }): string =>
