@@ -103,10 +103,11 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
     .toBeLessThan(tapped + 500);
 
   // A drill once more comes behind the one whose turn it is.
-  await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).click();
+  await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).dblclick();
   await drill(page, '4. Shuttles').waitFor();
   await page.getByRole('button', { name: 'Start Warm-up' }).click();
   await expect.poll(async () => (await drills())[2]?.startedAt).toBeInstanceOf(Date);
+  expect(await drills()).toHaveLength(4);
   await other.close();
   await page.getByLabel('Auto-Start Next Tag').check();
   await nearlyOver(page, 'Warm-up');

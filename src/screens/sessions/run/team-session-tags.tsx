@@ -45,7 +45,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     setDraft(undefined);
     run.setPaused(false);
   };
-  const resume = async (tag: SessionTagRecord) => {
+  const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
     const save = async () => {
@@ -58,7 +58,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     };
     const isSaved = await save().catch((error) => console.error(error));
     if (!isSaved) notify(notSaved);
-  };
+  });
 
   return (
     <section className="session__tags">
