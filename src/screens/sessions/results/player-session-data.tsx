@@ -8,16 +8,14 @@ import { Team } from '../../../model/roster/team.client';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
-import { TipRows } from '../../../ui/charts/core/tips';
 import { ReportLineGraph } from '../../../ui/charts/report/report-line-graph';
-import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
-import { colors } from '../../../ui/colors';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { TeamPlayerFilterBar } from '../../../ui/player-filters';
 import { TilePage } from '../../../ui/tiles';
+import { FatigueChart } from './fatigue-chart';
 import './player-session-data.css';
-import { type EfficiencyPoint, lineChartsOf, type TickLabels, tickLabelsOf } from './session-course';
+import { lineChartsOf, tickLabelsOf } from './session-course';
 
 interface OfPlayer {
   teamSessionId: string;
@@ -169,7 +167,17 @@ function Course({ results }: { results: FatigueResultsRecord }) {
         onFilterButtonTouchTap={setSelected}
       />
       <div className="player-session player-session__block">
-        {view === 'Efficiency' && <EfficiencyChart results={results} ticks={ticks} />}
+        {view === 'Efficiency' && (
+          <section className="card">
+            <FatigueChart
+              results={results}
+              ticks={ticks}
+              height={300}
+              y1AxisLabel="Fatigue vs. Efficiency"
+              rotateLabels={-20}
+            />
+          </section>
+        )}
         {charts[view]?.map(([id, title, lines]) => (
           <section key={id} className="card">
             <ReportLineGraph
@@ -189,53 +197,3 @@ function Course({ results }: { results: FatigueResultsRecord }) {
     </>
   );
 }
-
-function EfficiencyChart({ results, ticks }: { results: FatigueResultsRecord; ticks: TickLabels }) {
-  const { effNumbers, fatigueNumbers } = results;
-  const start = effNumbers[0]?.reportTime;
-  const points = new Map(effNumbers.map((point) => [point.x, point]));
-  return (
-    <section className="card">
-      <ReportMultiBarLineGraph
-        chartId="fatigue-vs-efficiency"
-        bar1={{
-          key: 'efficiency',
-          color: colors.orange,
-          type: 'bar',
-          yAxis: 1,
-          values: effNumbers.map(({ x, y, color }) => ({ x, y, color })),
-        }}
-        line1={{
-          key: 'fatigue',
-          color: colors.blue,
-          type: 'line',
-          yAxis: 2,
-          values: fatigueNumbers.map(({ x, y }) => ({ x, y })),
-        }}
-        height={300}
-        y1AxisLabel="Fatigue vs. Efficiency"
-        rotateLabels={-20}
-        tooltipFunction={({ data }) => {
-          const point = points.get(data.x ?? -1);
-          return point && start && <PointTip point={point} start={start} />;
-        }}
-        {...ticks}
-      />
-    </section>
-  );
-}
-
-const PointTip = ({ point, start }: { point: EfficiencyPoint; start: Date }) => (
-  <TipRows
-    title={point.timeLabelLocal ?? ''}
-    rows={[
-      ['Tag:', point.docTagName],
-      ['L/R Quad:', point.ratios.quadFinding],
-      ['L/R Hamstring:', point.ratios.hamFinding],
-      ['L/R Glutes:', point.ratios.gluteFinding],
-      ['Load:', (point.load / 100).toFixed(2)],
-      ['Time in practice:', TimeUtils.displayDiffAsClock({ start, end: point.reportTime, hideSeconds: true })],
-      ['x:', String(point.x)],
-    ]}
-  />
-);

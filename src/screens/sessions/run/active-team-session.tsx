@@ -8,12 +8,11 @@ import type { TagBiometricDataRecord } from '../../../model/results/summaries';
 import { Team } from '../../../model/roster/team.client';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
-import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
-import { colors } from '../../../ui/colors';
-import { useLoaded } from '../../../ui/kit/loaded';
-import { Empty, Failed } from '../../../ui/kit/states';
-import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
 import { saidTime } from '../../../ui/said-time';
+import { FatigueChart } from '../results/fatigue-chart';
+import type { TickLabels } from '../results/session-course';
 import { ActivePlayers, playerLabel } from './active-players';
 import { TeamSessionClock } from './clocks';
 import './session.css';
@@ -99,31 +98,27 @@ const Facts = observer(function Facts({ run, session }: { run: SessionRun; sessi
 });
 
 function PlayerChart({ player, teamSessionId }: { player: ActivePlayer; teamSessionId: string }) {
-  const results = useLoaded(player._id, () =>
+  const course = useLoaded(player._id, () =>
     PlayerBiometrics.getFatigueResults({ playerId: player._id, teamSessionId, numPoints: 100, maxPoints: 300 }),
   );
   return (
     <section className="card session__chart">
       <h2 className="card__title">{playerLabel(player)}</h2>
-      {results.answer && <FatigueChart of={results.answer} />}
-      {!results.answer && (results.failed ? <Failed retry={results.reload}>No data.</Failed> : <LoadingIndicator />)}
+      <LoadedView of={course} failure="The chart could not be loaded.">
+        {(results) =>
+          results.effNumbers.length > 0 ? (
+            <FatigueChart results={results} ticks={drillStarts(results)} height={420} />
+          ) : (
+            <Empty>No muscle data of this player yet.</Empty>
+          )
+        }
+      </LoadedView>
     </section>
   );
 }
 
-const drawn = (numbers: readonly { x: number; y: number }[]) => numbers.map(({ x, y }) => ({ x, y }));
-
-function FatigueChart({ of: { effNumbers, fatigueNumbers } }: { of: FatigueResultsRecord }) {
-  if (effNumbers.length === 0) return <Empty>No muscle data of this player yet.</Empty>;
-  const labels = new Map(effNumbers.flatMap(({ x, label }) => (label ? [[x, label]] : [])));
-  return (
-    <ReportMultiBarLineGraph
-      chartId="fatigue-vs-efficiency"
-      bar1={{ key: 'efficiency', color: colors.orange, type: 'bar', yAxis: 1, values: drawn(effNumbers) }}
-      line1={{ key: 'fatigue', color: colors.blue, type: 'line', yAxis: 2, values: drawn(fatigueNumbers) }}
-      height={420}
-      formatX={(at) => labels.get(at) ?? ''}
-      xTickValues={[...labels.keys()]}
-    />
-  );
+/** Each drill is named where it begins. */
+function drillStarts({ effNumbers }: FatigueResultsRecord): TickLabels {
+  const names = new Map(effNumbers.flatMap(({ x, label }) => (label ? [[x, label]] : [])));
+  return { xTickValues: [...names.keys()], formatX: (at) => names.get(at) };
 }
