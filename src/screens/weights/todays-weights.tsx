@@ -1,7 +1,4 @@
-import DownIcon from '@mui/icons-material/KeyboardArrowDown';
-import UpIcon from '@mui/icons-material/KeyboardArrowUp';
 import PeopleIcon from '@mui/icons-material/People';
-import ButtonBase from '@mui/material/ButtonBase';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
@@ -11,6 +8,7 @@ import { masterController } from '../../frame/master-controller';
 import type { PlayerDoc } from '../../model/roster/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
+import { Fold } from '../../ui/kit/fold';
 import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
 import { Empty } from '../../ui/kit/states';
 import { GetPlayerListData } from '../roster/player-list/player-list-data';
@@ -163,16 +161,21 @@ function Section({ section: { name, players }, weights }: { section: WeighInSect
     setOpen(!isOpen);
   };
   return (
-    <section>
-      <ButtonBase className="team-weights__section" aria-expanded={isOpen} onClick={toggle}>
-        <PeopleIcon />
-        <strong>{name}</strong>
-        <span>({players.length})</span>
-        {isOpen ? <UpIcon /> : <DownIcon />}
-      </ButtonBase>
-      {isOpen && players.length === 0 && <Empty>There is no data to display.</Empty>}
-      {isOpen && players.map((player) => <PlayerRow key={player._id} player={player} weights={weights} />)}
-    </section>
+    <Fold
+      title={
+        <>
+          <PeopleIcon /> {name}
+        </>
+      }
+      count={`(${players.length})`}
+      isOpen={isOpen}
+      toggle={toggle}
+    >
+      {players.length === 0 && <Empty>There is no data to display.</Empty>}
+      {players.map((player) => (
+        <PlayerRow key={player._id} player={player} weights={weights} />
+      ))}
+    </Fold>
   );
 }
 

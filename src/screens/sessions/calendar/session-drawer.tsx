@@ -1,13 +1,12 @@
 import CloseIcon from '@mui/icons-material/Close';
 import EditIcon from '@mui/icons-material/Edit';
-import ExpandLessIcon from '@mui/icons-material/ExpandLess';
-import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useState } from 'react';
 import { goTo } from '../../../frame/navigation';
 import type { SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
+import { Fold } from '../../../ui/kit/fold';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
@@ -79,27 +78,7 @@ const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
   </div>
 );
 
-interface FoldInputs {
-  /** What it holds, as one and as several. */
-  names: readonly [one: string, several: string];
-  count: number;
-  startsOpen?: boolean;
-  children: ReactNode;
-}
-
-/** A list below its number of entries, which a tap shows or hides. */
-function Fold({ names: [one, several], count, startsOpen = false, children }: FoldInputs) {
-  const [isOpen, setIsOpen] = useState(startsOpen);
-  if (count === 0) return null;
-  return (
-    <>
-      <Row onTouchTap={() => setIsOpen(!isOpen)} side={isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />}>
-        {count} {count === 1 ? one : several}
-      </Row>
-      {isOpen && children}
-    </>
-  );
-}
+const counted = ({ length }: readonly unknown[], name: string) => `${length} ${name}${length === 1 ? '' : 's'}`;
 
 interface PlayersInputs {
   teamSessionId: string;
@@ -107,9 +86,11 @@ interface PlayersInputs {
 }
 
 function Players({ teamSessionId, players }: PlayersInputs) {
+  const [isOpen, setOpen] = useState(true);
   const [shown, setShown] = useState<SessionSummaryByPlayerRecord>();
+  if (players.length === 0) return null;
   return (
-    <Fold names={['Player', 'Players']} count={players.length} startsOpen>
+    <Fold title={counted(players, 'Player')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
       {players.map((player) => (
         <Row key={idOf(player)} className="session-drawer__entry" onTouchTap={() => setShown(player)}>
           {player.playerFirstName} {player.playerLastName}
@@ -134,16 +115,20 @@ interface TagsInputs {
   span: (from: Date, to: Date) => string;
 }
 
-const Tags = ({ tags, span }: TagsInputs) => (
-  <Fold names={['Session Tag', 'Session Tags']} count={tags.length}>
-    {tags.map(({ _id, name, notes, startedAt, completedAt }) => (
-      <div key={_id} className="row session-drawer__entry">
-        <div className="row__text">
-          Time: {startedAt && completedAt && span(startedAt, completedAt)}
-          <small>Name: {name}</small>
-          <small>Notes: {notes}</small>
+function Tags({ tags, span }: TagsInputs) {
+  const [isOpen, setOpen] = useState(false);
+  if (tags.length === 0) return null;
+  return (
+    <Fold title={counted(tags, 'Session Tag')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
+      {tags.map(({ _id, name, notes, startedAt, completedAt }) => (
+        <div key={_id} className="row session-drawer__entry">
+          <div className="row__text">
+            Time: {startedAt && completedAt && span(startedAt, completedAt)}
+            <small>Name: {name}</small>
+            <small>Notes: {notes}</small>
+          </div>
         </div>
-      </div>
-    ))}
-  </Fold>
-);
+      ))}
+    </Fold>
+  );
+}
