@@ -87,6 +87,6 @@ export const examples: Examples = {
   'Jump heights, live': <LivePlayerDataPlayerJumpHeightGraph graphData={samples('playerJumpHeight', 5, 24)} />,
   'Speed over a period': <LivePlayerDataPlayerSpeedGraph graphData={days('speed')} isPlayerDetail maxSpeedData={14} />,
   'Jump heights over a period': (
-    <LivePlayerDataPlayerJumpHeightGraph graphData={days('jumps')} isPlayerDetail width={325} height={250} />
+    <LivePlayerDataPlayerJumpHeightGraph graphData={days('jumps')} isPlayerDetail height={250} />
   ),
 };

@@ -149,12 +149,7 @@ export function ZoomPlayerJumpDetailsView({ summary = {}, intervals = {} }: Move
         <ZonesGraph values={zones} />
       </Graph>
       <Graph title="Jump Trend">
-        <LivePlayerDataPlayerJumpHeightGraph
-          isPlayerDetail
-          width={325}
-          height={250}
-          graphData={series('jump-trend', jumps)}
-        />
+        <LivePlayerDataPlayerJumpHeightGraph isPlayerDetail height={250} graphData={series('jump-trend', jumps)} />
       </Graph>
     </TilePage>
   );

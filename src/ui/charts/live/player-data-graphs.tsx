@@ -16,7 +16,7 @@ interface GraphInputs {
   isPlayerDetail?: boolean;
 }
 
-const size = { width: 315, height: 86 } as const;
+const size = { width: '100%', height: 86 } as const;
 
 const oneDecimal = (value: number) => Math.round(10 * value) / 10;
 
@@ -86,18 +86,17 @@ export const LivePlayerDataPlayerDecelerationGraph = ({ graphData = [] }: GraphI
 );
 
 interface JumpInputs extends GraphInputs {
-  width?: number;
   height?: number;
 }
 
 /** One bar a jump. In a player's details every third has its label. */
 export function LivePlayerDataPlayerJumpHeightGraph(inputs: JumpInputs) {
-  const { graphData = [], isPlayerDetail, width = size.width, height = size.height } = inputs;
+  const { graphData = [], isPlayerDetail, height = size.height } = inputs;
   const [{ key = 'jumps', values = [] as readonly ChartPointRecord[] } = {}] = graphData;
   return (
     <DiscreteBarChartView
       data={{ key, values }}
-      width={width}
+      width={size.width}
       height={height}
       chartModifier={() =>
         isPlayerDetail
