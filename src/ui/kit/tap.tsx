@@ -11,13 +11,15 @@ interface TapInputs {
   id?: string | undefined;
   style?: CSSProperties | undefined;
   onTouchTap?: (() => void) | undefined;
+  /** Of a box that shows more of itself when it is tapped. */
+  isOpen?: boolean;
   children: ReactNode;
 }
 
 /** A box that is tapped as a whole, by keyboard too, when it leads somewhere. Then it holds no other button. */
-export const Tap = ({ className, id, style, onTouchTap, children }: TapInputs) =>
+export const Tap = ({ className, id, style, onTouchTap, isOpen, children }: TapInputs) =>
   onTouchTap ? (
-    <ButtonBase component="div" id={id} className={className} style={style} onClick={onTouchTap}>
+    <ButtonBase component="div" id={id} className={className} style={style} aria-expanded={isOpen} onClick={onTouchTap}>
       {children}
     </ButtonBase>
   ) : (

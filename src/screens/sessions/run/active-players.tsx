@@ -27,12 +27,16 @@ interface PlayersInputs {
 export const ActivePlayers = ({ players, isChosen, choose, className = '' }: PlayersInputs) => (
   <section className={`session__active ${className}`.trim()}>
     <h2>Active Players</h2>
-    <div className="session__players">
-      {inOrder(players).map((player) => (
-        <Pill key={player._id} chosen={isChosen(player)} onTouchTap={() => choose(player)}>
-          {playerLabel(player)}
-        </Pill>
-      ))}
-    </div>
+    {players.length > 0 ? (
+      <div className="session__players">
+        {inOrder(players).map((player) => (
+          <Pill key={player._id} chosen={isChosen(player)} onTouchTap={() => choose(player)}>
+            {playerLabel(player)}
+          </Pill>
+        ))}
+      </div>
+    ) : (
+      <p>Players come here as soon as their transmitters send data.</p>
+    )}
   </section>
 );

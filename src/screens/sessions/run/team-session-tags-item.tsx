@@ -1,13 +1,16 @@
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import PauseIcon from '@mui/icons-material/Pause';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import RepeatIcon from '@mui/icons-material/Repeat';
 import Button from '@mui/material/Button';
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import type { TagBiometricDataRecord } from '../../../model/results/summaries';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
+import { Tap, useWide } from '../../../ui/kit/tap';
 import { wholeMinutes } from '../plan/planned-tags';
 import { Countdown } from './clocks';
 
@@ -29,6 +32,10 @@ export const TeamSessionTagsItem = memo(function TeamSessionTagsItem(inputs: Ite
   const { tag, place, canStart, biometricData } = inputs;
   const { name, notes, startedAt, completedAt, actualDurationSecs } = tag;
   const runs = isRunning(tag);
+  const isWide = useWide();
+  const [isOpen, setOpen] = useState(false);
+  // On a phone the drills that are over leave the room to the one that runs.
+  const folds = Boolean(completedAt && biometricData) && !isWide;
   const title = `${place + 1}. ${name}`;
   const state = runs ? 'drill--running' : completedAt ? 'drill--done' : '';
   return (
@@ -51,11 +58,14 @@ export const TeamSessionTagsItem = memo(function TeamSessionTagsItem(inputs: Ite
           <PlayArrowIcon />
         </button>
       )}
-      <div>
-        <h3>{title}</h3>
+      <Tap className="drill__text" isOpen={isOpen} onTouchTap={folds ? () => setOpen(!isOpen) : undefined}>
+        <h3>
+          {title}
+          {folds && (isOpen ? <ExpandLessIcon /> : <ExpandMoreIcon />)}
+        </h3>
         {Boolean(actualDurationSecs) && <DoneLines tag={tag} biometricData={biometricData} />}
         {notes && <p className="drill__notes">{notes}</p>}
-      </div>
+      </Tap>
       {runs && (
         <button type="button" className="pause" onClick={() => inputs.onStopTag(tag)}>
           <PauseIcon />
@@ -67,7 +77,7 @@ export const TeamSessionTagsItem = memo(function TeamSessionTagsItem(inputs: Ite
           Resume
         </Button>
       )}
-      {(runs || biometricData) && <Figures of={biometricData} />}
+      {(runs || (biometricData && (isOpen || !folds))) && <Figures of={biometricData} />}
     </section>
   );
 });

@@ -9,6 +9,7 @@ import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/session
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { useOnce } from '../../../ui/kit/once';
+import { Empty } from '../../../ui/kit/states';
 import { notify } from '../../../ui/notice';
 import { tagsForType } from '../plan/planned-tags';
 import { EditedTagRow } from './edited-tag-row';
@@ -123,6 +124,7 @@ const RunningTags = observer(function RunningTags({ run, onResumeTag, actions }:
   const at = placeOfActions(tags, Boolean(run.completedAt));
   return (
     <div className="session__drills">
+      {tags.length === 0 && <Empty>No tags yet. Add the drills of this session.</Empty>}
       {rows.slice(0, at)}
       {at !== undefined && actions}
       {at !== undefined && rows.slice(at)}
