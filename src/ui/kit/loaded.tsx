@@ -29,32 +29,35 @@ const outdated = 300_000;
  */
 export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T | undefined>, start?: T): Loaded<T> {
   const [held, setHeld] = useState<Held<T>>({ subject: '', failed: false, loading: false });
-  const newest = useRef(0);
+  /** The turns of the newest question and of the newest answer. */
+  const turns = useRef({ asked: 0, answered: 0 }).current;
   const askedAt = useRef(0);
   const question = useRef(ask);
   question.current = ask;
 
   const load = useCallback(async () => {
-    const turn = ++newest.current;
+    const turn = ++turns.asked;
     if (subject === undefined) return;
     askedAt.current = Date.now();
-    const change = (news: Partial<Held<T>>) => {
-      if (turn !== newest.current) return;
+    const change = (news: Partial<Held<T>>) =>
       setHeld((before) => ({
         ...(before.subject === subject ? before : { subject, failed: false, loading: true }),
         ...news,
       }));
-    };
     change({ loading: true });
+    let answer: T | undefined;
     try {
-      const answer = await question.current();
-      if (answer === undefined) change({ failed: true, loading: false });
-      else change({ answer, failed: false, loading: false });
+      answer = await question.current();
     } catch (error) {
       console.error(error);
-      change({ failed: true, loading: false });
     }
-  }, [subject]);
+    // Where the network is slower than the news, each answer shows until the next one is here.
+    if (answer !== undefined && turn > turns.answered) {
+      turns.answered = turn;
+      change({ answer });
+    }
+    if (turn === turns.asked) change({ failed: answer === undefined, loading: false });
+  }, [subject, turns]);
 
   useEffect(() => {
     load();
@@ -64,9 +67,9 @@ export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T |
     document.addEventListener('visibilitychange', look);
     return () => {
       document.removeEventListener('visibilitychange', look);
-      newest.current++;
+      turns.answered = ++turns.asked;
     };
-  }, [load]);
+  }, [load, turns]);
 
   const reload = useCallback(() => void load(), [load]);
   // Between a change of subject and the first answer, `held` still belongs to the old one.

@@ -73,20 +73,34 @@ test('the home screen follows the answers by itself, and its hint stays away onc
   await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
   const sent = await Promise.all(['leo', 'lea'].map((id) => Instances.createSurveyInstanceForUser(surveyId, id)));
 
-  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  const heldBack: (() => void)[] = [];
+  let isSlow = false;
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['getTeamSummaryData'], ({ send }) => (isSlow ? heldBack.push(send) : send())),
+  });
   await page.getByText('0 / 2').waitFor();
   await page.getByRole('button', { name: 'Close' }).click();
   await expect.poll(async () => (await teams.get('lions'))?.onboardingCompleted).toBe(true);
 
-  // The players answer while the coach looks on.
+  // The players answer while the coach looks on, faster than a slow network brings the figures.
+  isSlow = true;
   const { questions = [] } = (await surveys.get(surveyId)) ?? {};
   for (const [index, surveyInstanceId] of sent.entries()) {
     for (const questionId of questions) {
       await Submission.submitAnswerForUser({ _inst: surveyInstanceId, surveyId, questionId, answer: 4 });
     }
     await Submission.submitSurveyForUser(surveyInstanceId);
-    await page.getByText(index === 0 ? '1 / 2' : 'All surveys have been taken.').waitFor({ timeout: 5000 });
+    await expect.poll(() => heldBack.length).toBe(index + 1);
   }
+  isSlow = false;
+  heldBack[0]?.();
+  await page.getByText('1 / 2').waitFor({ timeout: 5000 });
+  heldBack[1]?.();
+  await page.getByText('All surveys have been taken.').waitFor({ timeout: 5000 });
 
   // The next surveys went out while the phone was in a pocket.
   for (const id of ['leo', 'lea']) await Instances.createSurveyInstanceForUser(surveyId, id);
