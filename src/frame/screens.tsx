@@ -55,13 +55,15 @@ export async function loadAhead(names: readonly string[]): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, pause));
   for (const name of new Set(names)) {
     await idle();
+    // Without a link the code would fail to load, for good.
+    if (!navigator.onLine) await noticedLoss();
     // A screen that can't be loaded now says so when it is shown.
-    await screens
-      .get(name)
-      ?.load()
-      .catch(() => {});
+    await screens.get(name)?.load().catch(noticedLoss);
   }
 }
+
+/** A link that has just gone seems to stand for a moment. */
+const noticedLoss = () => when(() => !isReachable(), { timeout: 5000 }).catch(() => {});
 
 const pause = 3000;
 

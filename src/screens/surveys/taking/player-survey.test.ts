@@ -131,3 +131,19 @@ test('a phone without room for more sends its answers all the same', async () =>
   await expect.poll(() => surveyInstances.get(instanceId)).toMatchObject({ complete: true });
   expect(await responses.find({ surveyInstanceId: instanceId })).toMatchObject([{ answer: 2 }]);
 }, 60_000);
+
+test('a phone that loses its network while the other screens load still shows them when it is back', async () => {
+  const page = await program.open({
+    path: '/player/surveys',
+    size: phone,
+    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+  });
+  await page.waitForLoadState('networkidle');
+  await page.route('**/assets/**', (route) => route.abort(), { times: 1 });
+  await page.waitForEvent('requestfailed');
+  await page.context().setOffline(true);
+  await page.getByText('No connection').waitFor();
+  await page.context().setOffline(false);
+  await page.getByRole('button', { name: 'Weight' }).click();
+  await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).waitFor();
+}, 60_000);
