@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import './player-tasks.css';
 
 /** What waits for a player, and below it a list of what was. */
-export const PlayerTasks = ({ children }: { children: ReactNode }) => <div className="player-tasks">{children}</div>;
+export const PlayerTasks = ({ children }: { children: ReactNode }) => <div className="card-column">{children}</div>;
 
 interface TaskInputs {
   icon: ReactNode;

@@ -39,7 +39,7 @@ interface HomeInputs {
 }
 
 const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, playerCount }: HomeInputs) => (
-  <div className="announcements">
+  <div className="card-column announcements">
     <Button variant="contained" onClick={() => goTo('ANNOUNCEMENTS_ADD')}>
       NEW ANNOUNCEMENT
     </Button>
@@ -90,7 +90,7 @@ export const AnnouncementStatus = observer(function AnnouncementStatus() {
   const { audience, playerArray = [], playersConfirmed = [], message, sendDate } = announcement ?? {};
   const unread = (audience === 'all_players' ? everybody : playerArray).filter((id) => !playersConfirmed.includes(id));
   return (
-    <div className="announcements">
+    <div className="card-column announcements">
       <section className="card announcements__message">
         <AnnouncementIcon sx={{ color: 'var(--accent)' }} />
         <strong>{sendDate && sentTimeOfStatus(sendDate)}</strong>

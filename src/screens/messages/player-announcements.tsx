@@ -39,7 +39,7 @@ export const PlayerAnnouncementList = observer(function PlayerAnnouncementList()
           <strong className="player-announcement__message">{message}</strong>
         </PlayerTask>
       ))}
-      <section className="card card--flush announcements__recent">
+      <section className="card card--flush">
         <SectionBar>RECENT ANNOUNCEMENTS</SectionBar>
         {Announcement.getPlayerReadAnnouncements(playerId).map(({ _id, sendDate, message }) => (
           <Row

@@ -116,7 +116,7 @@ export function KioskModeView(inputs: ViewInputs) {
       />
     ));
   return (
-    <div className="kiosk">
+    <div className="card-column card-column--wide kiosk">
       <Search placeholder="Search Players" value={inputs.playerSearchText} change={inputs.onPlayerSearch} />
       <div className="card card--flush">
         {searchResults.length > 0 ? (

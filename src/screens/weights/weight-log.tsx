@@ -194,7 +194,7 @@ export function PlayerWeightsView({
   if (playerWeights.length === 0) return <Empty action={record}>No weights recorded.</Empty>;
   const average = averageWeight(playerWeights);
   return (
-    <div className="weight-log">
+    <div className="card-column card-column--wide weight-log">
       <section className="card weight-log__summary">
         <h2>Average Weekly Weight</h2>
         <p>
