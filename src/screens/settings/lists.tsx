@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { goTo } from '../../frame/navigation';
@@ -18,9 +19,16 @@ import './lists.css';
 
 /** The lists behind the entries of the settings. They follow what other devices change. */
 
-const List = ({ ready, none, children }: { ready: boolean; none: string; children: ReactNode[] }) => {
+interface ListInputs {
+  ready: boolean;
+  /** Stands there without any entry. */
+  none: ReactNode;
+  children: ReactNode[];
+}
+
+const List = ({ ready, none, children }: ListInputs) => {
   if (children.length > 0) return <div className="card card--flush card--page settings-list">{children}</div>;
-  return ready ? <Empty>{none}</Empty> : null;
+  return ready ? none : null;
 };
 
 export const OtherCoachesList = observer(function OtherCoachesList() {
@@ -28,7 +36,14 @@ export const OtherCoachesList = observer(function OtherCoachesList() {
   const ready = useSubscriptions(['getOtherCoachesForTeam', teamId]);
   const ocDocs = teamId ? OtherCoaches.getOtherCoaches({ adminCoachId: account.userId, teamId }) : undefined;
   return (
-    <List ready={ready} none="No other coach has access to this team yet.">
+    <List
+      ready={ready}
+      none={
+        <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_ADDITIONAL_COACHES_ADD')}>Add New Coach</Button>}>
+          No other coach has access to this team yet.
+        </Empty>
+      }
+    >
       {(ocDocs ?? []).map(({ _id, profile }) => (
         <Row key={_id} onTouchTap={() => goTo('COACH_SETTINGS_ADDITIONAL_COACHES_EDIT', { coachId: _id })}>
           {fullNameOf(profile ?? {})}
@@ -43,7 +58,14 @@ export const CoachSettingsGroups = observer(function CoachSettingsGroups() {
   const ready = useSubscriptions(['getMyGroups', teamId]);
   const myGroups = teamId ? Group.getMyGroups(account.userId, teamId) : [];
   return (
-    <List ready={ready} none="This team has no groups yet.">
+    <List
+      ready={ready}
+      none={
+        <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_GROUPS_ADD')}>Add Group</Button>}>
+          This team has no groups yet.
+        </Empty>
+      }
+    >
       {myGroups.map(({ _id, groupName, players }) => (
         <Row
           key={_id}
@@ -69,7 +91,7 @@ export const CoachSettingsSurveys = observer(function CoachSettingsSurveys() {
   // The editor needs the questions: they are on their way when a survey is tapped.
   useSubscriptions(['getSurveysAndQuestions', mySurveys.map(({ _id }) => _id), teamId]);
   return (
-    <List ready={ready} none="This team has no surveys.">
+    <List ready={ready} none={<Empty>This team has no surveys.</Empty>}>
       {mySurveys.map(({ _id, title }) => (
         <SurveyListItem
           key={_id}
@@ -94,7 +116,10 @@ export const SurveyDelivery = observer(function SurveyDelivery() {
   const teamId = Team.getCurrentTeamId();
   const ready = useSubscriptions(['getMyPlayers', teamId]);
   const myPlayers = Player.getMyPlayers(account.userId, teamId ?? undefined);
-  if (myPlayers.length === 0) return ready ? <Empty>This team has no players yet.</Empty> : null;
+  if (myPlayers.length === 0) {
+    const add = <Button onClick={() => goTo('ADD_PLAYER')}>Add New Player</Button>;
+    return ready ? <Empty action={add}>This team has no players yet.</Empty> : null;
+  }
   return (
     <div className="card card--flush card--page settings-list">
       <table>

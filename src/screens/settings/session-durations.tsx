@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
@@ -25,7 +26,15 @@ export const SessionList = observer(function SessionList() {
   const sessions = useLoadedOf({ teamId: Team.getCurrentTeamId() }, Session.getSessionsForTeam);
   return (
     <LoadedView of={sessions} failure="The sessions could not be loaded.">
-      {(found) => (found.length > 0 ? <SessionTable sessions={found} /> : <Empty>No sessions are logged yet.</Empty>)}
+      {(found) =>
+        found.length > 0 ? (
+          <SessionTable sessions={found} />
+        ) : (
+          <Empty action={<Button onClick={() => goTo('SESSION_DURATION_ADD')}>New Session Duration</Button>}>
+            No sessions are logged yet.
+          </Empty>
+        )
+      }
     </LoadedView>
   );
 });

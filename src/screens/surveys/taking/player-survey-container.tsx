@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { router } from '../../../frame/navigation';
@@ -54,8 +55,15 @@ const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
     if (ready || ((isLate || !server().connected) && state && isWhole(state))) begun.current = state;
   }
   if (begun.current) return <OpenSurvey {...of} start={begun.current} />;
-  return ready ? <Empty>This survey isn't there any more.</Empty> : <LoadingIndicator />;
+  return ready ? <SurveyGone inKiosk={Boolean(teamId)} /> : <LoadingIndicator />;
 });
+
+/** In the kiosk the way back is the header's. */
+export const SurveyGone = ({ inKiosk = false }: { inKiosk?: boolean }) => (
+  <Empty action={!inKiosk && <Button onClick={() => router.replace('/player/surveys')}>My Surveys</Button>}>
+    This survey isn't there any more.
+  </Empty>
+);
 
 const isWhole = ({ survey, questions }: SurveySaveStateRecord) =>
   Question.getQuestions(survey.questions).length === survey.questions.length &&

@@ -9,6 +9,7 @@ import { Survey } from '../../../model/surveys/survey.client';
 import type { QuestionDoc } from '../../../model/surveys/surveys';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
+import { SurveyGone } from './player-survey-container';
 import { QuestionCard } from './player-survey-view';
 import { shuffled } from './saved-survey';
 import { sendAnswer, sendSurvey } from './sending';
@@ -21,7 +22,7 @@ export const SurveyInput = observer(function SurveyInput() {
   const order = useRef<readonly QuestionDoc[]>(undefined);
   const found = Survey.loadSurveyForUser(surveyId);
   if (!ready) return <LoadingIndicator />;
-  if (!found) return <Empty>This survey isn't there any more.</Empty>;
+  if (!found) return <SurveyGone />;
   order.current ??= shuffled(found.questions.filter(({ label }) => label));
   const given = Survey.loadAnswersForInstanceArray(_inst);
   const scales = questionTypes().find();
