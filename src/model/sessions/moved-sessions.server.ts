@@ -76,11 +76,7 @@ export async function changeTeamSessionDateMove({ teamSessionDoc, deltaTime }: S
 
 /** Makes a session of a table of periods, each of which becomes a drill. Other systems write one row for each player. */
 export async function addSessionsFromCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<string> {
-  const periods = recordsOfCsv(contents).map((row, index) => ({
-    name: row['Period Name'] ?? '',
-    startedAt: timeIn(row['Unix Start Time'], index),
-    completedAt: timeIn(row['Unix End Time'], index),
-  }));
+  const periods = recordsOfCsv(contents).map(periodIn);
   const times = periods.flatMap(({ startedAt, completedAt }) => [startedAt.getTime(), completedAt.getTime()]);
   if (periods.length === 0) throw new Failure('no-periods', 'The file has no periods');
   const [startedAt, completedAt] = [new Date(Math.min(...times)), new Date(Math.max(...times))];
@@ -108,8 +104,15 @@ export async function addSessionsFromCSV({ contents, teamId }: { contents: strin
   });
 }
 
-function timeIn(seconds: string | undefined, index: number): Date {
-  const time = new Date(seconds?.trim() ? Number(seconds) * 1000 : Number.NaN);
-  if (!Number.isNaN(time.getTime())) return time;
-  throw new Failure('unreadable-table', 'A period has no start or no end', `Row ${index + 2}`);
+/** Who writes milliseconds in place of seconds gets far beyond it. */
+const latest = new Date('2200-01-01T00:00:00Z');
+
+function periodIn(row: Partial<Record<string, string>>, index: number) {
+  const [startedAt, completedAt] = [timeIn(row['Unix Start Time']), timeIn(row['Unix End Time'])];
+  const isPeriod = startedAt <= completedAt && completedAt < latest;
+  if (isPeriod) return { name: row['Period Name'] ?? '', startedAt, completedAt };
+  throw new Failure('unreadable-table', 'A period has no start, or no end after it', `Row ${index + 2}`);
 }
+
+/** A missing time becomes an invalid date, which is neither before nor after another. */
+const timeIn = (seconds: string | undefined): Date => new Date(seconds?.trim() ? Number(seconds) * 1000 : Number.NaN);

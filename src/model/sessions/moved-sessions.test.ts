@@ -77,6 +77,8 @@ test('a table of periods becomes a session, or nothing', async () => {
   ]);
   const count = await teamSessions.count();
   expect((await importing()).error).toMatchObject({ error: 'no-periods' });
-  expect((await importing(`Leo,Drill,${start},soon`)).error).toMatchObject({ details: 'Row 2' });
+  for (const times of [`${start},soon`, `${start},${start - 1}`, `${start * 1000},${start * 1000}`]) {
+    expect((await importing(`Leo,Drill,${times}`)).error).toMatchObject({ details: 'Row 2' });
+  }
   expect(await teamSessions.count()).toBe(count);
 });
