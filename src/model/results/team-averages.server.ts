@@ -54,13 +54,14 @@ export const teamAverages = {
     (Row & { normalData?: PlayerRow })[]
   > {
     if (by === 'player') return teamAverages.getPlayerAveragesForDays(asked);
-    const { fromDate = daysAgo(7), sessionTypes, numSessions } = asked;
-    const before = { ...asked, sessionTypes: undefined, fromDate: daysAfter(fromDate, -normDays - 1) };
-    const trained = await trainedIn(before);
+    const { fromDate = daysAgo(7), toDate = new Date(), sessionTypes, numSessions } = asked;
+    // A norm is of whole days, the last one included.
+    const around = { fromDate: daysAfter(fromDate, -normDays - 1), toDate: daysAfter(toDate, 1) };
+    const trained = await trainedIn({ ...asked, ...around, sessionTypes: undefined });
     const isAsked = ({ session: { date, completedAt, type } }: Trained) =>
-      (completedAt ?? date) >= fromDate &&
+      liesIn({ from: fromDate, to: toDate }, completedAt ?? date) &&
       (!sessionTypes || sessionTypes.includes(type ?? '')) &&
-      (!daySpans || daySpans.some(({ from, to }) => date >= from && date <= to));
+      (!daySpans || daySpans.some((span) => liesIn(span, date)));
     const allDays = groupBy(playerDays(trained), ({ playerId }) => playerId);
     const rows: (PlayerDayRow & { normalData?: PlayerRow })[] = [];
     for (const { day, playerId, row } of playerDays(trained.filter(isAsked)).slice(0, numSessions)) {
@@ -109,6 +110,8 @@ export const teamAverages = {
       .slice(0, numSessions);
   },
 };
+
+const liesIn = ({ from, to }: { from: Date; to: Date }, at: Date): boolean => at >= from && at <= to;
 
 /** The players' sessions of the range, as far as the caller sees the players. */
 async function trainedIn({

@@ -135,6 +135,11 @@ test('players and drills over days, kinds of session and days of the week', asyn
   expect(await TeamSessionData.getPlayerAveragesForDaysWithNormalData({ ...april, daySpans: [span] })).toEqual([
     days[1],
   ]);
+  // The norm has all of the day, also what the range leaves out.
+  const atNoon = { ...april, toDate: new Date('2026-04-04T12:00:00+11:00') };
+  expect(await TeamSessionData.getPlayerAveragesForDaysWithNormalData(atNoon)).toMatchObject([
+    { traditionalPlayerLoad: 10, normalData: { avgLoad: 55 } },
+  ]);
 
   const lea = { ...all, playerIds: ['lea'] };
   expect(await TeamSessionData.getPlayerAveragesForSessionTypes(lea)).toMatchObject([
