@@ -70,19 +70,25 @@ export async function getFatigueResults({
       reportTime,
     };
     const side = (name: Muscle) => sides.get(name)?.[x] ?? '';
-    return { shown, packet, load, muscle, avgMuscleOutput, side };
+    return { shown, packet, readings: muscleRecordOf(packet), load, muscle, avgMuscleOutput, side };
   });
 
+  // A screen finds what the muscles said in `effNumbers`: ten times more of it would take long on a phone.
   const series = (y: (point: (typeof points)[number]) => string | number) =>
-    points.map((point) => ({ ...point.shown, load: point.load, y: y(point) }));
+    points.map((point) => ({
+      ...point.shown,
+      ...(!maxPoints && { muscle: point.readings }),
+      load: point.load,
+      y: y(point),
+    }));
   const both = (left: Muscle, right: Muscle) =>
     series(({ side }) => rounded(Number(side(left)) + Number(side(right)), 2));
 
   return {
-    effNumbers: points.map(({ shown, packet, load, avgMuscleOutput, side }) => ({
+    effNumbers: points.map(({ shown, readings, load, avgMuscleOutput, side }) => ({
       ...shown,
       y: shown.value,
-      muscle: muscleRecordOf(packet),
+      muscle: readings,
       load: rounded(Number(load), 2),
       avgMuscleOutput,
       ratios: {
@@ -126,7 +132,7 @@ function movingAverages(values: readonly number[], length: number): string[] {
   let sum = 0;
   for (const [index, value] of values.entries()) {
     sum += Math.trunc(value) - Math.trunc(values[index - length] ?? 0);
-    if (index >= length - 1) averages.push((sum / length).toFixed(2));
+    if (index >= length - 1) averages.push(rounded(sum / length, 2).toFixed(2));
   }
   return averages;
 }

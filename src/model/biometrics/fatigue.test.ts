@@ -46,7 +46,8 @@ test('averages are of whole readings, and say which side works more', async () =
       gluteFinding: '100% more left',
     },
   });
-  expect([fatigueNumbers[0]?.y, totalQuadIntervalGraphArray[0]?.y]).toEqual([0.6, 22]);
+  expect(fatigueNumbers[0]?.y).toBe(0.6);
+  expect(totalQuadIntervalGraphArray[0]).toMatchObject({ y: 22, muscle: { rightQuad: 12.9 } });
 });
 
 test('points have the colour of their drill, grey in between, and its name where it begins', async () => {
