@@ -143,7 +143,13 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         const playerId = await Player.addPlayer({ ...names, surveysEnabled, announcementsEnabled });
         if (!playerId) return undefined;
         masterController.set({ playerId });
-        for (const groupId of joined) await Player.addPlayerToGroup(groupId, playerId);
+        let isInAll = true;
+        for (const groupId of joined) {
+          const found = await Player.addPlayerToGroup(groupId, playerId).catch((error) => console.error(error));
+          isInAll &&= Boolean(found);
+        }
+        // Whoever is sent back to the form adds the player a second time.
+        if (!isInAll) notify('The player was added, but not to every group.');
         return playerId;
       },
       backToFreshLists,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { groups, players, users } from '../../model/roster/records.server';
 
@@ -55,6 +55,22 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await tap(page, 'Delete');
   await expect.poll(() => players.count({ lastName: 'Bašić' })).toBe(0);
 }, 60_000);
+
+test('a player who is stored but not in the group is not offered to be added once more', async () => {
+  const page = await program.open({
+    path: '/main/coach/players/add',
+    userId: 'ann',
+    onOpen: (opened) => interceptAnswers(opened, ['addPlayerToGroup'], ({ fail }) => fail()),
+  });
+  await page.getByLabel('Last Name').fill('Lone');
+  await page.getByLabel('Groups').click();
+  await page.getByLabel('Cubs').check();
+  await tap(page, 'Ok');
+  await tap(page, 'Add Player');
+  await page.getByText('The player was added, but not to every group.').waitFor();
+  await closed(page, '/add');
+  expect(await players.count({ lastName: 'Lone' })).toBe(1);
+});
 
 test('a group and an assistant are added, found in their lists, changed and deleted', async () => {
   const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
