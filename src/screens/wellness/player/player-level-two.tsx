@@ -12,7 +12,6 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { TilePage } from '../../../ui/tiles';
-import { PlayerSevenDayAcuteChronicGraph } from '../player-seven-day-graph';
 import {
   type MovementInputs,
   ZoomPlayerDistanceDetailsView,
@@ -20,6 +19,7 @@ import {
   ZoomPlayerSpeedDetailsView,
 } from './movement-zooms';
 import { QuestionScore } from './question-score';
+import { PlayerSevenDayAcuteChronicGraph } from './seven-day-graph';
 import './player-level-two.css';
 
 /** One aspect of a player, closer. */
