@@ -25,7 +25,10 @@ export class Documents<T extends Doc> {
   }
 
   find(selector: Selector<T> = {}, options: FindOptions<T> = {}): T[] {
-    return arrange([...this.docs.values()].filter(matcher(selector)), options);
+    // Lists look for one document in each row: going through all of them each time would take a large team a second.
+    const { _id } = selector;
+    const asked = typeof _id === 'string' ? [this.docs.get(_id)] : [...this.docs.values()];
+    return arrange(asked.filter((doc) => doc !== undefined).filter(matcher(selector)), options);
   }
 
   findOne(selector: Selector<T> = {}, options: FindOptions<T> = {}): T | undefined {
