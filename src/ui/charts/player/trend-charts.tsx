@@ -5,7 +5,7 @@ import { useWide } from '../../kit/tap';
 import { teamZone } from '../../team-zone';
 import { dateText, dayAgo, dayText } from '../core/dates';
 import { ticksBetween, timesBetween } from '../core/ranges';
-import type { ChartPointRecord } from '../core/series';
+import { type ChartPointRecord, readable } from '../core/series';
 import { DiscreteBarChartView } from './discrete-bar-chart-view';
 import { LineChartGraph } from './line-chart-graph';
 
@@ -27,14 +27,12 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
       }}
       width="100%"
       height={height ?? (isWide ? 142 : 100)}
-      chartModifier={() => ({ cover: [-0.5, 0.5], ticks: endsWith(0, 1), values: { text: twoDecimals } })}
+      chartModifier={() => ({ cover: [-0.5, 0.5], ticks: endsWith(0, 1), values: { text: readable } })}
     />
   );
 });
 
 const seriesNames: Readonly<Record<string, string>> = { 'body-changes': 'Body', 'mind-changes': 'Mind' };
-
-const twoDecimals = (value: number) => String(Number(value.toFixed(2)));
 
 /** Both ends of an axis, and the given values between them where they don't touch the ends. */
 const endsWith =
