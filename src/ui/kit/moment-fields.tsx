@@ -48,7 +48,8 @@ function MomentField({
 }
 
 export const TimeField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="time" />;
-export const DateField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="date" />;
+/** With a last day a year has four digits, however many somebody types. */
+export const DateField = (inputs: MomentFieldInputs) => <MomentField max="9999-12-31" {...inputs} type="date" />;
 
 interface TimePickerInputs {
   floatingLabelText: string;

@@ -124,7 +124,7 @@ function HelpContainer({ isMobile }: { isMobile: boolean }) {
 }
 
 const CreateSessionTutorial = ({ dismiss }: { dismiss: () => void }) => (
-  <Dialog open onClose={dismiss} maxWidth="md" fullWidth>
+  <Dialog open onClose={dismiss} fullWidth slotProps={{ paper: { sx: { maxWidth: 800 } } }}>
     <DialogTitle>How to select session timeframe</DialogTitle>
     <DialogContent>
       <img className="recorded-day__tutorial" src="/images/create-session-tutorial-1.gif" alt="" />

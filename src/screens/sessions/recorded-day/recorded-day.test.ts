@@ -169,6 +169,10 @@ test('on a phone typed times do, and what failed is told and tried again without
     onOpen: (opened) => loseAnswers(opened, ['addTeamSession', 'tagPlayerBiometrics']),
   });
   await page.getByText('Select the starting and ending times above.').waitFor();
+  // A digit too many makes no other year.
+  await page.getByLabel('Date:').pressSequentially(`${month}${date}${year}1`);
+  await page.getByLabel('Start Time').focus();
+  expect(await page.getByLabel('Date:').inputValue()).toBe(day);
   const create = page.getByRole('button', { name: 'Create Session' });
   await page.getByLabel('Start Time').fill('16:30');
   await page.getByLabel('End Time').fill('16:10');
