@@ -35,11 +35,12 @@ export const CalyxaDevices = {
   /** Moves the transmitter to the player, or only takes it from whoever wears it. */
   reassignTransmitter: ({ orgId, transmitterId, newPlayerId }: Reassignment): Promise<void> =>
     transaction(async () => {
+      // From here on nobody else moves it: of two who do so at once, one would leave it with both players.
+      await CalyxaDevices.addDevice({ orgId, transmitterId });
       const wearers = (await reachableWearers({ orgId, transmitterId })).map(({ _id }) => _id);
       if (newPlayerId && wearers.includes(newPlayerId) && wearers.length === 1) return;
       await players.updateMany({ _id: { $in: wearers, $ne: newPlayerId ?? null } }, { $set: { transmitterId: null } });
       if (newPlayerId) await players.updateOne({ _id: newPlayerId }, { $set: { transmitterId } });
-      await CalyxaDevices.addDevice({ orgId, transmitterId });
       await CalyxaDevices.updateMotionDevice(transmitterId, { orgId, lastUpdatedAt: new Date() });
     }),
 

@@ -57,6 +57,13 @@ test('two clubs can claim one transmitter: it is taken from one’s own player o
   expect(await worn()).toEqual(['leo: tap-lea', 'lea: null', 'kit: tap-kit', 'rex: tap-lea']);
 });
 
+test('of coaches who move a transmitter at once, one has the last word', async () => {
+  const move = (newPlayerId: string) =>
+    CalyxaDevices.reassignTransmitter({ orgId: 'zoo', transmitterId: 'wanted', newPlayerId });
+  await Promise.all(['leo', 'lea', 'kit'].map(move));
+  expect(await players.count({ transmitterId: 'wanted' })).toBe(1);
+});
+
 test('the first packet of a worn transmitter makes its device known', async () => {
   const ann = await clientOf(served.url(), 'ann');
   const packet = (transmitterId: string) => ({
