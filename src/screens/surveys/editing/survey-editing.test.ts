@@ -49,6 +49,9 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
   expect(await questions.get(second)).toMatchObject({ reportLabel: 'Spirits', weight: 0.12 });
   expect(await delivery.inputValue()).toBe('07:05');
 
+  await name.fill(' ');
+  await tap(page, 'Save Survey');
+  await page.getByText('Please enter a name for the survey.').waitFor();
   await name.fill('Morning');
   await tap(page, 'Clear Survey Reminder Time (Local Time)');
   await tap(page, 'Save Survey');

@@ -131,6 +131,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
   };
 
   const onSubmitSurvey = async () => {
+    if (!fields.surveyName.trim()) return notify('Please enter a name for the survey.');
     setSaving(true);
     await save(send, Navigation.goBack, 'The survey could not be saved. Please try again.');
     setSaving(false);
