@@ -14,10 +14,7 @@ export const NewAnnouncementAlert = observer(function NewAnnouncementAlert() {
   );
   const [announcement] = playerId ? Announcement.getRecentUnreadPlayerAnnouncements(playerId) : [];
   if (!playerId || !announcement) return null;
-  const hide = () =>
-    Announcement.markAsReadForPlayer({ playerId, announcementId: announcement._id }).catch((error) =>
-      console.error(error),
-    );
+  const hide = () => Announcement.markAsReadForPlayer({ playerId, announcementId: announcement._id });
   return (
     <div className="new-announcement-alert" role="status">
       <span className="new-announcement-alert__message">{announcement.message}</span>

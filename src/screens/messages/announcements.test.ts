@@ -41,6 +41,38 @@ test("an announcement reaches the player, and GOT IT! moves the coach's count at
   await expect.poll(() => coach.url()).not.toContain('/add');
 }, 60_000);
 
+test('without a network GOT IT! counts on the phone at once, and for the coach when the network is back', async () => {
+  const now = new Date();
+  const _id = await announcements.insert({
+    message: 'Boots for the wet pitch.',
+    schedule: 'send_now',
+    audience: 'all_players',
+    sendDate: now,
+    coach: 'ann',
+    teamId: 'lions',
+    playerArray: ['leo'],
+    playersConfirmed: [],
+    status: 'sent',
+    created: now,
+    updated: now,
+  });
+  const player = await program.open({
+    path: '/player/announcements',
+    size: phone,
+    onOpen: (page) => page.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+  });
+  await player.getByText('Boots for the wet pitch.').waitFor();
+  await player.context().setOffline(true);
+  await player.getByText('No connection').waitFor();
+  await player.getByRole('button', { name: 'GOT IT!' }).click();
+  await expect.poll(() => player.getByRole('button', { name: 'GOT IT!' }).count()).toBe(0);
+  await player.getByText('Boots for the wet pitch.').waitFor();
+  expect(await announcements.get(_id)).toMatchObject({ playersConfirmed: [] });
+
+  await player.context().setOffline(false);
+  await expect.poll(() => announcements.get(_id), { timeout: 15_000 }).toMatchObject({ playersConfirmed: ['leo'] });
+}, 60_000);
+
 test('what could not be sent stays in the form; a time of today is the one on the clock', async () => {
   const coach = await program.open({ path: '/main/coach/announcements/add', userId: 'ann' });
   await coach.getByLabel('Your Announcement').fill('Weights for the Cubs');

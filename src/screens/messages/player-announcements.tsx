@@ -16,9 +16,8 @@ import { loadSentTime } from './sent-time';
 import './announcements.css';
 
 /** The coach sees at once who has read it. */
-const confirm = (playerId: string, announcementId: string) => () => {
-  Announcement.markAsReadForPlayer({ playerId, announcementId }).catch((error) => console.error(error));
-};
+const confirm = (playerId: string, announcementId: string) => () =>
+  Announcement.markAsReadForPlayer({ playerId, announcementId });
 
 /** What the coach has told the player. */
 export const PlayerAnnouncementList = observer(function PlayerAnnouncementList() {
