@@ -72,6 +72,8 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.getByRole('button', { name: 'Start Warm-up' }).first().click();
   await drill(page, '1. Warm-up').getByRole('timer', { name: 'Time left' }).waitFor();
   await expect.poll(async () => (await drills())[0]?.startedAt).toBeInstanceOf(Date);
+  await page.waitForTimeout(1500);
+  expect(await page.getByRole('timer', { name: 'Session time' }).textContent()).not.toBe('0:00');
   const [leo, lea] = [new SimulatedWearer('tap-leo', 1), new SimulatedWearer('tap-lea', 2)];
   const seconds = { from: new Date(), to: new Date(Date.now() + 20_000), effort: 1 };
   await insertPackets([

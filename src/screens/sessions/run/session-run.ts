@@ -61,9 +61,9 @@ export class SessionRun {
     return waitingTaps(this.inputs.teamSessionId).reduce(afterTap, this.stored?.tags ?? []);
   }
 
-  /** The first tap starts the session too. */
+  /** The first drill starts the session too, also before the server has told so. */
   get startedAt(): Date | undefined {
-    return this.stored?.startedAt ?? waitingTaps(this.inputs.teamSessionId)[0]?.at;
+    return this.stored?.startedAt ?? this.tags.find(({ startedAt }) => startedAt)?.startedAt ?? undefined;
   }
 
   get completedAt(): Date | undefined {
