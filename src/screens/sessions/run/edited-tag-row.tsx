@@ -59,7 +59,10 @@ export function EditedTagRow(inputs: RowInputs) {
             inputValue={name}
             onInputChange={(_, text, reason) => reason !== 'reset' && onTagChange({ name: text })}
             onChange={(_, text) => onTagChange({ name: text })}
-            renderInput={(field) => <TextField {...field} placeholder="Choose a Tag" aria-label={`Name, ${called}`} />}
+            renderInput={(field) => (
+              // A new drill comes at the end of the list, and is named first.
+              <TextField {...field} autoFocus={!tag.stored} placeholder="Choose a Tag" aria-label={`Name, ${called}`} />
+            )}
           />
           {defaultLoadPerMinute !== undefined && defaultLoadPerMinute !== null && (
             <span className="edited-drill__load">load/min {defaultLoadPerMinute}</span>
