@@ -115,6 +115,8 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const areTurned = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
   const turn = areTurned ? -Math.abs(positions.turn ?? 0) : 0;
   const names = turn ? turned(all, turn, em) : flat;
+  // A turned label goes down to the left, to where the title stands.
+  const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
   const nameRow = positions.isHidden ? 0 : Math.round(Math.max(row, turn && depth + 1.2 * em));
 
@@ -133,7 +135,7 @@ export function layoutOf(inputs: LayoutInputs): Layout {
       labels: fittingBeside(placed(labels), figureTitle),
       color,
     })),
-    names: { line: firstLine + figures.length * row, title: nameTitle, labels: names },
+    names: { line: firstLine + figures.length * row, title: isTitleHidden ? '' : nameTitle, labels: names },
     turn,
   };
 }
