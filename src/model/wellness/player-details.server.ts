@@ -92,7 +92,7 @@ export const PlayerDetails = {
     log.info('serverside getPlayerComments');
     const [playerDoc, instances] = await Promise.all([
       players.get(playerId),
-      surveyInstances.find({ playerId, complete: true, created: { $gte: startRange } }),
+      surveyInstances.find({ playerId, complete: true, created: { $gte: startRange } }, { sort: { created: -1 } }),
     ]);
     return { playerDoc, surveyInstanceDocs: instances.filter(({ playerComments }) => playerComments) };
   },

@@ -65,6 +65,13 @@ test('a week of a player, also for a coach without a zone', async () => {
   ]);
   expect(values[0]?.value).toBeCloseTo(4 / usual - 1, 9);
   expect(values[0]?.day).toEqual(daysAfter(today, -7));
+  const { surveyInstanceDocs } = await PlayerDetails.getPlayerComments({
+    playerId: 'lea',
+    startRange: daysAfter(now, -3),
+  });
+  expect(surveyInstanceDocs.map(({ playerComments }) => playerComments)).toEqual(
+    [1, 2, 3].map((ago) => `${ago} days ago`),
+  );
 });
 
 test('the answers of a week, with the averages before each of its days', async () => {

@@ -85,9 +85,17 @@ export const AnnouncementStatus = observer(function AnnouncementStatus() {
   const { announcementId = '' } = router.place.parameters;
   const ready = useSubscriptions(['getMyAnnouncements', teamId], ['getMyPlayers', teamId]);
   const announcement = Announcement.getAnnouncement(announcementId);
-  if (!announcement && !ready) return <LoadingIndicator />;
+  if (!announcement) {
+    return ready ? (
+      <Empty action={<Button onClick={() => goTo('ANNOUNCEMENTS')}>My Announcements</Button>}>
+        This announcement doesn't exist.
+      </Empty>
+    ) : (
+      <LoadingIndicator />
+    );
+  }
   const everybody = Player.getMyPlayers(account.userId, teamId ?? undefined).map(({ _id }) => _id);
-  const { audience, playerArray = [], playersConfirmed = [], message, sendDate } = announcement ?? {};
+  const { audience, playerArray = [], playersConfirmed = [], message, sendDate } = announcement;
   const unread = (audience === 'all_players' ? everybody : playerArray).filter((id) => !playersConfirmed.includes(id));
   return (
     <div className="card-column announcements">

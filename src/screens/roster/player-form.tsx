@@ -92,7 +92,9 @@ function GroupSelector({ groups, joined, toggleGroup }: Pick<FieldInputs, 'group
         onClick={() => setOpen(true)}
         onKeyDown={({ key }) => key === 'Enter' && setOpen(true)}
         slotProps={{
-          htmlInput: { style: { cursor: 'pointer', color: names.length ? undefined : 'var(--soft)' } },
+          htmlInput: {
+            style: { cursor: 'pointer', textOverflow: 'ellipsis', color: names.length ? undefined : 'var(--soft)' },
+          },
           input: {
             readOnly: true,
             endAdornment: (
