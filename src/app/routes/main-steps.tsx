@@ -9,7 +9,7 @@ import type { Inputs } from '../../frame/screens';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
-import { players } from '../../model/roster/records.client';
+import { groups, players } from '../../model/roster/records.client';
 import type { PlayerDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
@@ -67,12 +67,16 @@ async function turnToTeamOf({ teams }: { teams: readonly string[] }, place: Plac
   if (other) switchTeam(other._id);
 }
 
+/** What the page has already needs no network. */
+const findGroup = async (groupId: string) =>
+  groups().get(groupId) ?? (await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error)));
+
 /** Makes the path's group the current one, and puts its name over the screen's. */
 export const nameGroup = (subtitle: string) => async (place: Place) => {
   const { groupId = '' } = place.parameters;
   masterController.set({ groupId });
   deviceStorage.setItem('groupId', groupId);
-  const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
+  const group = await findGroup(groupId);
   if (!group || !isStillAt(place)) return;
   header.title = <TwoLines first={group.groupName} second={subtitle} />;
   await turnToTeamOf(group, place);
@@ -126,10 +130,9 @@ async function deletePlayer(playerId: string, place: Place): Promise<void> {
 
 export async function offerGroupDeletion(place: Place): Promise<void> {
   const { groupId = '' } = place.parameters;
-  const group = await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error));
+  const group = await findGroup(groupId);
+  if (group) await turnToTeamOf(group, place);
   if (!group || !isStillAt(place)) return;
-  await turnToTeamOf(group, place);
-  if (!isStillAt(place)) return;
   offerDeletion(
     'Group',
     `Are you sure you want to delete the group “${group.groupName}”? This action only deletes the group itself, not the players.`,

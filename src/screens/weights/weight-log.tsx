@@ -9,6 +9,7 @@ import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Player } from '../../model/roster/player.client';
+import { players } from '../../model/roster/records.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import type { PlayerWeightDoc } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
@@ -52,7 +53,8 @@ export const CoachPlayerWeightsContainer = observer(function CoachPlayerWeightsC
   const { playerId = '' } = router.place.parameters;
   useEffect(() => {
     let left = false;
-    Player.getPlayerById({ playerId })
+    // Most often the page has the player already, also without a network.
+    Promise.resolve(players().get(playerId) ?? Player.getPlayerById({ playerId }))
       .then((player) => {
         if (!player || left) return;
         masterController.playerId = playerId;

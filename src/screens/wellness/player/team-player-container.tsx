@@ -5,6 +5,7 @@ import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, router } from '../../../frame/navigation';
 import { Player } from '../../../model/roster/player.client';
+import { players } from '../../../model/roster/records.client';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
@@ -25,12 +26,12 @@ export const TeamPlayerContainer = observer(function TeamPlayerContainer() {
 
 export const TeamPlayerOnlyWellnessContainer = () => <LevelOne isWellness />;
 
-/** What a coach sees first of one player. The list's own record shows until the rest is here. */
+/** What a coach sees first of one player. The record that the page has already shows until the rest is here. */
 const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
   const { userId, teamId, selectedPlayer } = masterController;
   const { playerId = '' } = router.place.parameters;
   // Whoever was looked at before counts only if the address names the same player.
-  const known = selectedPlayer?._id === playerId ? selectedPlayer : undefined;
+  const known = selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId);
   const details = useLoaded<PlayerSoFar | null>(
     userId && teamId ? `${teamId} ${playerId}` : undefined,
     async () => {
