@@ -26,12 +26,12 @@ export const TeamPlayerContainer = observer(function TeamPlayerContainer() {
 
 export const TeamPlayerOnlyWellnessContainer = () => <LevelOne isWellness />;
 
-/** What a coach sees first of one player. The record that the page has already shows until the rest is here. */
+/** What a coach sees first of one player. The list's own record shows until the rest is here. */
 const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
   const { userId, teamId, selectedPlayer } = masterController;
   const { playerId = '' } = router.place.parameters;
   // Whoever was looked at before counts only if the address names the same player.
-  const known = selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId);
+  const known = selectedPlayer?._id === playerId ? selectedPlayer : undefined;
   const details = useLoaded<PlayerSoFar | null>(
     userId && teamId ? `${teamId} ${playerId}` : undefined,
     async () => {
@@ -46,7 +46,7 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
     },
     known && { playerDoc: known },
   );
-  const title = details.answer === null ? 'Player' : details.answer?.playerDoc.lastName;
+  const title = details.answer === null ? 'Player' : (details.answer?.playerDoc ?? players().get(playerId))?.lastName;
   useEffect(() => {
     header.title = title ?? '';
   }, [title]);
