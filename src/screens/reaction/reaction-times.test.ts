@@ -20,6 +20,8 @@ test('a player plays a test without a network, and its average stands on the lis
   });
   await page.getByRole('button', { name: 'START NOW' }).click();
   await page.getByRole('button', { name: 'START' }).click();
+  // By now the server has taken back what only the list had asked for.
+  await page.waitForTimeout(1000);
   await page.context().setOffline(true);
   for (let target = 0; target < 5; target++) {
     await page.getByText(`${target}/5`).waitFor();

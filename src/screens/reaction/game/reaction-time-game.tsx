@@ -4,6 +4,8 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { BackArrow, Bar } from '../../../frame/bar';
 import { router } from '../../../frame/navigation';
+import { DevicePlayer } from '../../../frame/player-session';
+import { useSubscriptions } from '../../../frame/subscriptions';
 import { ReactionGame, type ReactionGameStateRecord } from './game';
 import './reaction-time-game.css';
 
@@ -11,6 +13,9 @@ import './reaction-time-game.css';
 export const ReactionTimeGame = observer(function ReactionTimeGame({ nextGame }: { nextGame?: { _id: string } }) {
   const [game] = useState(() => new ReactionGame(nextGame));
   useEffect(() => game.stop, [game]);
+  // The list of tests, to which the player comes back, may have no network by then.
+  const playerId = DevicePlayer.id();
+  useSubscriptions(['getPlayerReactionTimes', playerId ? { playerId } : null]);
   const onExitGame = () => {
     game.forget();
     router.back();
