@@ -60,7 +60,7 @@ const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, playerCo
     )}
     <section className="card card--flush">
       <SectionBar>SENT</SectionBar>
-      {sentAnnouncements.length === 0 && <Empty>No announcement has been sent yet.</Empty>}
+      {sentAnnouncements.length === 0 && <Empty>You haven't sent an announcement yet.</Empty>}
       {sentAnnouncements.map((announcement) => (
         <Row
           key={announcement._id}
