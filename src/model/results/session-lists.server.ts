@@ -1,13 +1,16 @@
+import { caller, callerId } from '../../platform/ddp/caller.server';
 import { groupBy } from '../../platform/group-by';
 import { mean, rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { arrange, type Fields, type Sort } from '../../platform/store/documents';
 import { textOfDay } from '../../platform/time/calendar';
 import { dayOf } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
 import { packetTable } from '../packets/packet-table.server';
 import { teams } from '../roster/records.server';
 import type { TeamDoc } from '../roster/roster';
 import { seenPlayers } from '../roster/seen.server';
+import { Team } from '../roster/team.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { teamSessions } from '../sessions/records.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
@@ -194,17 +197,22 @@ export async function getTeamSessionLoadForDays({
   });
 }
 
-/** The sessions in which the player wore a transmitter, the newest first. Their figures stay out. */
+/**
+ * The sessions in which the player wore a transmitter, the newest first, as far as the caller has their teams: a player can be on
+ * several. Their figures stay out.
+ */
 export async function getTeamSessionForPlayer({
   playerId,
 }: {
   playerId: string;
 }): Promise<TeamSessionDoc[] | undefined> {
+  const own = caller() && (await Team.getTeamsForCoach({ coachId: callerId() }));
   // One look at the index for each session: the player's packets are many more.
   const worn = await query<{ _id: string }>(
     `select _id from "teamSessions", lateral (
-       select from ${packetTable} where "teamSessionId" = _id and "playerId" = $1 limit 1) as packet`,
-    [playerId],
+       select from ${packetTable} where "teamSessionId" = _id and "playerId" = $1 limit 1) as packet
+     where $2::jsonb[] is null or "teamId" = any($2::jsonb[])`,
+    [playerId, own?.map(({ _id }) => toText(_id)) ?? null],
   );
   if (worn.length === 0) return undefined;
   return teamSessions.find(

@@ -1,17 +1,22 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
+import { useEndpoint } from '../../../test/wire';
 import { daysAfter } from '../../platform/time/spans';
+import { insertPackets } from '../packets/packet-table.server';
 import { reactionTimes } from '../reaction/records.server';
 import { players, users } from '../roster/records.server';
+import { teamSessions } from '../sessions/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { questions, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { playerWeights } from '../weights/records.server';
-import { PlayerDetails } from './player-details.server';
+import { PlayerDetails, type PlayerDetailsRecord, playerDetailsMethods } from './player-details.server';
 import { PlayerScores } from './player-scores.server';
 
+const served = useEndpoint({ methods: [playerDetailsMethods, becoming], publications: [] });
 useStore();
 useClubs();
 
@@ -72,6 +77,25 @@ test('a week of a player, also for a coach without a zone', async () => {
   expect(surveyInstanceDocs.map(({ playerComments }) => playerComments)).toEqual(
     [1, 2, 3].map((ago) => `${ago} days ago`),
   );
+});
+
+test('a coach who doesn’t have all teams of a player learns of the sessions of its own', async () => {
+  await players.updateOne({ _id: 'leo' }, { $set: { teams: ['lions', 'kites'] } });
+  for (const teamId of ['lions', 'kites']) {
+    await teamSessions.insert({ _id: `${teamId}'s`, teamId, date: now, notes: `Only for ${teamId}` });
+    const tag = { teamSessionId: `${teamId}'s` };
+    await insertPackets([{ clientId: teamId, playerId: 'leo', teamId, tag, reportTime: now, storedAt: now }]);
+  }
+  const notesFor = async (coach: string) => {
+    const { result } = await (await clientOf(served.url(), coach)).call('getPlayerDetails', {
+      userId: coach,
+      teamId: 'lions',
+      playerId: 'leo',
+    });
+    return (result as PlayerDetailsRecord).allTeamSessionsForPlayer.map(({ notes }) => notes).sort();
+  };
+  expect(await notesFor('ann')).toEqual(['Only for kites', 'Only for lions']);
+  expect(await notesFor('all')).toEqual(['Only for lions']);
 });
 
 test('the answers of a week, with the averages before each of its days', async () => {
