@@ -67,9 +67,15 @@ export const CalyxaDevices = {
     if (inserted) log.info('updateConnectedState: add new device');
   },
 
-  /** Of a transmitter that nobody knows there is nothing to update. */
   updateMotionDevice: (transmitterId: string, fields: DeviceFields): Promise<number> =>
-    calyxaDevices.updateOne({ transmitterId }, { $set: { ...fields, ...lagOf(fields) } }),
+    CalyxaDevices.updateMotionDevices(new Map([[transmitterId, fields]])),
+
+  /** By their transmitters. Of one that nobody knows there is nothing to update. */
+  updateMotionDevices: (changes: ReadonlyMap<string, DeviceFields>): Promise<number> =>
+    calyxaDevices.updateMany({ transmitterId: { $in: [...changes.keys()] } }, ({ transmitterId }) => {
+      const fields = changes.get(transmitterId) ?? {};
+      return { $set: { ...fields, ...lagOf(fields) } };
+    }),
 
   updateCalyxaDevcesConnectionStatus: ({ transmitterIds, isConnected = false }: ConnectionStatus): Promise<number> =>
     calyxaDevices.updateMany({ transmitterId: { $in: transmitterIds } }, { $set: { isConnected } }),

@@ -1,6 +1,6 @@
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
-import { getRecentTransmittersIdsWithBiometrics } from '../packets/recent-packets.server';
+import { getRecentTransmittersIdsWithBiometrics, type RecentTransmitterRecord } from '../packets/recent-packets.server';
 import { CalyxaDevices } from './devices.server';
 import { calyxaDevices, gateways } from './records.server';
 
@@ -16,24 +16,26 @@ export async function updateConnections(): Promise<string> {
   ]);
 
   const silent = await calyxaDevices.find({ lastSeenAt: { $lte: cutOff }, isConnected: true });
-  const stale = new Set(silent.map(({ transmitterId }) => transmitterId));
-  let devices = 0;
-  for (const sent of await getRecentTransmittersIdsWithBiometrics({ minutesAgo: 3 })) {
-    const { transmitterId, storedAt, batteryLife, dateStamp, lastPacketDateStamp, dateStampDiff } = sent;
-    if (storedAt < cutOff) continue;
-    stale.delete(transmitterId);
-    const lastDateStamp = lastPacketDateStamp ?? dateStamp;
-    devices += await CalyxaDevices.updateMotionDevice(transmitterId, {
-      isConnected: true,
-      lastSeenAt: storedAt,
-      // Below zero the transmitter didn't tell.
-      ...(batteryLife !== null && batteryLife >= 0 && { batteryLevel: batteryLife }),
-      ...(lastDateStamp && { lastDateStamp }),
-      ...(dateStampDiff !== undefined && { dateStampDiff }),
-    });
-  }
-  await CalyxaDevices.updateCalyxaDevcesConnectionStatus({ transmitterIds: [...stale] });
+  const recent = await getRecentTransmittersIdsWithBiometrics({ minutesAgo: 3 });
+  const sending = new Map(
+    recent.filter(({ storedAt }) => storedAt >= cutOff).map((sent) => [sent.transmitterId, stateOf(sent)]),
+  );
+  const devices = await CalyxaDevices.updateMotionDevices(sending);
+  const lostDevices = silent.map(({ transmitterId }) => transmitterId).filter((id) => !sending.has(id));
+  await CalyxaDevices.updateCalyxaDevcesConnectionStatus({ transmitterIds: lostDevices });
   return `Updated # of Gateways / Transmitters: ${lost + found} / ${devices}`;
+}
+
+function stateOf({ storedAt, batteryLife, dateStamp, lastPacketDateStamp, dateStampDiff }: RecentTransmitterRecord) {
+  const lastDateStamp = lastPacketDateStamp ?? dateStamp;
+  return {
+    isConnected: true,
+    lastSeenAt: storedAt,
+    // Below zero the transmitter didn't tell.
+    ...(batteryLife !== null && batteryLife >= 0 && { batteryLevel: batteryLife }),
+    ...(lastDateStamp && { lastDateStamp }),
+    ...(dateStampDiff !== undefined && { dateStampDiff }),
+  };
 }
 
 export function scheduleGatewayDeviceCleanup(): void {

@@ -19,6 +19,9 @@ import type { LiveQuery } from './live.server';
 import { Narrowing } from './narrowing.server';
 import { noteRead } from './reads.server';
 
+/** What to change: the same in every document, or in each what it holds decides on. */
+type Modifying<T> = Modifier<T> | ((doc: T) => Modifier<T>);
+
 /** A document on its way in: without `_id` it gets a new one. */
 export type NewDoc<T extends Doc> = Omit<T, '_id'> & { _id?: string };
 
@@ -124,8 +127,8 @@ export class Collection<T extends Doc> {
     return this.update(selector, modifier, 1);
   }
 
-  /** Changes every matching document and tells how many there are. */
-  updateMany(selector: Selector<T>, modifier: Modifier<T>): Promise<number> {
+  /** Changes every matching document, all in the same way or each in its own, and tells how many there are. */
+  updateMany(selector: Selector<T>, modifier: Modifying<T>): Promise<number> {
     return this.update(selector, modifier);
   }
 
@@ -162,7 +165,7 @@ export class Collection<T extends Doc> {
     });
   }
 
-  private update(selector: Selector<T>, modifier: Modifier<T>, limit?: number): Promise<number> {
+  private update(selector: Selector<T>, modifier: Modifying<T>, limit?: number): Promise<number> {
     return transaction(async () => {
       const found = (await this.matching(selector, { lock: true, limit })).slice(0, limit);
       await this.write(found, modifier);
@@ -170,12 +173,12 @@ export class Collection<T extends Doc> {
     });
   }
 
-  private async write(found: T[], modifier: Modifier<T>): Promise<void> {
+  private async write(found: T[], modifier: Modifying<T>): Promise<void> {
     const texts: string[] = [];
     const changes: Change[] = [];
     for (const doc of found) {
       const before = fromText(toText(doc)) as T;
-      if (!modify(doc, modifier)) continue;
+      if (!modify(doc, typeof modifier === 'function' ? modifier(doc) : modifier)) continue;
       const text = toStored(doc);
       const after = fromText(text) as T;
       if (isDeepStrictEqual(before, after)) continue;

@@ -24,6 +24,14 @@ test('two writers of one document never lose a change', async () => {
   expect((await counters.get(_id))?.count).toBe(50);
 });
 
+test('many documents change at once, each in its own way, and no change is lost', async () => {
+  await counters.insertMany([1, 2, 3].map((count) => ({ name: 'doubled', count })));
+  const double = () =>
+    counters.updateMany({ name: 'doubled' }, ({ count = 0 }) => (count > 1 ? { $set: { count: 2 * count } } : {}));
+  expect(await Promise.all([double(), double(), double()])).toEqual([3, 3, 3]);
+  expect((await counters.find({ name: 'doubled' })).map(({ count }) => count)).toEqual([1, 16, 24]);
+});
+
 test('insert-or-update of one key by many at once leaves one document', async () => {
   await Promise.all(Array.from({ length: 20 }, () => counters.upsert({ name: 'key' }, { $inc: { count: 1 } })));
   expect(await counters.find({ name: 'key' })).toMatchObject([{ count: 20 }]);
