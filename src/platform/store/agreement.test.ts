@@ -159,9 +159,20 @@ const arrangements: FindOptions<Anything>[] = [
   { fields: { 'free.a': 0 } },
 ];
 
+const arranged: Selector<Anything>[] = [
+  {},
+  { one: { $in: ['a', 1, true] } },
+  { free: { $ne: 'b' } },
+  { day: { $ne: null, $lte: dates[0] } },
+  { day: { $gt: dates[2], $lt: dates[1] } },
+  { day: null },
+  { one: { $ne: null } },
+  { one: { $gte: dates[0] }, day: { $ne: null } },
+];
+
 test.each(arrangements)('arranged by %j it is the same list', async (options) => {
   const { fields: shown, sort, skip = 0, limit } = options;
-  for (const selector of [{}, { one: { $in: ['a', 1, true] } }, { free: { $ne: 'b' } }]) {
+  for (const selector of arranged) {
     const stored = documents.map((doc) => fromText(toText(doc)) as Anything);
     const cursor = new Query(selector).find<Anything>(stored, shown as object | undefined);
     if (sort) cursor.sort(sort as Record<string, 1 | -1>);

@@ -16,7 +16,7 @@ import {
   type Selector,
 } from './documents';
 import type { LiveQuery } from './live.server';
-import { Narrowing } from './narrowing.server';
+import { isList, isOther, Narrowing } from './narrowing.server';
 import { noteRead } from './reads.server';
 
 /** What to change: the same in every document, or in each what it holds decides on. */
@@ -212,9 +212,10 @@ export class Collection<T extends Doc> {
     const [[field, direction] = [], another] = Object.entries(sort ?? {});
     if (!field) return this.matching(selector, { limit: skip + limit });
     const narrowing = new Narrowing(this.indexes, selector);
-    if (!narrowing.exact || another || !this.indexes.index.includes(field)) return undefined;
+    if (!narrowing.exactBesideLists || another || !this.indexes.index.includes(field)) return undefined;
+    const unsure = [isOther(`"${field}"`), ...[...narrowing.listed].map(isList)];
     return readDocuments(
-      `select doc, ${isOther(`"${field}"`)} as other from "${this.name}" where ${narrowing.where}
+      `select doc, coalesce(${unsure.join(' or ')}, false) as other from "${this.name}" where ${narrowing.where}
        order by other desc, nullif("${field}", 'null') ${direction === 1 ? 'nulls first' : 'desc nulls last'}, place
        limit ${narrowing.parameter(skip + limit)}`,
       narrowing.values,
@@ -260,10 +261,6 @@ export function collection<T extends Doc>(name: string, options?: CollectionOpti
 export async function prepareCollections(): Promise<void> {
   for (const declared of collections.values()) await query(declared.schema());
 }
-
-/** Whether a column holds something that is neither a date nor nothing. */
-const isOther = (column: string) =>
-  `coalesce(${column} <> 'null' and not (${column} > '{"$date":null}' and ${column} < '{"$date":false}'), false)`;
 
 /** Gives what is wrong with a document a code. */
 function refuse(error: unknown): never {

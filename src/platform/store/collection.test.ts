@@ -32,6 +32,21 @@ test('many documents change at once, each in its own way, and no change is lost'
   expect((await counters.find({ name: 'doubled' })).map(({ count }) => count)).toEqual([1, 16, 24]);
 });
 
+test.each([{ $ne: null }, { $ne: null, $lte: new Date() }, { $gt: new Date(0) }])(
+  'of a list that grows for years the latest with the date %j are read, and not all the others',
+  async (created) => {
+    const days = Array.from({ length: 30 }, (_, day) => new Date(Date.UTC(2026, 0, day + 1)));
+    await counters.insertMany([...days, undefined].map((date) => ({ name: 'dated', ...(date && { created: date }) })));
+    const asked = vi.spyOn(openedDatabase().pool, 'query');
+    const latest = await counters.find({ name: 'dated', created }, { sort: { created: -1 }, limit: 2 });
+    const answers = await Promise.all(asked.mock.results.map(({ value }) => value));
+    asked.mockRestore();
+    expect(latest.map((counter) => counter.created)).toEqual([days[29], days[28]]);
+    expect(answers.map(({ rows }) => rows.length)).toEqual([2]);
+    await counters.remove({ name: 'dated' });
+  },
+);
+
 test('insert-or-update of one key by many at once leaves one document', async () => {
   await Promise.all(Array.from({ length: 20 }, () => counters.upsert({ name: 'key' }, { $inc: { count: 1 } })));
   expect(await counters.find({ name: 'key' })).toMatchObject([{ count: 20 }]);

@@ -16,14 +16,21 @@ export class Narrowing {
   readonly values: unknown[] = [];
   /** The conditions as SQL that follows `where`. */
   readonly where: string;
-  /** Whether the matching documents are the only ones that fulfil them, so that SQL can count and cut. */
-  exact = true;
+  /** Whether the matching documents are the only ones that fulfil them, but for those with a list in a `listed` column. */
+  exactBesideLists = true;
+  /** Indexed columns that are asked for dates or for nothing. In a list each element would count. */
+  readonly listed = new Set<string>();
 
   constructor(
     private readonly indexes: Indexes,
     selector: object,
   ) {
     this.where = this.conditions(selector).join(' and ') || 'true';
+  }
+
+  /** Whether there are no others at all, so that SQL can count and cut. */
+  get exact(): boolean {
+    return this.exactBesideLists && this.listed.size === 0;
   }
 
   /** A value that travels beside the SQL. */
@@ -56,15 +63,20 @@ export class Narrowing {
 
   /** Leaves it to the selector. */
   private unsaid(): string[] {
-    this.exact = false;
+    this.exactBesideLists = false;
     return [];
   }
 
   private question(field: string, operator: string, value: unknown): string[] {
     const wanted = operator === '$eq' ? [value] : operator === '$in' && Array.isArray(value) ? value : undefined;
     if (wanted?.every(field === '_id' ? isNoPattern : isSimple)) return this.oneOf(field, wanted.filter(isStorable));
+    if (!this.indexes.index.includes(field)) return this.unsaid();
+    const column = `"${field}"`;
     const sign = ranges[operator];
-    return sign && this.indexes.index.includes(field) ? this.range(`"${field}"`, sign, value) : this.unsaid();
+    if (sign) return this.range(column, sign, value);
+    if (value !== null || (operator !== '$eq' && operator !== '$ne')) return this.unsaid();
+    this.listed.add(column);
+    return [`(coalesce(${column}, 'null') ${operator === '$eq' ? '=' : '<>'} 'null' or ${isList(column)})`];
   }
 
   /** The field holds one of the values, on its own or in a list. */
@@ -86,11 +98,13 @@ export class Narrowing {
   }
 
   private range(column: string, sign: string, limit: unknown): string[] {
-    this.exact = false;
-    // A list matches by any of its elements, and infinity is stored as an object.
     if (limit instanceof Date && Number.isFinite(limit.getTime())) {
-      return [`(${column} ${sign} ${this.parameter(toText(limit))}::jsonb or ${isList(column)})`];
+      this.listed.add(column);
+      const isDate = sign.startsWith('<') ? `${column} > ${beforeDates}` : `${column} < ${afterDates}`;
+      return [`(${column} ${sign} ${this.parameter(toText(limit))}::jsonb and ${isDate} or ${isList(column)})`];
     }
+    this.exactBesideLists = false;
+    // A list matches by any of its elements, and infinity is stored as an object.
     if (typeof limit === 'number' && Number.isFinite(limit)) {
       return [`(${column} ${sign} ${this.parameter(toText(limit))}::jsonb or ${column} > 'true'::jsonb)`];
     }
@@ -108,4 +122,11 @@ const isSimple = (value: unknown) => isText(value) || typeof value === 'boolean'
 /** An id is always a text, so nothing else finds one, except a pattern. */
 const isNoPattern = (value: unknown) => !(value instanceof RegExp);
 
-const isList = (column: string) => `(${column} > 'true'::jsonb and ${column} < '{}'::jsonb)`;
+/** Between these are the dates, and nothing else. */
+const [beforeDates, afterDates] = [`'{"$date":null}'`, `'{"$date":false}'`];
+
+/** Whether a column holds something that is neither a date nor nothing. */
+export const isOther = (column: string) =>
+  `(${column} <> 'null' and not (${column} > ${beforeDates} and ${column} < ${afterDates}))`;
+
+export const isList = (column: string) => `(${column} > 'true'::jsonb and ${column} < '{}'::jsonb)`;
