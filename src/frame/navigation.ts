@@ -11,6 +11,14 @@ export const startAnew = (): void => (server().connected ? router.load('/') : ro
 export const goTo = (key: RouteKey, parameters?: Parameters<typeof pathOf>[1], query?: Parameters<typeof pathOf>[2]) =>
   router.go(pathOf(ROUTES[key], parameters, query));
 
+/** The way on from a form, once the server has it: none for whoever has left the form meanwhile. */
+export function unlessLeft(leave: () => void): () => void {
+  const { place } = router;
+  return () => {
+    if (router.place === place) leave();
+  };
+}
+
 /** The ways that many screens take. */
 export const Navigation = {
   goBack: () => router.back(),

@@ -3,7 +3,7 @@ import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
-import { router } from '../../frame/navigation';
+import { router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Announcement } from '../../model/messages/announcement.client';
 import type { AnnouncementDoc } from '../../model/messages/messages';
@@ -56,7 +56,7 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
     await save(
       () => Announcement.addAnnouncement({ message, schedule, audience, playerArray, groupArray, sendDate, teamId }),
       // Nobody comes back to the form of what is sent.
-      () => router.returnTo(pathOf(ROUTES.ANNOUNCEMENTS), 1),
+      unlessLeft(() => router.returnTo(pathOf(ROUTES.ANNOUNCEMENTS), 1)),
       'The announcement could not be sent. Please try again.',
     );
   };

@@ -2,7 +2,7 @@ import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
-import { Navigation, router } from '../../frame/navigation';
+import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
@@ -55,7 +55,7 @@ function Form({ myGroup, playerDocs }: { myGroup: GroupDoc | undefined; playerDo
     const group = { groupName, players: [...members] };
     await save(
       () => (myGroup ? Group.updateGroup({ ...group, groupId: myGroup._id }) : Group.addGroup(group)),
-      Navigation.goBack,
+      unlessLeft(Navigation.goBack),
       'The group could not be saved. Please try again.',
     );
   };

@@ -2,7 +2,7 @@ import FormLabel from '@mui/material/FormLabel';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
-import { Navigation } from '../../frame/navigation';
+import { Navigation, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
@@ -90,7 +90,7 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
         otherCoachDoc
           ? OtherCoaches.updateCoach({ ...coach, otherCoachId: otherCoachDoc._id, updatingCoachId: caller })
           : OtherCoaches.addCoach({ ...coach, mainCoach: caller, addedBy: caller }),
-      Navigation.goBack,
+      unlessLeft(Navigation.goBack),
       'The coach could not be saved. Please try again.',
     );
   };

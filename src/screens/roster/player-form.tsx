@@ -10,7 +10,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
-import { Navigation, router } from '../../frame/navigation';
+import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
@@ -127,9 +127,12 @@ const isNamed = ({ firstName, lastName }: Names) => Boolean(firstName.trim() || 
 
 const nameMissing = 'Please enter a first or a last name.';
 
-function backToFreshLists(): void {
-  reloadPlayerLists();
-  Navigation.goBack();
+function backToFreshLists(): () => void {
+  const back = unlessLeft(Navigation.goBack);
+  return () => {
+    reloadPlayerLists();
+    back();
+  };
 }
 
 function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
@@ -154,7 +157,7 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         if (!isInAll) notify('The player was added, but not to every group.');
         return playerId;
       },
-      backToFreshLists,
+      backToFreshLists(),
       'The player could not be added. Please try again.',
     );
   };
@@ -241,7 +244,7 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
     if (!isNamed(names)) return notify(nameMissing);
     await save(
       () => Player.updatePlayer(playerId, { ...names, surveysEnabled, announcementsEnabled }),
-      backToFreshLists,
+      backToFreshLists(),
       'The player could not be saved. Please try again.',
     );
   };

@@ -72,6 +72,30 @@ test('a player who is stored but not in the group is not offered to be added onc
   expect(await players.count({ lastName: 'Lone' })).toBe(1);
 });
 
+test('who goes on while a form is being saved is not taken back to it', async () => {
+  let answer = () => {};
+  const page = await program.open({
+    path: '/main/coach/settings',
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['addGroup'], ({ send }) => {
+        answer = send;
+      }),
+  });
+  await page.getByText('Groups', { exact: true }).click();
+  await tap(page, 'Add');
+  await page.getByLabel('Group Name').fill('Slow');
+  await tap(page, 'Create Group');
+  await expect.poll(() => groups.count({ groupName: 'Slow' })).toBe(1);
+  await tap(page, 'Back');
+  await page.getByText('Slow', { exact: true }).click();
+  await page.getByLabel('Group Name').fill('Slower');
+  answer();
+  // A form that is left would be gone within this time.
+  await page.waitForTimeout(500);
+  expect(await page.getByLabel('Group Name').inputValue()).toBe('Slower');
+});
+
 test('a group and an assistant are added, found in their lists, changed and deleted', async () => {
   const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
   await page.getByLabel('Group Name').fill('Wings');

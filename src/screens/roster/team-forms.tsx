@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
 import { masterController } from '../../frame/master-controller';
-import { router } from '../../frame/navigation';
+import { router, unlessLeft } from '../../frame/navigation';
 import { Org } from '../../model/roster/org.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
@@ -84,7 +84,7 @@ export function AddTeam() {
         teamId = added?.teamId ?? '';
         return added;
       },
-      () => open(teamId),
+      unlessLeft(() => open(teamId)),
       notSaved,
     );
   };
@@ -149,7 +149,7 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
     const changed = { teamId, teamName: typed.teamName.trim(), passcode: sent(typed), speedMetric, distanceMetric };
     await save(
       () => Team.updateTeamNameAndPasscode(changed),
-      () => open(teamId),
+      unlessLeft(() => open(teamId)),
       notSaved,
     );
   };

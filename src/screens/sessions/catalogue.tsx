@@ -1,7 +1,7 @@
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { goTo, Navigation, router } from '../../frame/navigation';
+import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import { Team } from '../../model/roster/team.client';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
@@ -108,7 +108,7 @@ function TagForm({ teamId, tag }: { teamId: string; tag?: TeamSessionTagDoc }) {
         tag
           ? TeamSessionTag.updateTagById({ teamId, tagId: tag._id }, fields)
           : TeamSessionTag.addTag({ teamId, ...fields }),
-      Navigation.goBack,
+      unlessLeft(Navigation.goBack),
       'The tag could not be saved. Please try again.',
     );
   };

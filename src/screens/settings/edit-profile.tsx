@@ -1,7 +1,7 @@
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
-import { router } from '../../frame/navigation';
+import { router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Coach } from '../../model/roster/coach.client';
 import { Org } from '../../model/roster/org.client';
@@ -40,7 +40,7 @@ const Profile = observer(function Profile({ user }: { user: UserDoc }) {
   const submit = () =>
     save(
       () => Coach.updateProfile({ firstName, lastName, phone, orgId: user.profile?.orgId }),
-      () => router.go('/'),
+      unlessLeft(() => router.go('/')),
       'The profile could not be saved. Please try again.',
     );
 

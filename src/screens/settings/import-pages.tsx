@@ -1,6 +1,6 @@
 import Button from '@mui/material/Button';
 import { type ReactNode, useRef } from 'react';
-import { Navigation, router } from '../../frame/navigation';
+import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { pathOf, ROUTES } from '../../model/routes';
@@ -59,6 +59,7 @@ export const ImportPlayers = () => (
     button="Import Players"
     send={(contents) => {
       let imported: number | undefined;
+      const back = unlessLeft(Navigation.goBack);
       return save(
         async () => {
           imported = await Player.addPlayerByCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' });
@@ -67,7 +68,7 @@ export const ImportPlayers = () => (
         () => {
           // Who doesn't hear of it imports the file again.
           notify(imported === 1 ? '1 player was imported.' : `${imported} players were imported.`);
-          Navigation.goBack();
+          back();
         },
         'No players were imported. Please look at the file and try again.',
       );
@@ -101,6 +102,7 @@ export const ImportSessions = () => (
     button="Import Session"
     send={async (contents) => {
       let teamSessionId = '';
+      const edit = unlessLeft(() => router.load(pathOf(ROUTES.TEAM_SESSION_EDIT_WITH_TAGS, { teamSessionId })));
       const send = async () => {
         teamSessionId =
           (await TeamSession.addSessionsFromCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' })) ?? '';
@@ -109,7 +111,7 @@ export const ImportSessions = () => (
       const imported = await save(send, () => {}, 'No session was imported. Please look at the file and try again.');
       if (!imported) return;
       await new Promise((done) => setTimeout(done, pause));
-      router.load(pathOf(ROUTES.TEAM_SESSION_EDIT_WITH_TAGS, { teamSessionId }));
+      edit();
     }}
   >
     {(file) => (

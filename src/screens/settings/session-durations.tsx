@@ -3,7 +3,7 @@ import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { goTo, Navigation, router } from '../../frame/navigation';
+import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import { Team } from '../../model/roster/team.client';
 import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
 import { Session } from '../../model/wellness/session-log.client';
@@ -108,7 +108,7 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
         session
           ? Session.updateSessionById({ teamId, sessionId: session._id }, fields)
           : Session.addSession({ ...fields, teamId }),
-      Navigation.goBack,
+      unlessLeft(Navigation.goBack),
       'The session could not be saved. Please try again.',
     );
   };

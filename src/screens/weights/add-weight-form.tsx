@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { Navigation, router } from '../../frame/navigation';
+import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import type { WeightType } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
@@ -31,7 +31,7 @@ export const PlayerAddWeightForm = observer(function PlayerAddWeightForm() {
     if (!weight || (isKnown && !canRecord(playerId, weightType))) return;
     await save(
       () => PlayerWeights.addPlayerWeight({ uuid, playerId, weight, weightType }),
-      Navigation.goBack,
+      unlessLeft(Navigation.goBack),
       'The weight could not be saved. Please try again.',
     );
   };

@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useRef, useState } from 'react';
-import { Navigation, router } from '../../../frame/navigation';
+import { Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { Team } from '../../../model/roster/team.client';
 import { type TeamSessionDoc, type TeamSessionTagDoc, TeamSessionType } from '../../../model/sessions/sessions';
@@ -126,13 +126,16 @@ function SessionForm({ teamId, catalogue, session, ...inputs }: FormInputs & Sto
       added = await add(isRunNow);
       return added;
     };
-    const leave = () => {
-      closeNotice();
+    const leave = unlessLeft(() => {
       // The form must not come back: a step back from the monitor would offer to start the session once more.
       if (isRunNow && added) router.replace(`/liveteamstats/session/${added}`);
       else Navigation.goBack();
+    });
+    const done = () => {
+      closeNotice();
+      leave();
     };
-    await save(send, leave, 'The session could not be saved. Please try again.');
+    await save(send, done, 'The session could not be saved. Please try again.');
   };
 
   const time = (label: string) => (

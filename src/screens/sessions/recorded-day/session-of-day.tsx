@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { lazy, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { router } from '../../../frame/navigation';
+import { router, unlessLeft } from '../../../frame/navigation';
 import { Region } from '../../../frame/region';
 import type { MeanLoadPointRecord } from '../../../model/biometrics/interval-series.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
@@ -96,7 +96,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
   };
 
   const submit = async () => {
-    const { place } = router;
+    const back = unlessLeft(router.back);
     // It stays until the figures are there.
     notify(texts.progress, { duration: 3_600_000 });
     try {
@@ -106,7 +106,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
       return notify(reasonOf(error, texts.failure));
     }
     closeNotice();
-    if (router.place === place) router.back();
+    back();
   };
   const isBackward = session !== undefined && session.to < session.from;
   return (

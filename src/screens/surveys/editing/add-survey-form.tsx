@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useRef, useState } from 'react';
-import { Navigation } from '../../../frame/navigation';
+import { Navigation, unlessLeft } from '../../../frame/navigation';
 import { Team } from '../../../model/roster/team.client';
 import { Question } from '../../../model/surveys/question.client';
 import { Survey } from '../../../model/surveys/survey.client';
@@ -61,7 +61,7 @@ export function AddSurveyForm() {
           Cancel
         </Button>
       }
-      onSubmit={() => save(add, Navigation.goBack, 'The survey could not be saved. Please try again.')}
+      onSubmit={() => save(add, unlessLeft(Navigation.goBack), 'The survey could not be saved. Please try again.')}
     >
       <h2 className="form-card__heading form-card__whole">Survey Basics:</h2>
       <WholeRow>

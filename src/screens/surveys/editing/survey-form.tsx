@@ -4,7 +4,7 @@ import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useId, useRef, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
-import { goTo, Navigation, router } from '../../../frame/navigation';
+import { goTo, Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { Team } from '../../../model/roster/team.client';
 import { Question } from '../../../model/surveys/question.client';
@@ -133,7 +133,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
   const onSubmitSurvey = async () => {
     if (!fields.surveyName.trim()) return notify('Please enter a name for the survey.');
     setSaving(true);
-    await save(send, Navigation.goBack, 'The survey could not be saved. Please try again.');
+    await save(send, unlessLeft(Navigation.goBack), 'The survey could not be saved. Please try again.');
     setSaving(false);
   };
 
@@ -143,7 +143,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
         await Survey.deleteSurvey(surveyId, true);
         return true;
       },
-      Navigation.goBack,
+      unlessLeft(Navigation.goBack),
       'The survey could not be deleted. Please try again.',
     );
 

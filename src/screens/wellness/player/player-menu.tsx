@@ -6,7 +6,7 @@ import MenuItem from '@mui/material/MenuItem';
 import { type ReactNode, useState } from 'react';
 import { reloadPlayerLists } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
-import { goTo, Navigation, router } from '../../../frame/navigation';
+import { goTo, Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { phoneShell } from '../../../frame/phone-shell';
 import { Player } from '../../../model/roster/player.client';
 import { account } from '../../../platform/server.client';
@@ -39,10 +39,11 @@ const entries: readonly Entry[] = [
 
 /** The player is gone when the server says so; the lists load again when they are opened next. */
 async function remove(playerId: string): Promise<void> {
+  const back = unlessLeft(Navigation.goBack);
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
   if (!gone) return notify('The player could not be deleted. Please try again.');
   reloadPlayerLists();
-  Navigation.goBack();
+  back();
 }
 
 /** What can be done about the player whose screen is open. */
