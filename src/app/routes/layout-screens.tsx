@@ -4,6 +4,7 @@ import type { HeaderThemeName } from '../../frame/header-themes';
 import { type LayoutName, page } from '../../frame/page';
 import type { Place, Route } from '../../frame/router';
 import { type Inputs, Screen } from '../../frame/screens';
+import { turnToPlayer } from './main-steps';
 
 /** How a screen outside the coach's main interface is entered: its layout, and what the layout's bars show. */
 export interface LayoutScreen {
@@ -60,5 +61,7 @@ export const layoutRoute = ({
 });
 
 /** The same for signed-in coaches alone. */
-export const coachRoute = (screen: LayoutScreen): Route =>
-  layoutRoute({ ...screen, enter: (place) => turnedAway(place, screen.layout === 'CoachReportLayout') });
+export const coachRoute = (screen: LayoutScreen): Route => ({
+  ...layoutRoute({ ...screen, enter: (place) => turnedAway(place, screen.layout === 'CoachReportLayout') }),
+  action: turnToPlayer,
+});
