@@ -88,7 +88,7 @@ export const AnnouncementStatus = observer(function AnnouncementStatus() {
   if (!announcement) {
     return ready ? (
       <Empty action={<Button onClick={() => goTo('ANNOUNCEMENTS')}>My Announcements</Button>}>
-        This announcement doesn't exist.
+        This team has no such announcement.
       </Empty>
     ) : (
       <LoadingIndicator />
