@@ -5,7 +5,7 @@ import StopIcon from '@mui/icons-material/Stop';
 import VisibilityIcon from '@mui/icons-material/Visibility';
 import Button from '@mui/material/Button';
 import { useMemo, useState } from 'react';
-import { goTo, router } from '../../../frame/navigation';
+import { goTo, router, unlessLeft } from '../../../frame/navigation';
 import type { MissingSessionDayRecord } from '../../../model/biometrics/packet-days.server';
 import { pathOf, ROUTES } from '../../../model/routes';
 import type { AcuteChronicLoadPointRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
@@ -84,16 +84,18 @@ const edit = ({ _id: teamSessionId }: TeamSessionDoc) => goTo('TEAM_SESSION_EDIT
 
 /** The monitor opens whatever the server says, which a notice tells there. */
 async function start(session: TeamSessionDoc): Promise<void> {
+  const open = unlessLeft(() => monitor(session));
   await TeamSession.startTeamSessioinById({ teamId: session.teamId, teamSessionId: session._id }).catch((error) => {
     console.error(error);
     notify('The session could not be started. Please try again.');
   });
-  monitor(session);
+  open();
 }
 
 async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<void> {
+  const home = unlessLeft(() => router.load('/'));
   await stopSession({ teamId, teamSessionId });
-  router.load('/');
+  home();
 }
 
 const ways = [

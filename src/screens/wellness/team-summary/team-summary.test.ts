@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { teams } from '../../../model/roster/records.server';
+import { teamSessions } from '../../../model/sessions/records.server';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { Instances } from '../../../model/surveys/instances.server';
 import { surveys } from '../../../model/surveys/records.server';
@@ -65,6 +66,30 @@ test('figures that come when the coach has gone on to another team are not shown
   await expect.poll(() => heldBack.length).toBe(1);
   // Until there are new ones, what the home screen showed last.
   expect(await page.getByText('Upcoming Sessions').count()).toBe(1);
+  await page.close();
+});
+
+test('who goes on while a session is being stopped stays there', async () => {
+  const date = new Date();
+  await teamSessions.insert({ _id: 'now', teamId: 'lions', type: 'practice', date, startedAt: date, isActive: true });
+  let answer = () => {};
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['stopTeamSessionById'], ({ send }) => {
+        answer = send;
+      }),
+  });
+  await page.getByRole('button', { name: 'Stop' }).click();
+  await expect.poll(async () => (await teamSessions.get('now'))?.completedAt).toBeInstanceOf(Date);
+  await page.getByRole('button', { name: 'Players' }).click();
+  await page.getByLabel('Search Players').fill('Abb');
+  answer();
+  await page.getByText('Stopping Session').waitFor({ state: 'detached' });
+  // A page that is loaded anew would be on its way by now.
+  await page.waitForTimeout(500);
+  expect(await page.getByLabel('Search Players').inputValue()).toBe('Abb');
   await page.close();
 });
 
