@@ -3,7 +3,7 @@ import EditIcon from '@mui/icons-material/Edit';
 import Button from '@mui/material/Button';
 import Switch from '@mui/material/Switch';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useId, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import type { SentDrill } from '../../../model/sessions/drills';
 import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
@@ -122,8 +122,11 @@ const RunningTags = observer(function RunningTags({ run, onResumeTag, actions }:
     />
   ));
   const at = placeOfActions(tags, Boolean(run.completedAt));
+  const list = useRef<HTMLDivElement>(null);
+  // Who opens a long session comes to the drill that runs.
+  useEffect(() => list.current?.querySelector('.drill--running')?.scrollIntoView({ block: 'nearest' }), []);
   return (
-    <div className="session__drills">
+    <div ref={list} className="session__drills">
       {tags.length === 0 && <Empty>No tags yet. Add the drills of this session.</Empty>}
       {rows.slice(0, at)}
       {at !== undefined && actions}
