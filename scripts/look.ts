@@ -5,7 +5,7 @@ import { addDemo } from '../src/app/demo/demo.server';
 import { announcements } from '../src/model/messages/records.server';
 import { Player } from '../src/model/roster/player.server';
 import { groups, players } from '../src/model/roster/records.server';
-import { teamSessions } from '../src/model/sessions/records.server';
+import { teamSessions, teamSessionTags } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { crowd } from '../test/crowd';
@@ -14,8 +14,8 @@ import { desktop, openPage, phone, startProgram } from '../test/program';
 import { runSession } from '../test/running-session';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
-// In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId and :announcementId stand
-// for records of the demonstration.
+// In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId, :plannedSessionId, :tagId (a
+// drill of the catalogue) and :announcementId stand for records of the demonstration.
 // --player shows what that player's phone shows.
 // --crowd gives the team 60 players with long names, --new takes its past away, --empty all players too, and --offline breaks
 // the link at the end.
@@ -88,15 +88,17 @@ async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<vo
 async function openProgram() {
   const program = await startProgram();
   const { coachId, teamId } = await addDemo({ season: !values.new && !values.empty });
-  const [[player], [group], [survey], [instance], [session], [announcement]] = await Promise.all([
+  const [[player], [group], [survey], [instance], [session], [planned], [tag], [announcement]] = await Promise.all([
     players.find({ teams: teamId }, { sort: { lastName: 1 } }),
     groups.find({ teams: teamId }),
     surveys.find({ teamId }),
     surveyInstances.find({ complete: false }, { sort: { created: -1 } }),
     teamSessions.find({ teamId, completedAt: { $ne: null } }, { sort: { date: -1 }, limit: 1 }),
+    teamSessions.find({ teamId, startedAt: null }, { sort: { date: 1 }, limit: 1 }),
+    teamSessionTags.find({ teamId }),
     announcements.find({ teamId }, { sort: { created: -1 } }),
   ]);
-  const liveSessionId = positionals.some((path) => path.includes('/liveteamstats/'))
+  const liveSessionId = positionals.some((path) => /liveteamstats|:liveSessionId/.test(path))
     ? await runSession(program.url, { coachId, teamId })
     : undefined;
   const ids = {
@@ -106,6 +108,8 @@ async function openProgram() {
     surveyId: survey?._id,
     instanceId: instance?._id,
     teamSessionId: session?._id,
+    plannedSessionId: planned?._id,
+    tagId: tag?._id,
     announcementId: announcement?._id,
     liveSessionId,
   };

@@ -78,6 +78,7 @@ function sessionOn(day: Day, { teamId, coachId, timezone }: DemoTeam, drillIds: 
     const planned = { duration: minutes, defaultLoadPerMinute: rounded(load * (0.6 + 0.4 * hardnessOf(day)), 1) };
     return { _id: newId(), name, sequence, ...planned, teamSessionTagId: drillIds.get(name) ?? '' };
   });
+  const sumOf = (figure: (tag: SessionTagRecord) => number) => tags.reduce((sum, tag) => sum + figure(tag), 0);
   return {
     teamId,
     createdBy: coachId,
@@ -85,7 +86,8 @@ function sessionOn(day: Day, { teamId, coachId, timezone }: DemoTeam, drillIds: 
     type: isGame(day) ? GAME : PRACTICE,
     notes: isGame(day) ? 'League game' : 'Practice',
     tags,
-    plannedDuration: tags.reduce((sum, { duration }) => sum + (duration ?? 0), 0),
+    plannedDuration: sumOf(({ duration }) => duration ?? 0),
+    plannedLoad: sumOf(({ duration, defaultLoadPerMinute }) => (duration ?? 0) * (defaultLoadPerMinute ?? 0)),
   };
 }
 

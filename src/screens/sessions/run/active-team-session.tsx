@@ -10,6 +10,7 @@ import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
+import { useWide } from '../../../ui/kit/tap';
 import { saidTime } from '../../../ui/said-time';
 import { FatigueChart } from '../results/fatigue-chart';
 import type { TickLabels } from '../results/session-course';
@@ -37,16 +38,23 @@ interface OfSession {
 const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }: OfSession) {
   const run = useSessionRun({ teamId, teamSessionId });
   const [player, setPlayer] = useState<ActivePlayer>();
+  const isWide = useWide();
   if (!run.stored) return <WithoutSession run={run} />;
+  const players = run.figures?.activePlayers ?? [];
   return (
     <div className="session session--page">
       <Facts run={run} session={run.stored} />
       <ActivePlayers
-        players={run.figures?.activePlayers ?? []}
+        players={players}
         isChosen={({ _id }) => _id === player?._id}
         choose={(tapped) => setPlayer(tapped._id === player?._id ? undefined : tapped)}
       />
       {player && <PlayerChart key={player._id} player={player} teamSessionId={teamSessionId} />}
+      {!player && isWide && players.length > 0 && (
+        <div className="session__chart">
+          <Empty>Choose a player to see fatigue and efficiency.</Empty>
+        </div>
+      )}
       <TeamSessionTags run={run} teamId={teamId} />
     </div>
   );
