@@ -1,6 +1,6 @@
 import { groupBy } from '../../platform/group-by';
 import { dateOf, type PlainDate, textOfDay } from '../../platform/time/calendar';
-import { daysAgo } from '../../platform/time/spans';
+import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays, type Day, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
@@ -113,10 +113,16 @@ export const dayLoads = {
     timezone,
   }: AskedPoints): Promise<AcuteChronicLoadPointRecord[] | null> {
     const zone = timezone || (await TimeUtils.getTimezone({ teamId })) || 'UTC';
-    const sessions = await cachedSessions({ teamId, by: 'completedAt' });
     const isOver = ({ completedAt }: CachedSession) => Boolean(completedAt && completedAt <= startingFrom);
+    const latestDays = (of: readonly CachedSession[]) =>
+      [...new Set(of.filter(isOver).map(({ day }) => day))].sort().slice(-numSessions);
+    // Who trains every week needs no look at the years before.
+    const weeksAgo = daysAfter(startingFrom, -7 * numSessions);
+    const recent = await cachedSessions({ teamId, by: 'date', from: daysAfter(weeksAgo, -chronicDays - 1) });
+    const isEnough = latestDays(recent.filter(({ date }) => date >= weeksAgo)).length === numSessions;
+    const sessions = isEnough ? recent : await cachedSessions({ teamId, by: 'completedAt' });
     const over = sessions.filter(isOver);
-    const listed = [...new Set(over.map(({ day }) => day))].sort().slice(-numSessions);
+    const listed = latestDays(sessions);
     const [oldest] = listed;
     if (!oldest) return null;
 

@@ -112,9 +112,10 @@ test('the latest days stand beside the means of one week and of three', async ()
     },
     { ...later, label: '04/06', value: 60, date: new Date('2026-04-06T00:00:00+10:30'), color: colors.green },
   ]);
-  expect(
-    await TeamSessionData.getTeamSessionDataForDays({ ...asked, startingFrom: new Date('2026-01-01Z') }),
-  ).toBeNull();
+  const at = (day: string) => TeamSessionData.getTeamSessionDataForDays({ ...asked, startingFrom: new Date(day) });
+  expect(await at('2026-01-01Z')).toBeNull();
+  // After months without a session they are still the latest.
+  expect(await at('2026-12-01Z')).toEqual(points);
   const norm = { teamId: 'lions', startDate: new Date('2026-04-01Z'), endDate: new Date('2026-04-10Z') };
   expect(await TeamSessionData.getNormalValuesForTimePeriod(norm)).toMatchObject({ avgLoad: (30 + 30 + 50 + 70) / 4 });
 });
