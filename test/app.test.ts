@@ -479,8 +479,14 @@ test('who isn’t signed in gets the login in place of a coach’s page, but a p
 test('the lock of the kiosk survives a reload, and opens with the password', async () => {
   const { coachId, teamIds } = await coachOf('Lions');
   await users.updateOne({ _id: coachId }, { $set: { isKioskModeProtected: true } });
-  const page = await program.open({ path: '/main/team-summary', userId: coachId });
-  await titleOf(page).waitFor();
+  const late: (() => void)[] = [];
+  let isSlow = false;
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: coachId,
+    onOpen: (opened) => interceptAnswers(opened, ['login'], ({ send }) => (isSlow ? late.push(send) : send())),
+  });
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('currentTeamId'))).toBe(teamIds[0]);
   await page.evaluate(() => localStorage.setItem('isKioskMode', 'true'));
   await page.goto('/');
   await page.waitForURL(`**/kiosk-mode/${teamIds[0]}`);
@@ -498,7 +504,18 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Back' }).click();
   expect(await page.getByLabel('Password').inputValue()).toBe('');
+
+  // The coach thinks better of it, and hands the tablet to a player before the server has answered.
+  isSlow = true;
   await page.getByLabel('Password').fill(password);
+  await page.getByRole('button', { name: 'Unlock' }).click();
+  await expect.poll(() => late.length).toBe(1);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  isSlow = false;
+  late[0]?.();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByLabel('Password').fill(password);
+  expect(await page.evaluate(() => localStorage.getItem('isKioskMode'))).toBe('true');
   await page.getByRole('button', { name: 'Unlock' }).click();
   await page.waitForURL('**/main/coach/settings');
   expect(await page.evaluate(() => localStorage.getItem('isKioskMode'))).toBeNull();

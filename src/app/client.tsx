@@ -49,8 +49,8 @@ if (place) {
   );
 }
 
-// What somebody did here before the last restart goes out, whichever screen comes first. Answers to surveys need no line
-// here: their screen comes with the page.
+// What somebody did here before the last restart goes out, whichever screen comes first. Answers to surveys and the end of a
+// session need no line here: what sends them comes with the page.
 if (outbox.parcels.length > 0) {
   void import('../screens/sessions/run/drill-taps');
   void import('../screens/weights/sending');

@@ -37,11 +37,15 @@ export function BackButtonPassword() {
   const [password, setPassword] = useState('');
   const [error, setError] = useState('');
   const field = useRef<HTMLInputElement>(null);
+  /** Changes when the coach stays after all: a player may hold the device before the server has answered. */
+  const turn = useRef(0);
 
   const unlock = async () => {
+    const { current } = turn;
     try {
       await account.signIn(masterController.user?.username ?? '', password);
     } catch (failure) {
+      if (current !== turn.current) return;
       // After too many wrong ones the server refuses the right one too, and says so.
       const isWrong = failure instanceof Failure && failure.error === 403;
       setError(isWrong ? 'Invalid password' : reasonOf(failure, 'The server could not be reached. Please try again.'));
@@ -49,10 +53,12 @@ export function BackButtonPassword() {
       field.current?.focus();
       return;
     }
+    if (current !== turn.current) return;
     Kiosk.end();
     router.go(ROUTES.COACH_SETTINGS);
   };
   const cancel = () => {
+    turn.current++;
     setOpen(false);
     setError('');
     setPassword('');
