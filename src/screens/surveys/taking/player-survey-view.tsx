@@ -52,6 +52,12 @@ interface CommentsInputs {
   onChange: (text: string) => void;
 }
 
+/** The keyboard comes with the box, and the box into sight. */
+function begin(field: HTMLTextAreaElement | null): void {
+  field?.focus();
+  field?.parentElement?.scrollIntoView({ block: 'nearest' });
+}
+
 export function LeaveYourCommentsView({ show, expanded, comments, onExpand, onChange }: CommentsInputs) {
   if (!show) return null;
   if (!expanded) {
@@ -64,6 +70,8 @@ export function LeaveYourCommentsView({ show, expanded, comments, onExpand, onCh
   return (
     <div className="player-survey-view__comments">
       <textarea
+        // One that comes back with its text, after a reload, waits for a tap.
+        ref={comments ? null : begin}
         name="comments"
         aria-label="Comments"
         rows={6}

@@ -50,7 +50,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
   for (const name of ['Muscle Soreness', 'Motivation', 'Stress Level', 'Quality of Sleep'])
     await answer(later, name, 5);
   await later.getByRole('button', { name: 'Leave Comments' }).click();
-  await later.getByLabel('Comments').fill('Left knee hurts');
+  await later.keyboard.type('Left knee hurts');
   await later.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
   await later.getByText('All set, Thank you!').waitFor();
   expect(await surveyInstances.get(instanceId)).toMatchObject({ complete: false });
