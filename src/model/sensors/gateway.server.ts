@@ -102,7 +102,9 @@ function blockedFor(orgId: string): Selector<GatewayDoc> {
 
 async function keepReport(name: string, { config: sent, ...report }: GatewayReport) {
   const now = new Date();
-  const known = await gateways.findOne({ name });
+  const found = await gateways.findOne({ name }, { fields: { _id: 1 } });
+  // Somebody may ask for a stream or a block at the same time, which are part of the configuration.
+  const known = found && (await gateways.getLocked(found._id));
   const config = known ? await configOf(known) : sent;
   const { id } = await gateways.upsert(
     { name },

@@ -37,6 +37,18 @@ test('a gateway gets its configuration with its second report, and keeps it', as
   expect(await report('gate', { config: { logLevel: 'silent' } })).toEqual(config);
 });
 
+test('what is asked of a gateway while it gets its configuration stays', async () => {
+  const gateway = await WireClient.connect(served.url());
+  const configured = (gatewayName: string) => gateway.call('updateGateway', { gatewayName, gatewayObj: {}, key });
+  for (const orgId of Array.from({ length: 10 }, (_, index) => `org-${index}`)) {
+    await report(orgId, { orgId });
+    await Promise.all([configured(orgId), Gateway.enableRealTimeStream({ orgId, transmitterId: 'tap-lea' })]);
+    expect(await stored(orgId)).toMatchObject({
+      config: { env: 'prod', realTimeDevices: [{ deviceName: 'tap-lea' }] },
+    });
+  }
+});
+
 test('a report brings no command, changes no template, and needs the key', async () => {
   await gateways.insert({ name: 'brovik-default-gateway', config: { logLevel: 'error' } });
   const odd = { config: { runCommand: 'rm', logLevel: 'info' }, 'config.runCommand': 'rm', _id: 'x', name: 'y' };
