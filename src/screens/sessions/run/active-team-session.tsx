@@ -106,6 +106,7 @@ const Facts = observer(function Facts({ run, session }: { run: SessionRun; sessi
 });
 
 function PlayerChart({ player, teamSessionId }: { player: ActivePlayer; teamSessionId: string }) {
+  const height = useWide() ? 420 : 240;
   const course = useLoaded(player._id, () =>
     PlayerBiometrics.getFatigueResults({ playerId: player._id, teamSessionId, numPoints: 100, maxPoints: 300 }),
   );
@@ -115,7 +116,7 @@ function PlayerChart({ player, teamSessionId }: { player: ActivePlayer; teamSess
       <LoadedView of={course} failure="The chart could not be loaded.">
         {(results) =>
           results.effNumbers.length > 0 ? (
-            <FatigueChart results={results} ticks={drillStarts(results)} height={420} />
+            <FatigueChart results={results} ticks={drillStarts(results)} height={height} />
           ) : (
             <Empty>No muscle data of this player yet.</Empty>
           )

@@ -51,8 +51,9 @@ export function Tips({ plot, tip, children }: { plot: Placed; tip: Tip; children
       {told &&
         chart?.parentElement &&
         createPortal(
-          <div className="chart__tip" style={x < width / 2 ? { left: x + 12 } : { right: width - x + 12 }}>
-            {told}
+          <div className="chart__tips" style={{ flexDirection: x < width / 2 ? 'row' : 'row-reverse' }}>
+            <i style={{ flexBasis: Math.min(x, width - x) + 12 }} />
+            <div className="chart__tip">{told}</div>
           </div>,
           chart.parentElement,
         )}
