@@ -1,7 +1,7 @@
+import { inTurn } from '../../platform/jobs/in-turn.server';
 import { maySeeTeam } from '../roster/access';
 import { callingUser, phoneOrCoach, signedIn } from '../roster/access.server';
 import { teams } from '../roster/records.server';
-import { inTurn } from './in-turn.server';
 import { questions, surveyInstances, surveys } from './records.server';
 import type { SurveyDoc } from './surveys';
 

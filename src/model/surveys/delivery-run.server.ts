@@ -1,3 +1,4 @@
+import { inTurn } from '../../platform/jobs/in-turn.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { sendMail } from '../../platform/outgoing/mail.server';
@@ -14,7 +15,6 @@ import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { byLastName } from '../roster/visible';
 import { getTimezoneForCoach } from '../roster/zones.server';
 import { ROUTES } from '../routes';
-import { inTurn } from './in-turn.server';
 import { Instances } from './instances.server';
 import { surveyInstances, surveys } from './records.server';
 import { newestFirst } from './survey';

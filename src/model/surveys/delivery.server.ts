@@ -1,4 +1,5 @@
 import { newId } from '../../platform/ids';
+import { inTurn } from '../../platform/jobs/in-turn.server';
 import { nextRun, startRecurring, stopRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
@@ -7,7 +8,6 @@ import type { Doc } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { sendCoachUpdate, sendPlayerSurveyInstance, zoneOfSurvey } from './delivery-run.server';
 import { instantToday } from './delivery-times';
-import { inTurn } from './in-turn.server';
 import { surveys } from './records.server';
 import type { SurveyDoc } from './surveys';
 

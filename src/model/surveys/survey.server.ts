@@ -3,6 +3,7 @@ import { date, flag, id, ids, optional, text } from '../../platform/ddp/argument
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
+import { inTurn } from '../../platform/jobs/in-turn.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';
@@ -10,7 +11,6 @@ import { administrator, callingUser, coachOfPlayer, coachOfTeam, isCaller } from
 import { players, teams } from '../roster/records.server';
 import { answererOrCoach, coachOfSurvey, mayList } from './access.server';
 import { resetJobsAfterUpdate, SurveyDelivery } from './delivery.server';
-import { inTurn } from './in-turn.server';
 import { createInitialSurveys, type InitialSurveysFor, loadFixture } from './initial-surveys.server';
 import { Instances } from './instances.server';
 import { SurveyScores } from './latest-scores.server';
