@@ -2,7 +2,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { matcher, type Selector } from '../../platform/store/documents';
 import { hasEntry, headCoachOf, isAssistant, mayChangeGroup, maySeeGroup, maySeeTeam } from './access';
 import { groups, orgs, players, teams, users } from './records.server';
-import type { PlayerDoc, UserDoc } from './roster';
+import type { PlayerDoc, UserDoc, UserId } from './roster';
 import { allOpenPlayers, openingGroupIds } from './visible';
 
 /**
@@ -15,15 +15,15 @@ export const anyone = (): boolean => true;
 export const signedIn = (): boolean => callerId() !== null;
 
 /** Whether an id that the caller sends as its own is. Absent ones pass: the operation then takes the caller. */
-export const isCaller = (userId: string | null | undefined): boolean => !userId || userId === callerId();
+export const isCaller = (userId: UserId): boolean => !userId || userId === callerId();
 
-export const userIfAny = async (userId: string | null | undefined): Promise<UserDoc | undefined> =>
+export const userIfAny = async (userId: UserId): Promise<UserDoc | undefined> =>
   userId ? users.get(userId) : undefined;
 
 export const callingUser = (): Promise<UserDoc | undefined> => userIfAny(callerId());
 
 /** The head coach to whom everything belongs that the user adds to the team. */
-export async function ownerFor(userId: string | null | undefined, teamId?: string): Promise<string | undefined> {
+export async function ownerFor(userId: UserId, teamId?: string): Promise<string | undefined> {
   const user = await userIfAny(userId);
   return user && headCoachOf(user, teamId);
 }

@@ -3,12 +3,10 @@ import { accessFor, isAssistant } from './access';
 import { userIfAny } from './access.server';
 import { assistantsOf, byLastNameInProfile } from './assistants';
 import { groups, players, users } from './records.server';
-import type { TeamAccessRecord, UserDoc } from './roster';
+import type { TeamAccessRecord, UserDoc, UserId } from './roster';
 import { openedPlayers, openingGroups } from './visible';
 
 /** Questions about assistant coaches and what is open to them. */
-
-type UserId = string | null | undefined;
 
 export interface AssistantsOfTeam {
   /** The coach who asks. */

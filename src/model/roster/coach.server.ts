@@ -7,6 +7,7 @@ import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { callingUser, ofOrganisation, signedIn } from './access.server';
 import { users } from './records.server';
+import type { UserId } from './roster';
 import { profileChanges } from './user.server';
 import { getTimezoneForCoach } from './zones.server';
 
@@ -32,7 +33,7 @@ export const Coach = {
     ),
 
   /** Where the coach's mail goes. From a server that isn't in production none of it reaches a coach. */
-  async getEmailForCoach(coachId: string | null | undefined): Promise<string | undefined> {
+  async getEmailForCoach(coachId: UserId): Promise<string | undefined> {
     if (!coachId) throw new Failure('Coach.getEmailForCoach requires coachId parameter');
     const { sendExternalEmail, devEmail } = settings();
     if (!sendExternalEmail) {

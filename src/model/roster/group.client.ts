@@ -2,13 +2,11 @@ import { remote } from '../../platform/server.client';
 import { ownsGroup } from './access';
 import type { groupMethods } from './group.server';
 import { groups, users } from './records.client';
-import type { GroupDoc } from './roster';
+import type { GroupDoc, UserId } from './roster';
 import { Team } from './team.client';
 import { byGroupName, groupsOf } from './visible';
 
 const server = remote<typeof groupMethods>();
-
-type UserId = string | null | undefined;
 type NewGroup = Parameters<typeof server.addGroup>[0];
 
 /** The groups as screens use them. What answers at once reads what the server has sent, and can be observed. */

@@ -22,11 +22,9 @@ import { byColor } from './filtered-players';
 import { type PlayerOrder, playerOrder, shownInLists } from './filtered-players.server';
 import { keepGroupInSight } from './own-additions.server';
 import { groups, players } from './records.server';
-import type { GroupDoc, PlayerDoc } from './roster';
+import type { GroupDoc, PlayerDoc, UserId } from './roster';
 import { seenPlayers, shownTo } from './seen.server';
 import { byGroupName, byLastName, groupsOf } from './visible';
-
-type UserId = string | null | undefined;
 
 export interface ChangedGroup {
   groupId: string;

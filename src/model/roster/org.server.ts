@@ -3,9 +3,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { administrator, anyone, callingUser, isCaller, signedIn, userIfAny } from './access.server';
 import { orgs } from './records.server';
-import type { OrgDoc } from './roster';
-
-type UserId = string | null | undefined;
+import type { OrgDoc, UserId } from './roster';
 
 /** Organisations, which group teams, coaches and gateways. */
 export const Org = {

@@ -5,12 +5,10 @@ import { accessFor, isAssistant } from './access';
 import { assistantsOf, byLastNameInProfile } from './assistants';
 import type { otherCoachesMethods } from './other-coaches.server';
 import { groups, players, users } from './records.client';
-import type { TeamAccessRecord, UserDoc } from './roster';
+import type { TeamAccessRecord, UserDoc, UserId } from './roster';
 import { openedPlayers, openingGroups } from './visible';
 
 const server = remote<typeof otherCoachesMethods>();
-
-type UserId = string | null | undefined;
 
 /** A team's assistant coaches, read from what the server has sent of them. */
 export const OtherCoaches = {

@@ -2,7 +2,7 @@ import { Failure } from '../../platform/failure';
 import { accessFor, isAssistant } from './access';
 import { userIfAny } from './access.server';
 import { groups, users } from './records.server';
-import type { TeamAccessRecord } from './roster';
+import type { TeamAccessRecord, UserId } from './roster';
 
 /**
  * What an assistant adds belongs to its head coach, and its own entry may open only a choice of the team. So that it
@@ -10,7 +10,7 @@ import type { TeamAccessRecord } from './roster';
  */
 
 interface Adding {
-  coachId: string | null | undefined;
+  coachId: UserId;
   teamId: string | undefined;
 }
 

@@ -3,13 +3,11 @@ import type { Selector } from '../../platform/store/documents';
 import type { playerMethods } from './player.server';
 import { clientToken } from './player-verification.client';
 import { groups, players, users } from './records.client';
-import type { PlayerDoc } from './roster';
+import type { PlayerDoc, UserId } from './roster';
 import { Team } from './team.client';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
 const server = remote<typeof playerMethods>();
-
-type UserId = string | null | undefined;
 type NewPlayer = Parameters<typeof server.addPlayer>[0];
 
 /** The players as screens use them. What answers at once reads what the server has sent, and can be observed. */

@@ -30,11 +30,9 @@ import { keepPlayersInSight } from './own-additions.server';
 import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server';
 import { takeProof } from './player-verification.server';
 import { groups, players, teams } from './records.server';
-import { type PlayerDoc, transmitterOf } from './roster';
+import { type PlayerDoc, transmitterOf, type UserId } from './roster';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
-
-type UserId = string | null | undefined;
 
 export interface NewPlayer {
   firstName?: string;

@@ -31,6 +31,9 @@ export interface TeamAccessRecord {
   adminCoachId: string;
 }
 
+/** Of whoever is signed in, if anybody is. */
+export type UserId = string | null | undefined;
+
 /** A signed-in user. Without a `role` it is a head coach. */
 export interface UserDoc extends Doc {
   username?: string;
@@ -110,11 +113,11 @@ export interface LatestResponsesRecord {
   lastCompleteSurveyInstance?: Date;
 }
 
-/** As somebody is called, whatever is known of the name. */
 /** The transmitter that the player wears; "n/a" stands for none. */
 export const transmitterOf = (player: PlayerDoc | undefined): string | null =>
   player?.transmitterId && player.transmitterId !== 'n/a' ? player.transmitterId : null;
 
+/** As somebody is called, whatever is known of the name. */
 export const fullNameOf = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
   [firstName, lastName].filter(Boolean).join(' ');
 

@@ -2,7 +2,7 @@ import { caller, callerId } from '../../platform/ddp/caller.server';
 import { accessFor, isAssistant, maySeeTeam } from './access';
 import { playerIdsOpenTo } from './assistants.server';
 import { teams, users } from './records.server';
-import type { GroupDoc } from './roster';
+import type { GroupDoc, UserId } from './roster';
 
 /**
  * Which players of a team somebody sees one by one. An assistant's entry may open only some of them; sums and averages
@@ -17,7 +17,7 @@ export interface SeenPlayers {
 interface Viewer {
   teamId: string;
   /** The caller unless named. What the server does by itself sees everybody. */
-  coachId?: string | null | undefined;
+  coachId?: UserId;
 }
 
 export async function seenPlayers({ teamId, coachId = callerId() }: Viewer): Promise<SeenPlayers> {

@@ -2,7 +2,7 @@ import { DeviceValue, deviceZone } from '../../platform/device.client';
 import { account, remote } from '../../platform/server.client';
 import { teamsOf } from './access';
 import { teams, users } from './records.client';
-import type { TeamDoc } from './roster';
+import type { TeamDoc, UserId } from './roster';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf } from './team';
 import type { teamMethods } from './team.server';
 import { getTimezoneForTeam } from './zones.client';
@@ -42,7 +42,7 @@ export const Team = {
   getOneTeamById: ({ teamId }: OfTeam): TeamDoc | undefined => teams().get(teamId),
   getUnitsForTeam: ({ teamId }: OfTeam): TeamDoc[] => teams().find({ _id: teamId }, { fields: { metrics: 1 } }),
 
-  getTeamsForCoach({ coachId }: { coachId: string | null | undefined }): TeamDoc[] {
+  getTeamsForCoach({ coachId }: { coachId: UserId }): TeamDoc[] {
     const user = users().get(coachId);
     return user ? teams().find(teamsOf(user), byTeamOrder) : [];
   },

@@ -21,7 +21,7 @@ import {
 } from './access.server';
 import { takePasscode, teamsWithPasscode } from './passcodes.server';
 import { players, teams, users } from './records.server';
-import type { PlayerDoc, TeamDoc } from './roster';
+import type { PlayerDoc, TeamDoc, UserId } from './roster';
 import { seenPlayers } from './seen.server';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
 import { getTimezoneForCoach, getTimezoneForTeam } from './zones.server';
@@ -114,7 +114,7 @@ export const Team = {
 
   getOneTeamById: ({ teamId }: OfTeam): Promise<TeamDoc | undefined> => teams.get(teamId),
 
-  async getTeamsForCoach({ coachId }: { coachId: string | null | undefined }): Promise<TeamDoc[]> {
+  async getTeamsForCoach({ coachId }: { coachId: UserId }): Promise<TeamDoc[]> {
     const user = await userIfAny(coachId);
     return user ? teams.find(teamsOf(user), byTeamOrder) : [];
   },

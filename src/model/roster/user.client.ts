@@ -1,7 +1,5 @@
 import { users } from './records.client';
-import type { UserDoc } from './roster';
-
-type UserId = string | null | undefined;
+import type { UserDoc, UserId } from './roster';
 
 /** Tells the signed-in user's role. */
 export const User = {

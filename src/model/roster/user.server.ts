@@ -2,9 +2,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { publications } from '../../platform/ddp/contract.server';
 import { signedIn, userIfAny } from './access.server';
 import { users } from './records.server';
-import type { UserDoc } from './roster';
-
-type UserId = string | null | undefined;
+import type { UserDoc, UserId } from './roster';
 
 /** What sets administrators and assistant coaches apart from head coaches, who have no role. */
 export const User = {

@@ -1,10 +1,11 @@
 import { Failure } from '../../platform/failure';
 import { teams, users } from './records.client';
+import type { UserId } from './roster';
 import { zoneOfCoach } from './zones';
 
 /** The same look-ups as on the server, in what it has sent. */
 
-export function getTimezoneForCoach(coachId: string | null | undefined): string | null | undefined {
+export function getTimezoneForCoach(coachId: UserId): string | null | undefined {
   if (!coachId) throw new Failure('Coach.getTimezoneForCoach requires coachId parameter');
   return zoneOfCoach(users().get(coachId));
 }

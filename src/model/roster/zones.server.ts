@@ -1,9 +1,10 @@
 import { Failure } from '../../platform/failure';
 import { teams, users } from './records.server';
+import type { UserId } from './roster';
 import { zoneOfCoach } from './zones';
 
 /** The coach's own zone: absent when the profile has none, `null` when there is no such profile. */
-export async function getTimezoneForCoach(coachId: string | null | undefined): Promise<string | null | undefined> {
+export async function getTimezoneForCoach(coachId: UserId): Promise<string | null | undefined> {
   if (!coachId) throw new Failure('Coach.getTimezoneForCoach requires coachId parameter');
   return zoneOfCoach(await users.get(coachId));
 }
