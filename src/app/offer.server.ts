@@ -3,7 +3,6 @@ import { teamBiometricsMethods } from '../model/biometrics/team-biometrics.serve
 import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
 import { supportMethods } from '../model/messages/support.server';
 import { surveyCommentsMethods } from '../model/messages/survey-comments.server';
-import { surveySendMethods } from '../model/messages/survey-sends.server';
 import { reactionTimeMethods, reactionTimePublications } from '../model/reaction/reaction-time.server';
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
@@ -28,6 +27,7 @@ import { surveyPublications } from '../model/surveys/publications.server';
 import { questionMethods, questionPublications } from '../model/surveys/question.server';
 import { questionTypePublications } from '../model/surveys/question-types.server';
 import { surveyMethods } from '../model/surveys/survey.server';
+import { surveySendMethods } from '../model/surveys/survey-sends.server';
 import { questionWrites, surveyWrites } from '../model/surveys/writes.server';
 import { weightMethods, weightPublications } from '../model/weights/weights.server';
 import { groupScoresMethods } from '../model/wellness/group-scores.server';

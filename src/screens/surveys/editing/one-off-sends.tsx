@@ -6,7 +6,7 @@ import {
   deleteManuallyScheduledSurvey,
   getManuallyScheduledJobs,
   scheduleManualSurveySend,
-} from '../../../model/messages/survey-sends.client';
+} from '../../../model/surveys/survey-sends.client';
 import { Failure } from '../../../platform/failure';
 import { BusyForm } from '../../../ui/busy-form';
 import { DeleteIconWithConfirm } from '../../../ui/confirm-delete';

@@ -5,7 +5,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
-import { surveyInstances, surveys } from '../surveys/records.server';
+import { surveyInstances, surveys } from './records.server';
 import type { ScheduledJobRecord } from './survey-sends.server';
 import { surveySendMethods } from './survey-sends.server';
 

@@ -3,8 +3,8 @@ import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { coachOfTeam } from '../roster/access.server';
-import { sendPlayerSurveyInstance } from '../surveys/delivery-run.server';
-import { surveys } from '../surveys/records.server';
+import { sendPlayerSurveyInstance } from './delivery-run.server';
+import { surveys } from './records.server';
 
 interface SurveyOfTeam {
   surveyId: string;
