@@ -166,10 +166,24 @@ test('what one coach edits in a running session takes nothing from the other', a
     { name: 'Game', startedAt: added.startedAt },
   ]);
 
+  // The form lies in a pocket while somebody else adds a drill.
+  let loaded = 0;
+  page.on('websocket', (link) =>
+    link.on('framesent', ({ payload }) => {
+      if (String(payload).includes('"getTeamSessionById"')) loaded++;
+    }),
+  );
   await page.goto(`/main/coach/teamsession/edit/${teamSessionId}`);
   await page.getByLabel('Session Notes').fill('Windy');
+  await teamSessions.updateOne({ _id: teamSessionId }, { $set: { tags: [...(await drills()), tag('Sprints')] } });
+  await page.clock.setFixedTime(Date.now() + 600_000);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect.poll(() => loaded).toBe(2);
+  await page.waitForTimeout(500);
   await page.getByRole('button', { name: 'Save', exact: true }).click();
-  await expect.poll(onlySession).toMatchObject({ notes: 'Windy', startedAt: at, tags: [{ startedAt: at }, {}] });
+  await expect
+    .poll(onlySession)
+    .toMatchObject({ notes: 'Windy', startedAt: at, tags: [{ startedAt: at }, {}, { name: 'Sprints' }] });
 }, 90_000);
 
 test('a session that is stopped without a network ends at that moment, and the page stays', async () => {

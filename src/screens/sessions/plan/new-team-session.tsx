@@ -68,7 +68,9 @@ const types: Readonly<Record<string, string>> = {
   [TeamSessionType.SCRIMMAGE]: 'Scrimmage',
 };
 
-function SessionForm({ teamId, catalogue, session, ...inputs }: FormInputs & StoredPlan) {
+function SessionForm({ teamId, catalogue, session: loaded, ...inputs }: FormInputs & StoredPlan) {
+  // As the form was filled from it, also when it is loaded again: what others add meanwhile isn't taken away from here.
+  const [session] = useState(loaded);
   const { showTagSessionOptions, alreadyStarted, disableSaveAndRunLater } = inputs;
   const isForLater = Boolean(inputs.showSaveForLaterOptions ?? false) || session !== undefined;
   const [type, setType] = useState(session?.type ?? TeamSessionType.PRACTICE);

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { fullNameOf } from '../../../model/roster/roster';
@@ -48,7 +48,9 @@ interface EditedInputs {
   playerData: readonly PlayerOptionRecord[];
 }
 
-function EditedSession({ session, playerData }: EditedInputs) {
+function EditedSession({ session: loaded, playerData }: EditedInputs) {
+  // As the form was filled from it, also when it is loaded again: only what is changed here is stored.
+  const [session] = useState(loaded);
   const { _id: teamSessionId, teamId, excludedTransmitters = [] } = session;
   const zone = coachZone();
   const devices = useLoaded(teamSessionId, () =>
