@@ -10,7 +10,7 @@ import { Announcement } from '../../model/messages/announcement.client';
 import { Card } from '../../ui/kit/card';
 import { EntryList, Row, SectionBar } from '../../ui/kit/rows';
 import { PlayerIntro } from '../../ui/player-intro';
-import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
+import { NotSetUp, PlayerTask, PlayerTasks } from '../../ui/player-tasks';
 import { timeAgo } from '../../ui/said-time';
 import { loadSentTime } from './sent-time';
 import './announcements.css';
@@ -23,6 +23,7 @@ const confirm = (playerId: string, announcementId: string) => () =>
 export const PlayerAnnouncementList = observer(function PlayerAnnouncementList() {
   const playerId = DevicePlayer.id() ?? '';
   useSubscriptions(['getAnnouncementsForPlayer', playerId || null]);
+  if (!playerId) return <NotSetUp />;
   const unread = Announcement.getPlayerUnreadAnnouncements(playerId);
   return (
     <PlayerTasks>

@@ -11,7 +11,7 @@ import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { PlayerReactionTimeIcon } from '../../ui/player-icons';
-import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
+import { NotSetUp, PlayerTask, PlayerTasks } from '../../ui/player-tasks';
 import { saidTime } from '../../ui/said-time';
 import { withUnsentResults } from './sending';
 
@@ -23,7 +23,8 @@ export const PlayerReactionTimesListContainer = observer(function PlayerReaction
   const playerId = DevicePlayer.id();
   useSubscriptions(['getPlayerReactionTimes', playerId ? { playerId } : null]);
   const isLate = useLate(patience);
-  const all = playerId ? withUnsentResults(ReactionTime.getReactionTimesForUser({ playerId })) : [];
+  if (!playerId) return <NotSetUp />;
+  const all = withUnsentResults(ReactionTime.getReactionTimesForUser({ playerId }));
   if (all.length === 0) {
     return isLate ? <Empty>You have no previous or current reaction times.</Empty> : <LoadingIndicator />;
   }

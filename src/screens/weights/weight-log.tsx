@@ -20,6 +20,7 @@ import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
+import { NotSetUp } from '../../ui/player-tasks';
 import { saidTime } from '../../ui/said-time';
 import { chosenDates, labelOf, presetRange, rangeLabels, upToNow, type WeightRange } from './ranges';
 import { canRecord, sendWeight, weightsOfLastMonth, withUnsent } from './sending';
@@ -35,10 +36,7 @@ import './weights.css';
 /** The log of the player whose device this is. */
 export const PlayerWeightsContainer = observer(function PlayerWeightsContainer() {
   const playerId = router.place.parameters.playerId ?? DevicePlayer.id();
-  // Such as the browser in which a player has opened a survey's link.
-  if (!playerId) {
-    return <Empty action={<Button href="/setup">Find My Account</Button>}>This device hasn't been set up yet.</Empty>;
-  }
+  if (!playerId) return <NotSetUp />;
   return (
     <WeightLog
       playerId={playerId}

@@ -13,7 +13,7 @@ import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { PlayerIntro } from '../../../ui/player-intro';
-import { PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
+import { NotSetUp, PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
 import { saidTime } from '../../../ui/said-time';
 import { submittedSurveys } from './sending';
 
@@ -81,6 +81,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
           </Row>
         ))}
       </section>
+      {!playerId && <NotSetUp />}
     </PlayerTasks>
   );
 });
