@@ -1,3 +1,6 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
@@ -151,13 +154,20 @@ test("a club secretary's spreadsheet becomes players", async () => {
   const page = await program.open({ path: '/main/coach/settings/importplayers', userId: 'ann' });
   // As Windows writes it: another order of columns, quoted names, an empty line, letters in its own code.
   const contents = 'PhoneNumber;FirstName;LastName\r\n"1 (202) 555-0133";José;"Núñez, jr."\r\n;;\r\n;Åsa;Öberg\r\n';
-  const file = (buffer: Buffer) => ({ name: 'players.csv', mimeType: 'text/csv', buffer });
-  await page.getByLabel('File').setInputFiles(file(Buffer.from('a,b\n1,2')));
+  const folder = await mkdtemp(join(tmpdir(), 'import-'));
+  const file = join(folder, 'players.csv');
+  await writeFile(file, 'a,b\n1,2');
+  await page.getByLabel('File').setInputFiles(file);
   await tap(page, 'Import Players');
   await page.getByText('The file has no column').waitFor();
-  await page.getByLabel('File').setInputFiles(file(Buffer.from(contents, 'latin1')));
+  // It is mended in the spreadsheet. A browser reads no file that has changed since it was chosen.
+  await writeFile(file, Buffer.from(contents, 'latin1'));
+  await tap(page, 'Import Players');
+  await page.getByText('The file could not be read. Please choose it again.').waitFor();
+  await page.getByLabel('File').setInputFiles(file);
   await page.getByRole('button', { name: 'Import Players' }).dblclick();
   await page.getByText('2 players were imported.').waitFor();
+  await rm(folder, { recursive: true });
   await expect.poll(() => players.count({ lastName: 'Öberg' })).toBe(1);
   expect(await players.findOne({ lastName: 'Núñez, jr.' })).toMatchObject({
     firstName: 'José',

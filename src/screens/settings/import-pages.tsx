@@ -25,7 +25,10 @@ function ImportPage({ children, button, send }: ImportInputs) {
   const submit = async () => {
     const [file] = input.current?.files ?? [];
     if (!file) return notify('Please choose a file first.');
-    await send(textOf(await file.arrayBuffer()));
+    // Browsers read no file that has changed since it was chosen, such as one that was mended in the spreadsheet.
+    const bytes = await file.arrayBuffer().catch((error) => console.error(error));
+    if (!bytes) return notify('The file could not be read. Please choose it again.');
+    await send(textOf(bytes));
   };
   return (
     <BusyForm className="import-page card" onSubmit={submit}>
