@@ -58,10 +58,19 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
       )}
       <div className="live live--session">
         <div className="live__panel" hidden={!isShown('tag-session')}>
-          <LiveTagTeamSession preventAutoTagging onSinglePlayer={onSinglePlayerClick} />
+          <LiveTagTeamSession
+            preventAutoTagging
+            singlePlayerId={singlePlayer?._id}
+            onSinglePlayer={onSinglePlayerClick}
+          />
         </div>
         {singlePlayer && (
-          <PlayerView key={singlePlayer._id} team={monitor.team} transmitterId={singlePlayer.transmitterId ?? ''} />
+          <PlayerView
+            key={singlePlayer._id}
+            team={monitor.team}
+            transmitterId={singlePlayer.transmitterId ?? ''}
+            close={() => setSinglePlayer(undefined)}
+          />
         )}
         <div hidden={Boolean(singlePlayer) || !isShown('live-data')}>
           <LiveData team={monitor.team} clock={monitor.clock} minutes={minutes} showEMGForPlayer={showEMGForPlayer} />

@@ -1,3 +1,4 @@
+import Button from '@mui/material/Button';
 import { useBeat } from '../../../ui/charts/live/live-chart';
 import { DebugGraph, DualEMGGraph } from '../../../ui/charts/live/rolling-graphs';
 import { colors } from '../../../ui/colors';
@@ -14,15 +15,26 @@ const muscleCharts = [
   { title: 'Glutes', id: 'glute-emg-activity', left: 'lastLeftGlute', right: 'lastRightGlute' },
 ] as const;
 
+interface ViewInputs {
+  team: LiveTeam;
+  transmitterId: string;
+  /** Shows the whole team again. */
+  close: () => void;
+}
+
 /** The muscles of one player, as they work. The charts read the player's record in their own beat. */
-export function PlayerView({ team, transmitterId }: { team: LiveTeam; transmitterId: string }) {
+export function PlayerView({ team, transmitterId, close }: ViewInputs) {
   const height = useWide() ? 220 : 110;
   const totals = team.activePlayers.get(transmitterId);
   useBeat(1000, () => !totals && team.activePlayers.has(transmitterId));
-  if (!totals) return <Empty>Nothing has been heard of this player's transmitter yet.</Empty>;
+  const back = <Button onClick={close}>Whole Team</Button>;
+  if (!totals) return <Empty action={back}>Nothing has been heard of this player's transmitter yet.</Empty>;
   return (
     <div className="live__player">
-      <h2>{totals.playerName ?? transmitterId}</h2>
+      <div className="live__player-head">
+        <h2>{totals.playerName ?? transmitterId}</h2>
+        {back}
+      </div>
       <Card title="Avg Muscle">
         <DebugGraph
           chartId="avg-muscle"

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { router } from '../../../frame/navigation';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
@@ -14,6 +14,8 @@ import { WithoutSession } from './without-session';
 interface PanelInputs {
   /** The monitor has packets stamped itself. */
   preventAutoTagging?: boolean;
+  /** Who alone is looked at. */
+  singlePlayerId: string | undefined;
   /** Told whom a tap has chosen, and with nothing that everybody counts again. */
   onSinglePlayer: (playerId: string | null, player?: ActivePlayer) => void;
 }
@@ -29,26 +31,22 @@ const Panel = observer(function Panel({
   teamId,
   teamSessionId,
   preventAutoTagging = false,
+  singlePlayerId,
   onSinglePlayer,
 }: PanelInputs & { teamId: string; teamSessionId: string }) {
   const run = useSessionRun({ teamId, teamSessionId, preventAutoTagging, createReport: false });
-  const [chosen, setChosen] = useState<string>();
   if (!run.stored) return <WithoutSession run={run} />;
-  const choose = (player: ActivePlayer) => {
-    const isOff = player._id === chosen;
-    setChosen(isOff ? undefined : player._id);
-    if (isOff) onSinglePlayer(null);
-    else onSinglePlayer(player._id, player);
-  };
+  const choose = (player: ActivePlayer) =>
+    player._id === singlePlayerId ? onSinglePlayer(null) : onSinglePlayer(player._id, player);
   const { date, notes } = run.stored;
   return (
     <div className="session session--panel">
       <h2>{run.startedAt ? saidTime(run.startedAt, 'MMM d @ h:mm a') : dateText(date)}</h2>
       {notes && <p className="session__notes">{notes}</p>}
       <ActivePlayers
-        className={chosen ? 'is-single' : ''}
+        className={singlePlayerId ? 'is-single' : ''}
         players={run.figures?.activePlayers ?? []}
-        isChosen={({ _id }) => _id === chosen}
+        isChosen={({ _id }) => _id === singlePlayerId}
         choose={choose}
       />
       <TeamSessionTags run={run} teamId={teamId} />

@@ -10,7 +10,7 @@ import type { TagBiometricDataRecord } from '../../../model/results/summaries';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
-import { Tap, useWide } from '../../../ui/kit/tap';
+import { Tap } from '../../../ui/kit/tap';
 import { wholeMinutes } from '../plan/planned-tags';
 import { Countdown } from './clocks';
 
@@ -32,12 +32,10 @@ export const TeamSessionTagsItem = memo(function TeamSessionTagsItem(inputs: Ite
   const { tag, place, canStart, biometricData } = inputs;
   const { name, notes, startedAt, completedAt, actualDurationSecs } = tag;
   const runs = isRunning(tag);
-  const isWide = useWide();
   const [isOpen, setOpen] = useState(false);
-  // On a phone the drills that are over leave the room to the one that runs.
-  const folds = Boolean(completedAt && biometricData) && !isWide;
+  const folds = Boolean(completedAt && biometricData);
   const title = `${place + 1}. ${name}`;
-  const state = runs ? 'drill--running' : completedAt ? 'drill--done' : '';
+  const state = runs ? 'drill--running' : completedAt ? `drill--done${isOpen ? ' is-open' : ''}` : '';
   return (
     <section className={`drill ${state}`.trim()} aria-label={title}>
       {runs && startedAt && (
@@ -77,7 +75,7 @@ export const TeamSessionTagsItem = memo(function TeamSessionTagsItem(inputs: Ite
           Resume
         </Button>
       )}
-      {(runs || (biometricData && (isOpen || !folds))) && <Figures of={biometricData} />}
+      {(runs || biometricData) && <Figures of={biometricData} />}
     </section>
   );
 });
