@@ -41,6 +41,7 @@ export async function cachedSessions({
      order by "date", place`,
     [toText(teamId), toText(from), toText(to), sessionTypes ?? null],
   );
+  if (rows.length === 0) return [];
   const zone = (await TimeUtils.getTimezone({ teamId })) || 'UTC';
   return rows.map(({ doc }) => {
     const session = fromText(doc) as TeamSessionDoc;
