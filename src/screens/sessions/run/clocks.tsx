@@ -63,8 +63,16 @@ export function Countdown({ startedAt, duration, onComplete }: CountdownInputs) 
   const left = Math.ceil((end - now) / 1000);
   const isOver = left <= 0;
   const share = isOver ? 1 : left / (duration * 60);
+  const text = clockText(isOver ? secondsFrom(startedAt, now) : left);
   return (
-    <svg width="80" height="80" fill="none" strokeWidth="9" role="timer" aria-label={isOver ? 'Overtime' : 'Time left'}>
+    <svg
+      className="countdown"
+      viewBox="0 0 80 80"
+      fill="none"
+      strokeWidth="9"
+      role="timer"
+      aria-label={isOver ? 'Overtime' : 'Time left'}
+    >
       <circle cx="40" cy="40" r="35" stroke="var(--track)" />
       <circle
         cx="40"
@@ -75,8 +83,8 @@ export function Countdown({ startedAt, duration, onComplete }: CountdownInputs) 
         strokeDasharray={`${share * round} ${round}`}
         transform="rotate(-90 40 40)"
       />
-      <text x="40" y="40" dy="0.35em" textAnchor="middle" fill="var(--ink)" className="countdown__text">
-        {clockText(isOver ? secondsFrom(startedAt, now) : left)}
+      <text x="40" y="40" dy="0.35em" textAnchor="middle" fill="var(--ink)" fontSize={text.length > 5 ? 15 : 20}>
+        {text}
       </text>
     </svg>
   );
