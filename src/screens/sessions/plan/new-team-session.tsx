@@ -14,7 +14,9 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
 import { Radios } from '../../../ui/kit/radios';
 import { save } from '../../../ui/kit/saving';
+import { Empty } from '../../../ui/kit/states';
 import { closeNotice, notify } from '../../../ui/notice';
+import { sessionIsGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
 import { type PlannedTagRecord, plannedAgain, sentTags, updateTagArray } from './planned-tags';
@@ -33,7 +35,8 @@ interface FormInputs {
 interface StoredPlan {
   teamId: string;
   catalogue: readonly TeamSessionTagDoc[];
-  session?: TeamSessionDoc;
+  /** Of a stored session; `null` when it is gone. */
+  session: TeamSessionDoc | null | undefined;
 }
 
 /** A session before it has run, one that runs from now on, or a stored one. */
@@ -50,12 +53,14 @@ export const NewTeamSession = observer(function NewTeamSession({
       TeamSessionTag.getTagsForTeam({ teamId }),
       isEdit ? TeamSession.getTeamSessionById({ teamId, teamSessionId }) : undefined,
     ]);
-    if (!catalogue || (isEdit && !session)) return undefined;
-    return { teamId, catalogue, ...(session && { session }) };
+    if (!catalogue || (isEdit && session === undefined)) return undefined;
+    return { teamId, catalogue, session };
   });
   return (
     <LoadedView of={plan} failure="The session could not be loaded.">
-      {(stored) => <SessionForm {...inputs} {...stored} />}
+      {({ session, ...stored }) =>
+        session === null ? <Empty>{sessionIsGone}</Empty> : <SessionForm {...inputs} {...stored} session={session} />
+      }
     </LoadedView>
   );
 });
@@ -68,7 +73,11 @@ const types: Readonly<Record<string, string>> = {
   [TeamSessionType.SCRIMMAGE]: 'Scrimmage',
 };
 
-function SessionForm({ teamId, catalogue, session: loaded, ...inputs }: FormInputs & StoredPlan) {
+interface SessionInputs extends FormInputs, StoredPlan {
+  session: TeamSessionDoc | undefined;
+}
+
+function SessionForm({ teamId, catalogue, session: loaded, ...inputs }: SessionInputs) {
   // As the form was filled from it, also when it is loaded again: what others add meanwhile isn't taken away from here.
   const [session] = useState(loaded);
   const { showTagSessionOptions, alreadyStarted, disableSaveAndRunLater } = inputs;
