@@ -89,6 +89,14 @@ test('a survey has its jobs while delivery is on, in place of those that it had 
   expect(times(second)).toEqual(none);
 });
 
+test('a survey that a page has stored goes out, whatever becomes of the page', async () => {
+  const sent = { title: 'New', questions: [], coach: 'ann', teamId: 'lions', enableAutoSend: true };
+  const delivered = { localTimeZone: 'UTC', localSurveyDeliveryTime: '07:15' };
+  surveyId = 'new';
+  await ann.call('/surveys/insert', { _id: surveyId, ...sent, ...delivered });
+  expect(times(await jobNames())).toEqual(['07:15', undefined, undefined, undefined]);
+});
+
 test('of settings that are sent right after one another, the last ones count', async () => {
   for (let round = 0; round < 20; round++) {
     const wanted = round % 2 === 0;

@@ -27,9 +27,7 @@ export const Survey = {
     const user = users().get(account.userId);
     const survey = user && newSurvey(user, settings);
     if (!survey) throw new Failure('unknown-coach', 'A survey belongs to a coach');
-    const surveyId = await surveys().insert(survey);
-    await server.resetJobsAfterUpdate(surveyId);
-    return surveyId;
+    return surveys().insert(survey);
   },
 
   updateSurveyAutoSend: server.updateSurveyAutoSend,

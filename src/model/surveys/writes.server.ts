@@ -4,9 +4,11 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { directWrites } from '../../platform/ddp/direct-writes.server';
 import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
 import { anyone, callingUser, signedIn } from '../roster/access.server';
 import { teams } from '../roster/records.server';
 import { mayChangeQuestion, mayList, openToCaller } from './access.server';
+import { resetJobsAfterUpdate } from './delivery.server';
 import { questionFields } from './question.server';
 import { questions, surveys } from './records.server';
 import { allOf, allSettings } from './settings.server';
@@ -27,14 +29,19 @@ async function wellPlaced(doc: SurveyDoc): Promise<boolean> {
   return !doc.teamId || (await teams.get(doc.teamId))?.coachId === doc.coach;
 }
 
-/** An assistant's survey names its maker, and is stored as the head coach's. */
+/**
+ * An assistant's survey names its maker, and is stored as the head coach's. Its delivery is set up here: a page that had to
+ * ask for that too might lose the network in between, and make the survey once more.
+ */
 async function insertSurvey({ _id, ...sent }: z.output<typeof survey> & { _id?: string }): Promise<string> {
   const user = await callingUser();
   const coach = user && surveyOwner(user._id, user, sent.teamId);
   if (!coach || ![user._id, coach].includes(sent.coach)) throw denied();
   const doc = { ...sent, coach };
   if (!(await wellPlaced({ _id: '', ...doc })) || !(await mayList(doc.questions))) throw denied();
-  return surveys.insert({ ...doc, ...allOf(allSettings, doc), ...(_id && { _id }) });
+  const stored = await surveys.insert({ ...doc, ...allOf(allSettings, doc), ...(_id && { _id }) });
+  await resetJobsAfterUpdate(stored).catch((error) => log.error(`The survey ${stored} can't be delivered`, error));
+  return stored;
 }
 
 const denied = () => new Failure(403, 'Access denied');
