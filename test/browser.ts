@@ -32,11 +32,14 @@ export function useBrowsers(environment?: NodeJS.ProcessEnv): {
   };
 }
 
-/** Hands over the server's answers to these methods. Each reaches the page when, and if, the test lets it. */
+/**
+ * Hands over the server's answers to these methods. Each reaches the page when, and if, the test lets it; `lose` breaks the
+ * link before the page has heard it.
+ */
 export async function interceptAnswers(
   page: Page,
   methods: readonly string[],
-  take: (answer: { method: string; send: () => void; fail: () => void }) => void,
+  take: (answer: { method: string; send: () => void; fail: () => void; lose: () => void }) => void,
 ): Promise<void> {
   await page.routeWebSocket('**', (socket) => {
     const calls = new Map<string, string>();
@@ -51,7 +54,9 @@ export async function interceptAnswers(
       const method = msg === 'result' && calls.get(id);
       const send = () => socket.send(text);
       if (!method) return send();
-      take({ method, send, fail: () => socket.send(JSON.stringify({ msg, id, error: { error: 500 } })) });
+      const fail = () => socket.send(JSON.stringify({ msg, id, error: { error: 500 } }));
+      const lose = () => void Promise.all([socket.close(), server.close()]);
+      take({ method, send, fail, lose });
     });
   });
 }

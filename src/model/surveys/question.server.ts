@@ -81,7 +81,8 @@ export const questionMethods = methods({
     may: ({ _id }) => (_id ? mayChangeQuestion(_id) : signedIn()),
     run: Question.insertOrUpdate,
   },
-  questionRemove: { args: [id], may: mayChangeQuestion, run: Question.remove, again: true },
+  // Not `again`: nobody may remove a question that is gone, so the coach would hear that it failed.
+  questionRemove: { args: [id], may: mayChangeQuestion, run: Question.remove },
 });
 
 export const questionPublications = publications({

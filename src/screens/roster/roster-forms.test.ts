@@ -75,6 +75,22 @@ test('a player who is stored but not in the group is not offered to be added onc
   expect(await players.count({ lastName: 'Lone' })).toBe(1);
 });
 
+test('a player is deleted once, and the coach hears it though the network broke before the answer', async () => {
+  await players.insert({ _id: 'leaves', lastName: 'Gone', coach: 'ann', teams: ['lions'], created: new Date() });
+  let answers = 0;
+  const page = await program.open({
+    path: '/main/coach/players/leaves/edit',
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['removePlayer'], ({ send, lose }) => (answers++ === 0 ? lose() : send())),
+  });
+  await tap(page, 'Delete Player');
+  await tap(page, 'Delete');
+  await closed(page, '/edit');
+  expect(await players.get('leaves')).toBeUndefined();
+  expect(await page.getByText('could not be deleted').count()).toBe(0);
+});
+
 test('who goes on while a form is being saved is not taken back to it', async () => {
   let answer = () => {};
   const page = await program.open({
