@@ -283,8 +283,12 @@ export const playerMethods = methods({
   },
   addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },
   updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: true },
-  // Not `again`: nobody may remove a player who is gone, so the coach would hear that it failed.
-  removePlayer: { args: [id], may: (playerId) => coachOfPlayer({ playerId }), run: Player.removePlayer },
+  removePlayer: {
+    args: [id],
+    may: (playerId) => coachOfPlayer({ playerId }),
+    run: Player.removePlayer,
+    again: 'unless answered',
+  },
   addPlayerToGroup: { args: [id, id], may: inGroup, run: Player.addPlayerToGroup },
   removePlayerFromGroup: { args: [id, id], may: inGroup, run: Player.removePlayerFromGroup, again: true },
 

@@ -147,13 +147,14 @@ export const teamSessionMethods = methods({
     args: [z.object(session), z.object({ ...sessionFields, partialUpdate: optional(flag) })],
     may: async (of, { teamId }) => (!teamId || teamId === of.teamId) && coachOfTeam(of),
     run: TeamSession.updateTeamSessionById,
-    again: true,
+    // A drill that is planned a second time would be added once more.
+    again: 'unless answered',
   },
   updateTeamSessionTags: {
     args: { ...session, tags: drills, heldTagIds: optional(ids) },
     may: coachOfTeam,
     run: TeamSession.updateTeamSessionTags,
-    again: true,
+    again: 'unless answered',
   },
   startTeamSessioinById: {
     args: { ...session, startDate: optional(date), forceNewStartDate: optional(flag) },

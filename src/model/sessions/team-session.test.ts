@@ -76,6 +76,27 @@ test('two coaches run a session drill by drill at once, and none undoes what the
   await mergedRunsEnded();
 });
 
+test.each(['updateTeamSessionTags', 'updateTeamSessionById'])(
+  'a drill is planned a second time, not a third, when the network loses the answer of %s',
+  async (method) => {
+    const teamSessionId = await plan([drill('Sprints')]);
+    const of = { teamId: 'lions', teamSessionId };
+    const tags = [drill('Sprints'), drill('Sprints', { sequence: 1 })];
+    const changed = { tags, heldTagIds: ['Sprints'] };
+    const params =
+      method === 'updateTeamSessionTags'
+        ? [{ ...of, ...changed }]
+        : [of, { ...of, date: at('10:00:00'), type: 'practice', ...changed }];
+    for (const again of [false, true]) {
+      const page = await clientOf(served.url(), 'ann');
+      page.send({ msg: 'method', id: teamSessionId, method, params, ...(again && { again }) });
+      const answer = await page.next((message) => message.msg === 'result' && message.id === teamSessionId);
+      expect(answer).not.toHaveProperty('error');
+    }
+    expect((await stored(teamSessionId)).tags).toHaveLength(2);
+  },
+);
+
 test('a tap that comes late counts at its moment and takes nothing from what was tapped after it', async () => {
   const teamSessionId = await plan(
     ['Warm-up', 'Sprints', 'Game', 'Run'].map((name, sequence) => drill(name, { sequence })),

@@ -81,8 +81,7 @@ export const questionMethods = methods({
     may: ({ _id }) => (_id ? mayChangeQuestion(_id) : signedIn()),
     run: Question.insertOrUpdate,
   },
-  // Not `again`: nobody may remove a question that is gone, so the coach would hear that it failed.
-  questionRemove: { args: [id], may: mayChangeQuestion, run: Question.remove },
+  questionRemove: { args: [id], may: mayChangeQuestion, run: Question.remove, again: 'unless answered' },
 });
 
 export const questionPublications = publications({

@@ -41,13 +41,19 @@ export class Answers {
     }
   }
 
+  has = (session: string | null, callId: string): boolean => this.keptOf(session, callId) !== undefined;
+
   /** Fails for a call that never began, or too long ago. */
   async of(session: string | null, callId: string): Promise<unknown> {
-    const kept = session === null ? undefined : this.kept.get(keyOf(session, callId));
+    const kept = this.keptOf(session, callId);
     if (!kept) throw interrupted();
     await kept.running;
     if ('error' in kept) throw kept.error;
     return kept.result;
+  }
+
+  private keptOf(session: string | null, callId: string): Kept | undefined {
+    return session === null ? undefined : this.kept.get(keyOf(session, callId));
   }
 }
 

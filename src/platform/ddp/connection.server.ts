@@ -235,10 +235,11 @@ export class Connection implements Caller, Subscriber {
       const { session } = this;
       const args = method.check(params);
       let answer: unknown;
-      if (again && !method.again) answer = answers.of(session, id);
+      const isKept = method.again !== true;
+      if (again && isKept && (!method.again || answers.has(session, id))) answer = answers.of(session, id);
       else {
         const begun = begin(method, args);
-        if (!method.again) answers.keep(session, id, begun);
+        if (isKept) answers.keep(session, id, begun);
         answer = (await begun).answer;
       }
       if (method.unblock && this.running < mostAtOnce) {

@@ -33,12 +33,18 @@ interface Row<S> {
   may: (...args: ArgumentsOf<S>) => boolean | Promise<boolean>;
 }
 
+/**
+ * `true` where running it twice does no harm. What is `'unless answered'` would answer or do something else the second time,
+ * as when it deletes: it runs again only where the server doesn't know how the first time ended.
+ */
+type Again = true | 'unless answered';
+
 export interface Method<S, R> extends Row<S> {
   run: (...args: ArgumentsOf<S>) => R;
   /** Lets the client's next call begin as soon as this one has: before it ends. */
   unblock?: true;
-  /** Running it twice does no harm: a client may send it again after the link broke. */
-  again?: true;
+  /** Whether a client may send it again after the link broke. */
+  again?: Again;
 }
 
 export type Published = LiveQuery | FeedSelection;
@@ -76,7 +82,7 @@ interface AnyRow<R> {
   may: (...args: never) => boolean | Promise<boolean>;
   run: (...args: never) => R;
   unblock?: true;
-  again?: true;
+  again?: Again;
 }
 
 export type Methods = Record<string, AnyRow<unknown>>;
@@ -90,7 +96,7 @@ export interface Callable<R> {
   may: (...args: unknown[]) => boolean | Promise<boolean>;
   run: (...args: unknown[]) => R;
   unblock?: true;
-  again?: true;
+  again?: Again;
 }
 
 /** From here on only `check` knows the row's types: nothing else calls `may` and `run` than with what it answers. */

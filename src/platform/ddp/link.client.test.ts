@@ -49,6 +49,7 @@ const table = methods({
   add: { args: { owner: text, text }, may: anyone, run: (note) => notes.insert(note) },
   once: { args: [id], may: anyone, run: begin },
   harmless: { args: [id], may: anyone, run: begin, again: true },
+  remove: { args: [id], may: anyone, run: begin, again: 'unless answered' },
   /** Its rule takes its time. */
   judged: { args: [id], may: async (name) => (await begin(`rule ${name}`)) !== '', run: begin },
   book: {
@@ -201,32 +202,38 @@ test('a call that a broken link cut off runs again only where that does no harm'
   const { link, server } = openLink();
   await when(() => link.connected);
   const openGate = closeGate();
-  const [one, other] = [newId(), newId()];
+  const [one, other, third] = [newId(), newId(), newId()];
   const harmless = server.harmless(other);
   await vi.waitFor(() => expect(begun[other]).toBe(1));
+  // Nobody is signed in, so the server keeps no answer.
+  const removing = openLink().server.remove(third);
+  await vi.waitFor(() => expect(begun[third]).toBe(1));
   const next = openLink();
   const once = next.server.once(one);
   await vi.waitFor(() => expect(begun[one]).toBe(1));
   served.breakLinks();
   openGate();
   await expect(once).rejects.toMatchObject({ error: 'interrupted' });
-  expect(await harmless).toBe(other);
-  expect([begun[one], begun[other]]).toEqual([1, 2]);
+  expect([await harmless, await removing]).toEqual([other, third]);
+  expect([begun[one], begun[other], begun[third]]).toEqual([1, 2, 2]);
 });
 
-test('a call that must not run twice is answered on the next link, to whoever made it', async () => {
-  const userId = newId();
-  const { link, server } = openLink({ login: () => [userId] });
-  await when(() => link.connected);
-  const openGate = closeGate();
-  const subject = newId();
-  const once = server.once(subject);
-  await vi.waitFor(() => expect(begun[subject]).toBe(1));
-  await duringBreak(link);
-  openGate();
-  expect(await once).toBe(subject);
-  expect(begun[subject]).toBe(1);
-});
+test.each(['once', 'remove'] as const)(
+  'a call that must not run twice is answered on the next link, to whoever made it: %s',
+  async (method) => {
+    const userId = newId();
+    const { link, server } = openLink({ login: () => [userId] });
+    await when(() => link.connected);
+    const openGate = closeGate();
+    const subject = newId();
+    const once = server[method](subject);
+    await vi.waitFor(() => expect(begun[subject]).toBe(1));
+    await duringBreak(link);
+    openGate();
+    expect(await once).toBe(subject);
+    expect(begun[subject]).toBe(1);
+  },
+);
 
 test('a call runs once, also when the client asks for it while its rule still decides', async () => {
   const userId = newId();
