@@ -22,7 +22,12 @@ import { offer } from './offer.server';
 
 /** An assistant who is to see some players of a team: whatever it asks the server, it gets at no other one. */
 
-const served = useEndpoint({ ...offer, methods: [...offer.methods, becoming] });
+const served = useEndpoint({
+  ...offer,
+  methods: [...offer.methods, becoming],
+  // Refusals come so fast that one question after another is more than a page may ask.
+  limits: { messagesPerSecond: Number.POSITIVE_INFINITY },
+});
 useStore();
 useSettingsOf({});
 useClubs();

@@ -20,7 +20,12 @@ import { offer } from './offer.server';
 
 /** Whatever the server offers, and with whatever ids it is asked: nobody reads or changes what another club has. */
 
-const served = useEndpoint({ ...offer, methods: [...offer.methods, becoming] });
+const served = useEndpoint({
+  ...offer,
+  methods: [...offer.methods, becoming],
+  // Refusals come so fast that one question after another is more than a page may ask.
+  limits: { messagesPerSecond: Number.POSITIVE_INFINITY },
+});
 useStore();
 useSettingsOf({});
 useClubs();
