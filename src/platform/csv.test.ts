@@ -43,9 +43,10 @@ test.each([
   ['empty rows', '\n'.repeat(4_000_000)],
   ['columns', ','.repeat(4_000_000)],
 ])('a file with millions of %s is refused before it holds up anybody', (_, text) => {
-  const start = performance.now();
+  // The processor's time: on a busy machine the clock also runs for others.
+  const start = process.cpuUsage();
   expect(() => parseCsv(text)).toThrow(expect.objectContaining({ error: 'large-table' }));
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(process.cpuUsage(start).user).toBeLessThan(500_000);
 });
 
 test('spreadsheets take no text for a formula', () => {

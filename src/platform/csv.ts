@@ -56,5 +56,6 @@ function toCell(value: unknown): string {
 
 function separatorOf(source: string): ',' | ';' {
   const header = (/^.*/.exec(source)?.[0] ?? '').replace(/"[^"]*"/g, '');
-  return header.split(';').length > header.split(',').length ? ';' : ',';
+  const columns = (separator: string) => header.split(separator, mostColumns + 1).length;
+  return columns(';') > columns(',') ? ';' : ',';
 }
