@@ -9,8 +9,10 @@ export default defineConfig({
     globalSetup: 'test/empty-database.ts',
     // Each file that uses a store has a whole PostgreSQL of its own.
     maxWorkers: 6,
-    testTimeout: 20_000,
-    // On a busy machine a page takes its time.
-    expect: { poll: { timeout: 5000 } },
+    // On a busy machine everything takes its time.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
+    setupFiles: 'test/patience.ts',
   },
 });

@@ -77,7 +77,7 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   await openDrawer(first);
   await first.getByText('Coach Miller').waitFor();
   expect(await teamOf(first, 'Lions').getAttribute('aria-checked')).toBe('true');
-}, 60_000);
+});
 
 /** Goes to a path as a tap does, without loading the page anew. */
 const visit = (page: Page, path: string) =>
@@ -146,7 +146,7 @@ test('every path shows its title, its tab and its screen', async () => {
   await page.locator('.app__content-container.has-footer').waitFor();
   expect(await titleOf(page).evaluate((title) => getComputedStyle(title).color)).toBe('rgb(43, 44, 49)');
   expect(faults).toEqual([]);
-}, 60_000);
+});
 
 test('a path that nobody knows says so, and leads home', async () => {
   const page = await program.open({ path: '/no/such/page' });
@@ -351,7 +351,7 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.getByRole('button', { name: 'Logout' }).click();
   await page.getByRole('button', { name: 'Login as a Coach' }).click();
   await page.getByLabel('Email Address').waitFor();
-}, 60_000);
+});
 
 test("a player's phone doesn't wait for the code of the coach's home screen", async () => {
   const loaded: string[] = [];
@@ -396,7 +396,7 @@ test('a player joins by the passcode of the team, but not with a wrong code', as
   expect(await players.find({ teams: { $in: teamIds } })).toMatchObject([
     { firstName: 'Kit', cellPhone: '5550100122' },
   ]);
-}, 60_000);
+});
 
 test('the page tells of a broken link, and goes on by itself', async () => {
   const { coachId } = await coachOf('Lions');
@@ -422,7 +422,7 @@ test('the page tells of a broken link, and goes on by itself', async () => {
   open = true;
   await teamOf(page, 'Tigers').waitFor();
   await page.getByText('No connection. Trying again…').waitFor({ state: 'detached' });
-}, 60_000);
+});
 
 test('without a network the page says so at once, and a screen that was opened meanwhile comes by itself', async () => {
   const { coachId } = await coachOf('Lions');
@@ -455,7 +455,7 @@ test('without a network the page says so at once, and a screen that was opened m
   await page.context().setOffline(false);
   await page.getByLabel('Team Name').waitFor({ timeout: 3000 });
   await notice.waitFor({ state: 'detached' });
-}, 60_000);
+});
 
 test('who isn’t signed in gets the login in place of a coach’s page, but a printed report opens by its signature', async () => {
   const page = await program.open({ path: '/main' });
@@ -474,7 +474,7 @@ test('who isn’t signed in gets the login in place of a coach’s page, but a p
       .waitFor();
     expect(page.url()).toContain('pdfSig');
   }
-}, 60_000);
+});
 
 test('the lock of the kiosk survives a reload, and opens with the password', async () => {
   const { coachId, teamIds } = await coachOf('Lions');
@@ -526,7 +526,7 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
   });
   await page.goto('/');
   await page.waitForURL('**/main/team-summary');
-}, 60_000);
+});
 
 test('a notification opens its survey in the phone app, and the server learns how to reach the player', async () => {
   const { coachId, teamIds } = await coachOf('Lions');
@@ -562,4 +562,4 @@ test('a notification opens its survey in the phone app, and the server learns ho
 
   await page.evaluate(() => dispatchEvent(new CustomEvent('link', { detail: 'wearbrovik:///player/list-weights' })));
   await page.waitForURL('**/player/list-weights');
-}, 60_000);
+});

@@ -67,4 +67,4 @@ test('prints pages of this server, several at once and after one that fails', as
     expect(printed.status === 'fulfilled' && printed.value.subarray(0, 5).toString()).toBe('%PDF-');
   }
   expect(never.status).toBe('rejected');
-}, 60_000);
+});

@@ -44,7 +44,7 @@ beforeAll(async () => {
   port = await freePort();
   running = start({});
   await ready(running);
-}, 60_000);
+});
 
 afterAll(async () => {
   running.process.kill('SIGKILL');

@@ -170,4 +170,4 @@ test('what overlaps counts for the session that began last, also when a forgotte
   // Of the other transmitter there is a minute twice.
   expect(await minutesOf('tap-lea')).toEqual([5, 4, 4]);
   expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
-}, 60_000);
+});

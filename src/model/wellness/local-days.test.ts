@@ -79,7 +79,7 @@ describe.each([
       await storeAnswered({ survey, playerId: 'leo', created: at, answers: answer });
     }
     await PlayerScores.getPlayerAverages('leo');
-  }, 60_000);
+  });
 
   afterAll(async () => {
     vi.useRealTimers();

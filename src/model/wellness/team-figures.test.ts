@@ -46,7 +46,7 @@ beforeAll(async () => {
     { _id: 'lea' },
     { $set: { playerColor: 'red', playerHealth: 0.2, coachWarning: 'TODAY: Mood' } },
   );
-}, 60_000);
+});
 
 test('colours, health and body and mind of the team', async () => {
   expect(await TeamScores.getTeamBreakDown(team)).toEqual({ redCount: 1, yellowCount: 0, greenCount: 1, allCount: 2 });

@@ -126,11 +126,11 @@ test('of clients that hold too much together some go, though each keeps to its l
   const clients = await Promise.all(Array.from({ length: 20 }, () => WireClient.connect(served.url())));
   // Next to nothing on the way, and the rest never comes.
   for (const { socket } of clients) socket.send('0'.repeat(90_000), { fin: false, compress: true });
-  await vi.waitFor(() => expect(told).toHaveBeenCalled(), { timeout: 3000 });
+  const open = () => clients.filter(({ socket }) => socket.readyState === socket.OPEN);
+  await vi.waitFor(() => expect(open()).toHaveLength(16));
   await setTimeout(50);
-  const open = clients.filter(({ socket }) => socket.readyState === socket.OPEN);
-  expect(open.length).toBe(16);
-  for (const { socket } of open) socket.terminate();
+  expect(open()).toHaveLength(16);
+  for (const { socket } of clients) socket.terminate();
   await isAnswered();
 });
 

@@ -40,7 +40,7 @@ const parcels = jobKind('parcels', (letter: Letter) => deliver(letter), {
 
 const later = () => new Date(Date.now() + 60_000);
 const arrived = (...texts: string[]) =>
-  vi.waitFor(() => expect(delivered.map(({ text }) => text).sort()).toEqual(texts.sort()), { timeout: 15_000 });
+  vi.waitFor(() => expect(delivered.map(({ text }) => text).sort()).toEqual(texts.sort()));
 
 beforeAll(startJobs);
 afterAll(stopJobs);
@@ -187,4 +187,4 @@ test('while a worker gives up, jobs can be added and come to their end; the next
   ends.get('long')?.();
   await givenUp;
   await arrived('short', 'long', 'added');
-}, 20_000);
+});

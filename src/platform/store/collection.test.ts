@@ -131,7 +131,7 @@ test('who asks for more documents than memory has room for gets none, and others
   const many = 'select to_jsonb(repeat($1, 1000000)) as doc from generate_series(1, 210)';
   await expect(readDocuments(many, ['x'], (rows) => rows.length)).rejects.toMatchObject({ error: 413 });
   expect(await readDocuments('select to_jsonb($1::text) as doc', ['x'], (rows) => rows)).toEqual([{ doc: '"x"' }]);
-}, 20_000);
+});
 
 test.each([
   ['that is none', 'none'],
@@ -151,7 +151,7 @@ test.skipIf(process.env.TEST_DATABASE_URL)('the embedded database frees the room
     )[0]?.rows;
   await counters.insertMany(Array.from({ length: 1000 }, () => ({ name: 'many' })));
   await counters.updateMany({ name: 'many' }, { $inc: { count: 1 } });
-  await vi.waitFor(async () => expect(await wasted()).toBeGreaterThan(900), { timeout: 10_000 });
+  await vi.waitFor(async () => expect(await wasted()).toBeGreaterThan(900));
   await tidyUp(openedDatabase().pool);
   expect(await wasted()).toBe(0);
 });

@@ -77,7 +77,7 @@ test('what was stored before a sudden end is there at the next start', async () 
     await writer.kill();
     stored = Number(writer.lines.at(-1)?.replace('stored ', ''));
   }
-}, 60_000);
+});
 
 test('a second process on the same folder is refused, until the first has ended', async () => {
   const first = start();
@@ -85,7 +85,7 @@ test('a second process on the same folder is refused, until the first has ended'
   expect(await start().line('refused')).toContain('Another process is using the data folder');
   await first.kill();
   await start().kept();
-}, 60_000);
+});
 
 test.runIf(process.env.TEST_DATABASE_URL)(
   'a second process on the same PostgreSQL database stands by, and takes over',

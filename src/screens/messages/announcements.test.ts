@@ -39,7 +39,7 @@ test("an announcement reaches the player, and GOT IT! moves the coach's count at
   // The way back leads past the form of what is sent.
   await coach.goBack();
   await expect.poll(() => coach.url()).not.toContain('/add');
-}, 60_000);
+});
 
 test('without a network GOT IT! counts on the phone at once, and for the coach when the network is back', async () => {
   const now = new Date();
@@ -70,8 +70,8 @@ test('without a network GOT IT! counts on the phone at once, and for the coach w
   expect(await announcements.get(_id)).toMatchObject({ playersConfirmed: [] });
 
   await player.context().setOffline(false);
-  await expect.poll(() => announcements.get(_id), { timeout: 15_000 }).toMatchObject({ playersConfirmed: ['leo'] });
-}, 60_000);
+  await expect.poll(() => announcements.get(_id)).toMatchObject({ playersConfirmed: ['leo'] });
+});
 
 test('what could not be sent stays in the form; a time of today is the one on the clock', async () => {
   const coach = await program.open({ path: '/main/coach/announcements/add', userId: 'ann' });
@@ -96,4 +96,4 @@ test('what could not be sent stays in the form; a time of today is the one on th
     playerArray: ['lea'],
     sendDate,
   });
-}, 60_000);
+});

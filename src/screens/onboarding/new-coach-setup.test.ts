@@ -92,4 +92,4 @@ test('a new coach is led to a team with players, survey times and reports, also 
     dayOfWeek: 1,
     localTimeOfDay: '07:30',
   });
-}, 60_000);
+});

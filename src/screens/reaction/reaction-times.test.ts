@@ -38,10 +38,10 @@ test('a player plays a test without a network, and its average stands on the lis
   expect(await reactionTimes.get(testId)).toMatchObject({ completed: false });
 
   await page.context().setOffline(false);
-  await expect.poll(() => reactionTimes.get(testId), { timeout: 15_000 }).toMatchObject({ completed: true, averageMs });
+  await expect.poll(() => reactionTimes.get(testId)).toMatchObject({ completed: true, averageMs });
   const coach = await program.open({ path: '/main/player/leo/wellness-only', userId: 'ann' });
   await expect.poll(() => coach.locator('main').innerText()).toMatch(new RegExp(`Reaction Time\\s+${averageMs}\\s*ms`));
-}, 60_000);
+});
 
 test('the oldest open test is offered, also in the very second of its deadline', () => {
   const now = new Date('2026-03-05T12:00:00.900Z');

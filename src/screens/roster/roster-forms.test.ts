@@ -57,7 +57,7 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await tap(page, 'Delete Player');
   await tap(page, 'Delete');
   await expect.poll(() => players.count({ lastName: 'Bašić' })).toBe(0);
-}, 60_000);
+});
 
 test('a player who is stored but not in the group is not offered to be added once more', async () => {
   const page = await program.open({
@@ -164,7 +164,7 @@ test('a group and an assistant are added, found in their lists, changed and dele
   await tap(page, 'Delete Coach');
   await tap(page, 'Delete');
   await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
-}, 60_000);
+});
 
 test("a club secretary's spreadsheet becomes players", async () => {
   const page = await program.open({ path: '/main/coach/settings/importplayers', userId: 'ann' });
@@ -190,7 +190,7 @@ test("a club secretary's spreadsheet becomes players", async () => {
     cellPhone: '2025550133',
     teams: ['lions'],
   });
-}, 60_000);
+});
 
 test('periods that another system has recorded become a session, which opens to be corrected', async () => {
   const page = await program.open({ path: '/main/coach/settings/importsessions', userId: 'ann' });
@@ -201,4 +201,4 @@ test('periods that another system has recorded become a session, which opens to 
   await tap(page, 'Import Session');
   await page.getByRole('heading', { level: 1, name: 'Edit Team Session' }).waitFor();
   await expect.poll(() => page.getByLabel('Start Time').inputValue()).toBe('16:00');
-}, 60_000);
+});

@@ -82,15 +82,15 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   ]);
 
   // The other phone follows, and takes over.
-  await other.getByRole('button', { name: 'Break' }).waitFor({ timeout: 15_000 });
-  await other.getByRole('button', { name: 'Young' }).waitFor({ timeout: 25_000 });
+  await other.getByRole('button', { name: 'Break' }).waitFor();
+  await other.getByRole('button', { name: 'Young' }).waitFor();
   await other.getByRole('button', { name: 'Start Shuttles' }).click();
-  await drill(page, '2. Shuttles').getByRole('button', { name: 'Break' }).waitFor({ timeout: 15_000 });
+  await drill(page, '2. Shuttles').getByRole('button', { name: 'Break' }).waitFor();
   await drill(page, '1. Warm-up').getByRole('button', { name: 'Resume' }).waitFor();
   const load = drill(page, '2. Shuttles')
     .locator('dt', { hasText: /^load:/ })
     .locator('xpath=../dd');
-  await expect.poll(async () => Number(await load.textContent()), { timeout: 15_000 }).toBeGreaterThan(0);
+  await expect.poll(async () => Number(await load.textContent())).toBeGreaterThan(0);
 
   // Without a network a tap counts at its moment all the same.
   await goOffline(page);
@@ -100,9 +100,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.waitForTimeout(2000);
   expect((await drills())[1]?.completedAt).toBeUndefined();
   await page.context().setOffline(false);
-  await expect
-    .poll(async () => (await drills())[1]?.completedAt?.getTime(), { timeout: 15_000 })
-    .toBeLessThan(tapped + 500);
+  await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThan(tapped + 500);
 
   // A drill once more comes behind the one whose turn it is.
   await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).dblclick();
@@ -115,7 +113,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await nearlyOver(page, 'Warm-up');
   await expect.poll(async () => (await drills())[3]?.startedAt, { timeout: 25_000 }).toBeInstanceOf(Date);
   await nearlyOver(page, 'Shuttles');
-  await page.getByText('Session has completed').waitFor({ timeout: 25_000 });
+  await page.getByText('Session has completed').waitFor();
   await expect
     .poll(onlySession)
     .toMatchObject({ completedAt: expect.any(Date), actualTotalDurationSecs: expect.any(Number) });
@@ -197,12 +195,12 @@ test('a session that is stopped without a network ends at that moment, and the p
   await goOffline(page);
   await tap(page, 'Stop');
   const tapped = Date.now();
-  await page.getByText('The session is still running. It will be stopped').waitFor({ timeout: 20_000 });
+  await page.getByText('The session is still running. It will be stopped').waitFor();
   await page.getByRole('button', { name: 'Stop' }).waitFor();
   await page.context().setOffline(false);
-  await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached', timeout: 20_000 });
+  await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
   expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
-  await other.getByText('Session has completed').waitFor({ timeout: 20_000 });
+  await other.getByText('Session has completed').waitFor();
 }, 90_000);
 
 test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {
@@ -214,5 +212,5 @@ test('a coach whose session somebody else deletes reads it, instead of tapping o
   await page.getByText('Press').first().waitFor();
   await teamSessions.remove({ _id: 'gone' });
   // The screen asks every ten seconds.
-  await page.getByText("This session doesn't exist any more.").waitFor({ timeout: 20_000 });
+  await page.getByText("This session doesn't exist any more.").waitFor();
 });

@@ -72,7 +72,7 @@ test('a tablet takes the surveys of two players while the network is away, and o
   expect(await row('Tom').getByRole('button').count()).toBe(0);
   expect(await surveyInstances.count({ complete: true })).toBe(0);
   await page.context().setOffline(false);
-  await expect.poll(() => surveyInstances.count({ complete: true }), { timeout: 15_000 }).toBe(2);
+  await expect.poll(() => surveyInstances.count({ complete: true })).toBe(2);
 
   for (const path of ['/', '/main/team-summary', '/main/coach/settings']) {
     await page.goto(path);
@@ -87,4 +87,4 @@ test('a tablet takes the surveys of two players while the network is away, and o
   await page.waitForURL('**/main/coach/settings');
   await page.goto('/main/team-summary');
   expect(page.url()).toContain('/main/team-summary');
-}, 60_000);
+});

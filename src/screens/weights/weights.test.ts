@@ -95,7 +95,7 @@ test('a coach weighs in the team, without a network too, and each player finds t
     const page = await phoneOf(playerId, '/player/list-weights');
     await page.getByText(weight, { exact: true }).last().waitFor();
   }
-}, 60_000);
+});
 
 test('a device that lay about since yesterday shows the weights of today', async () => {
   await playerWeights.insert(daily('lea', 140, 0));
@@ -112,7 +112,7 @@ test('a device that lay about since yesterday shows the weights of today', async
   await page.getByText(tomorrow).waitFor();
   expect(await field('Leo Young').inputValue()).toBe('181');
   await expect.poll(() => playerWeights.count({ dailyWeight: 181 })).toBe(1);
-}, 60_000);
+});
 
 test('a player records, corrects and deletes weights; practice makes one record', async () => {
   const page = await phoneOf('leo', '/player/list-weights');
@@ -144,7 +144,7 @@ test('a player records, corrects and deletes weights; practice makes one record'
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByText('No weights recorded.').waitFor();
   await expect.poll(() => playerWeights.count()).toBe(0);
-}, 60_000);
+});
 
 test('a coach hears that a weight could not be changed, because somebody else has deleted it', async () => {
   await playerWeights.insert(daily('leo', 180, 1));
@@ -156,8 +156,8 @@ test('a coach hears that a weight could not be changed, because somebody else ha
   await expect.poll(() => rows(page)).toEqual([expect.stringContaining('181 lbs')]);
   await playerWeights.remove({});
   await page.context().setOffline(false);
-  await page.getByText('A weight could not be saved.').waitFor({ timeout: 15_000 });
-}, 60_000);
+  await page.getByText('A weight could not be saved.').waitFor();
+});
 
 test('a weight that is recorded in a chosen range stays on show, and lies on the day on which it was taken', async () => {
   await playerWeights.insertMany([daily('leo', 180, 1), daily('leo', 178, 60), daily('leo', 170, 100)]);
@@ -175,13 +175,13 @@ test('a weight that is recorded in a chosen range stays on show, and lies on the
   expect(await playerWeights.count({ dailyWeight: 181 })).toBe(0);
   const after = Date.now() - 1000;
   await page.context().setOffline(false);
-  await expect.poll(() => playerWeights.count({ dailyWeight: 181 }), { timeout: 15_000 }).toBe(1);
+  await expect.poll(() => playerWeights.count({ dailyWeight: 181 })).toBe(1);
   const taken = Number((await playerWeights.findOne({ dailyWeight: 181 }))?.date);
   expect(taken).toBeGreaterThanOrEqual(before);
   expect(taken).toBeLessThan(after);
   await expect.poll(() => rows(page)).toHaveLength(3);
   expect(await page.getByRole('combobox').innerText()).toBe('Last 3 Months');
-}, 60_000);
+});
 
 test('a phone that can read a scale takes the weight from it, until the dialog is closed', async () => {
   const page = await program.open({
@@ -225,4 +225,4 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
   await page.getByRole('button', { name: 'Ok' }).click();
   await page.getByText('141.1 lbs', { exact: true }).waitFor();
   await page.locator('[data-scale=stopped]').waitFor();
-}, 60_000);
+});

@@ -9,7 +9,7 @@ let browser: Browser;
 
 beforeAll(async () => {
   [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
-}, 60_000);
+});
 
 afterAll(async () => {
   await browser?.close();

@@ -62,7 +62,7 @@ test('a coach finds a player by status, by name and by order, and comes back to 
   await page.getByRole('menuitemradio', { name: 'Status' }).click();
   await cards.first().getByText('#59 - Player59').waitFor();
   expect(page.url()).toContain('sort=playerHealth');
-}, 60_000);
+});
 
 test('a list that could not be loaded after a change is not shown as it was before', async () => {
   let fails = false;

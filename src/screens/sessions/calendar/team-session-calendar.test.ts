@@ -90,7 +90,7 @@ test('a session that is dragged to another day moves there with its drills, or a
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect.poll(() => page.locator('.schedule__event').count()).toBe(1);
   expect(await teamSessions.count({})).toBe(1);
-}, 60_000);
+});
 
 test("a finger's tap on an empty hour leads to a new session there", async () => {
   const page = await open();
@@ -107,7 +107,7 @@ test("a finger's tap on an empty hour leads to a new session there", async () =>
   expect(await page.getByLabel('Date:').inputValue()).toBe(day);
   expect(await page.getByLabel('Start Time').inputValue()).toBe('11:00');
   expect(await page.getByLabel('End Time').inputValue()).toBe('11:30');
-}, 30_000);
+});
 
 test('a session that the server cannot move goes back, and the coach hears of it', async () => {
   const page = await open();
@@ -117,4 +117,4 @@ test('a session that the server cannot move goes back, and the coach hears of it
   await page.getByText('Move Session Here').click();
   await page.getByText('The session could not be moved. Please try again.').waitFor();
   await expect.poll(() => page.locator('.schedule__event').count()).toBe(0);
-}, 30_000);
+});

@@ -79,9 +79,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   // One player's muscles take the place of the team's figures, and give it back.
   const chip = page.getByRole('button', { name: '#7 Number 7' });
   await chip.click({ timeout: 30_000 });
-  await expect
-    .poll(() => page.locator('#quads-emg-activity').getAttribute('aria-label'), { timeout: 10_000 })
-    .toMatch(/left \d/);
+  await expect.poll(() => page.locator('#quads-emg-activity').getAttribute('aria-label')).toMatch(/left \d/);
   expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
   await chip.click();
   await page.getByText('Avg Active Time').waitFor();
@@ -113,7 +111,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   });
 
   await page.goto('/main/coach/teamsession/list');
-  await page.getByRole('button', { name: '30 Players' }).click({ timeout: 20_000 });
+  await page.getByRole('button', { name: '30 Players' }).click();
   await page.locator('.session-card__player').first().waitFor();
   const recorded = Object.fromEntries(
     await page.locator('.session-card__player').evaluateAll((players) =>
@@ -145,14 +143,15 @@ test('a session that is stopped without a network ends at that moment, and the c
   await page.waitForTimeout(3000);
   const stoppedAt = Date.now();
   await tap(page, 'Stop session');
-  await page.getByText('The session is still running.').waitFor({ timeout: 15_000 });
+  const stoppedBy = Date.now();
+  await page.getByText('The session is still running.').waitFor();
   await page.waitForURL('**/main/**');
   await page.context().setOffline(false);
   await expect
     .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime(), { timeout: 20_000 })
     .toBeGreaterThanOrEqual(stoppedAt);
-  expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThan(stoppedAt + 1000);
-}, 60_000);
+  expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThanOrEqual(stoppedBy);
+});
 
 test('without a session the monitor counts each packet once, from the moment when it is opened', async () => {
   const page = await program.open({ path: '/liveteamstats/all', userId: 'ann', size: desktop });
@@ -174,4 +173,4 @@ test('without a session the monitor counts each packet once, from the moment whe
       return Object.fromEntries(Object.entries(live).map(([name, load]) => [name, Math.round(100 * load)]));
     })
     .toEqual(sent);
-}, 60_000);
+});

@@ -134,9 +134,9 @@ test("a day's load becomes a session with drills and players, and its devices ar
     const of = { teamId: 'lions', teamSessionId: made?._id ?? '' };
     return (await TeamSession.getTeamSessionById(of))?.playerData?.map(({ _id }) => _id.playerId).sort();
   };
-  await expect.poll(wearers, { timeout: 15_000 }).toEqual(['ida', 'leo']);
+  await expect.poll(wearers).toEqual(['ida', 'leo']);
   await device('tap-leo').getByLabel('Exclude from session').check();
-  await expect.poll(wearers, { timeout: 15_000 }).toEqual(['ida']);
+  await expect.poll(wearers).toEqual(['ida']);
   expect((await theSession())?.sessionData?.avgLoad).toBeCloseTo(loadOf(['tap-lea'], from, to), 1);
 
   // The drills go with the session to another day, where nobody has trained.
@@ -200,7 +200,7 @@ test('on a phone typed times do, and what failed is told and tried again without
     ),
     1,
   );
-}, 60_000);
+});
 
 test('a session that another coach has deleted is no riddle', async () => {
   const page = await program.open({ path: '/main/coach/teamanalysis/editsession/gone', userId: 'ann' });

@@ -65,7 +65,7 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
     surveyReminderTime: null,
     questions: before.questions,
   });
-}, 60_000);
+});
 
 test('questions come and go at once, and the daily sending can be switched off and undone', async () => {
   const before = await stored();
@@ -102,7 +102,7 @@ test('questions come and go at once, and the daily sending can be switched off a
   await page.getByText('Survey will be sent automatically.').waitFor();
   expect(await stored()).toMatchObject({ enableAutoSend: true });
   await expect.poll(() => sending.isChecked()).toBe(true);
-}, 60_000);
+});
 
 test('a one-off send is planned, taken back, and one for this minute arrives', async () => {
   const page = await program.open({ path: editor(), userId: 'ann' });
@@ -128,7 +128,7 @@ test('a one-off send is planned, taken back, and one for this minute arrives', a
   await expect
     .poll(async () => (await surveyInstances.find({ surveyId })).map(({ playerId }) => playerId).sort())
     .toEqual(['lea', 'leo']);
-}, 60_000);
+});
 
 test('the preview shows what a player sees, follows the editor, and takes no answer', async () => {
   const page = await program.open({ path: `/main/coach/settings/surveys/${surveyId}/preview`, userId: 'ann' });
@@ -143,7 +143,7 @@ test('the preview shows what a player sees, follows the editor, and takes no ans
   await surveys.updateOne({ _id: surveyId }, { $set: { surveyType: 'rpe' } });
   await page.getByText("Select today's activities:").waitFor();
   expect(await page.getByRole('button', { name: 'Leave Comments' }).count()).toBe(0);
-}, 60_000);
+});
 
 test('a new survey has the questions that were filled in, and nothing of a deleted card', async () => {
   const page = await program.open({ path: '/coach/settings/surveys/add', userId: 'ann' });
@@ -171,4 +171,4 @@ test('a new survey has the questions that were filled in, and nothing of a delet
   expect(await questions.find({ _id: { $in: survey?.questions ?? [] } })).toMatchObject([
     { label: 'Ready?', type: 'likert', weight: 0 },
   ]);
-}, 60_000);
+});

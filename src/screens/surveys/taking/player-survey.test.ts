@@ -57,7 +57,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
 
   await context.setOffline(false);
   await expect
-    .poll(() => surveyInstances.get(instanceId), { timeout: 15_000 })
+    .poll(() => surveyInstances.get(instanceId))
     .toMatchObject({
       complete: true,
       playerComments: 'Left knee hurts',
@@ -72,7 +72,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
   await later.waitForURL('**/player/surveys');
   await later.goBack();
   expect(later.url()).not.toContain('take-survey');
-}, 60_000);
+});
 
 test('another survey on the same device begins with nothing of the one before, and a list shows how each ended', async () => {
   const surveyId = surveyIds.rpeSurveyId;
@@ -110,7 +110,7 @@ test('another survey on the same device begins with nothing of the one before, a
   await expect
     .poll(() => surveyInstances.get(first ?? ''))
     .toMatchObject({ complete: true, todaysActivities: ['Practice', 'Game'] });
-}, 60_000);
+});
 
 test('a phone without room for more sends its answers all the same', async () => {
   const surveyId = surveyIds.wellnessSurveyId;
@@ -130,7 +130,7 @@ test('a phone without room for more sends its answers all the same', async () =>
   await page.getByText('All set, Thank you!').waitFor();
   await expect.poll(() => surveyInstances.get(instanceId)).toMatchObject({ complete: true });
   expect(await responses.find({ surveyInstanceId: instanceId })).toMatchObject([{ answer: 2 }]);
-}, 60_000);
+});
 
 test('a phone that loses its network while the other screens load still shows them when it is back', async () => {
   const page = await program.open({
@@ -146,4 +146,4 @@ test('a phone that loses its network while the other screens load still shows th
   await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Weight' }).click();
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).waitFor();
-}, 60_000);
+});

@@ -63,4 +63,4 @@ test("one player's screen shows nothing of the player before, and its menu delet
   // What comes with the next answer comes after the one to a second tap.
   await page.getByText('My knee hurts.').waitFor();
   expect(await page.getByText('could not be deleted').count()).toBe(0);
-}, 60_000);
+});

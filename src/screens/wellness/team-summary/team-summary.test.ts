@@ -136,4 +136,4 @@ test('the home screen follows the answers by itself, and its hint stays away onc
   await page.reload();
   await page.getByText('0 / 2').waitFor();
   expect(await page.getByText('There are more survey preferences').count()).toBe(0);
-}, 60_000);
+});
