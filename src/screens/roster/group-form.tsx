@@ -11,8 +11,8 @@ import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
 import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
-import { ChoiceList, toggled } from '../../ui/kit/choice-list';
-import { useFollowing } from '../../ui/kit/following';
+import { ChoiceList } from '../../ui/kit/choice-list';
+import { useFollowing, useTicks } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
@@ -39,13 +39,13 @@ const pause = 100;
 
 function Form({ myGroup, playerDocs }: { myGroup: GroupDoc | undefined; playerDocs: readonly PlayerDoc[] }) {
   const [groupName, setGroupName] = useFollowing(myGroup?.groupName ?? '');
-  const [members, setMembers] = useFollowing<readonly string[]>(myGroup?.players ?? []);
+  const [members, toggleMember] = useTicks(myGroup?.players ?? []);
   /** Ticked a moment ago, and still where they were. */
   const [moving, setMoving] = useState<readonly string[]>([]);
   const isListed = ({ _id }: PlayerDoc) => members.includes(_id) !== moving.includes(_id);
 
   const toggle = (playerId: string) => {
-    setMembers(toggled(members, playerId));
+    toggleMember(playerId);
     setMoving([...moving, playerId]);
     setTimeout(() => setMoving((before) => before.filter((other) => other !== playerId)), pause);
   };

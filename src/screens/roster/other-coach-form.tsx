@@ -12,8 +12,8 @@ import { fullNameOf } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { deviceZone } from '../../platform/device.client';
 import { account } from '../../platform/server.client';
-import { ChoiceList, toggled } from '../../ui/kit/choice-list';
-import { useFollowing } from '../../ui/kit/following';
+import { ChoiceList } from '../../ui/kit/choice-list';
+import { useFollowing, useTicks } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
@@ -66,8 +66,8 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
   const [lastName, setLastName] = useFollowing(otherCoachDoc?.profile?.lastName ?? '');
   const [emailAddress, setEmailAddress] = useFollowing(otherCoachDoc?.username ?? '');
   const [playerAccess, setPlayerAccess] = useFollowing<PlayerAccess>(teamAccess?.playerAccess ?? 'all_players');
-  const [playerArray, setPlayerArray] = useFollowing<readonly string[]>(teamAccess?.playerArray ?? []);
-  const [groupArray, setGroupArray] = useFollowing<readonly string[]>(teamAccess?.groupArray ?? []);
+  const [playerArray, togglePlayer] = useTicks(teamAccess?.playerArray ?? []);
+  const [groupArray, toggleGroup] = useTicks(teamAccess?.groupArray ?? []);
 
   /** The server keeps name and address as the coach's own head coach has them. */
   const isOthers = otherCoachDoc !== undefined && otherCoachDoc.adminCoachId !== account.userId;
@@ -134,14 +134,14 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
           <ChoiceList
             choices={myGroups.map(({ _id, groupName }) => ({ id: _id, label: groupName }))}
             chosen={groupArray}
-            toggle={(groupId) => setGroupArray(toggled(groupArray, groupId))}
+            toggle={toggleGroup}
           />
         )}
         {playerAccess === 'some_players' && (
           <ChoiceList
             choices={playerDocs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
             chosen={playerArray}
-            toggle={(playerId) => setPlayerArray(toggled(playerArray, playerId))}
+            toggle={togglePlayer}
           />
         )}
       </WholeRow>

@@ -166,6 +166,17 @@ test('a group and an assistant are added, found in their lists, changed and dele
   await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
 });
 
+test('what others tick while a form is open stays ticked', async () => {
+  const _id = await groups.insert({ groupName: 'Backs', players: [], coachId: 'ann', teams: ['lions'] });
+  const page = await program.open({ path: `/main/coach/settings/groups/${_id}/edit`, userId: 'ann' });
+  await page.getByLabel('Young').check();
+  await groups.updateOne({ _id }, { $addToSet: { players: 'lea' } });
+  await expect.poll(() => page.getByLabel('Abbot').isChecked()).toBe(true);
+  await tap(page, 'Save Group');
+  await closed(page, '/edit');
+  expect((await groups.get(_id))?.players).toEqual(['lea', 'leo']);
+});
+
 test("a club secretary's spreadsheet becomes players", async () => {
   const page = await program.open({ path: '/main/coach/settings/importplayers', userId: 'ann' });
   // As Windows writes it: another order of columns, quoted names, an empty line, letters in its own code.

@@ -15,3 +15,11 @@ export function useFollowing<T>(stored: T): [value: T, change: (value: T) => voi
   }
   return [value, (next) => setHeld({ value: next, stored })];
 }
+
+/** The ticks of a list that others may change while the form is open: what somebody has ticked or cleared here goes on top. */
+export function useTicks(stored: readonly string[]): [ticked: readonly string[], toggle: (id: string) => void] {
+  const [changed, setChanged] = useState<ReadonlyMap<string, boolean>>(new Map());
+  const added = [...changed.keys()].filter((id) => changed.get(id) && !stored.includes(id));
+  const ticked = [...stored.filter((id) => changed.get(id) ?? true), ...added];
+  return [ticked, (id) => setChanged((before) => new Map(before).set(id, !ticked.includes(id)))];
+}
