@@ -1,5 +1,6 @@
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
+import { phoneDigits } from '../platform/values';
 import { format, PhoneNumberErrors, unformat } from './phone-number';
 
 type Inputs = Omit<TextFieldProps, 'value' | 'onChange' | 'onBlur' | 'onFocus' | 'error' | 'helperText'> & {
@@ -41,7 +42,8 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
   const edit = (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
     const { value, selectionStart } = event.target;
     digitsBeforeCaret.current = unformat(value.slice(0, selectionStart ?? value.length)).length;
-    const next = unformat(value).slice(0, 10);
+    // Address books write the country's 1, which would make the first ten digits somebody else's number.
+    const next = phoneDigits(value).slice(0, 10);
     if (format(next) === format(digits)) return setDigits(next);
     setDigits(next);
     if (error) setError(errorOf(next));

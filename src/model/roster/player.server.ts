@@ -9,6 +9,7 @@ import { sendPush } from '../../platform/outgoing/push.server';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
+import { phoneDigits } from '../../platform/values';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { headCoachOf, seesChoice, teamsOf } from './access';
@@ -75,7 +76,7 @@ export const Player = {
     const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
       firstName,
       lastName,
-      cellPhone: tenDigits(cellPhone),
+      cellPhone: phoneDigits(cellPhone ?? ''),
       playerNumber: null,
     }));
     return (await addPlayers(listed, { coachId: callerId(), teamId })).length;
@@ -250,9 +251,6 @@ const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
   (await changerOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
 
 const phoneWith = (playerId: string): Promise<boolean> => phoneOrCoach({ playerId });
-
-/** A number as players type theirs at the sign-in: without punctuation and the country's 1. */
-const tenDigits = (typed = ''): string => typed.replace(/\D/g, '').replace(/^1(?=\d{10}$)/, '');
 
 export const playerMethods = methods({
   getPlayerById: { args: { playerId: id }, may: phoneOrCoach, run: Player.getPlayerById, unblock: true, again: true },

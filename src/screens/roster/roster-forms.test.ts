@@ -25,7 +25,7 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await page.getByText('Please enter a first or a last name.').waitFor();
   await page.getByLabel('First Name').fill('Nikola');
   await page.getByLabel('Last Name').fill('Bašić');
-  await page.getByLabel('Mobile Phone').fill('(202) 555-0107');
+  await page.getByLabel('Mobile Phone').fill('+1 (202) 555-0107');
   await page.getByLabel('Groups').click();
   await page.getByLabel('Cubs').check();
   await tap(page, 'Ok');

@@ -133,7 +133,7 @@ export const SurveyDelivery = observer(function SurveyDelivery() {
         <tbody>
           {myPlayers.map((player) => (
             <tr key={player._id}>
-              <td>{`${player.lastName ?? ''}, ${player.firstName ?? ''}`}</td>
+              <td>{[player.lastName, player.firstName].filter(Boolean).join(', ')}</td>
               <td>{player.push ? <strong>App</strong> : 'Text'}</td>
               <td>{lastSurvey(player)}</td>
             </tr>
