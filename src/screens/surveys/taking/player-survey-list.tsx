@@ -35,6 +35,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
   const recent = [...sent, ...Survey.getCompleteOrExpiredSurveysForUser(playerId)];
 
   if (surveyInstances().find().length === 0) {
+    if (!playerId) return <NotSetUp />;
     return ready || isLate ? (
       <Empty>
         Welcome to the Brovik Performance App.
