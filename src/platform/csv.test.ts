@@ -46,7 +46,8 @@ test.each([
   // The processor's time: on a busy machine the clock also runs for others.
   const start = process.cpuUsage();
   expect(() => parseCsv(text)).toThrow(expect.objectContaining({ error: 'large-table' }));
-  expect(process.cpuUsage(start).user).toBeLessThan(500_000);
+  const { user, system } = process.cpuUsage(start);
+  expect(user + system).toBeLessThan(500_000);
 });
 
 test('spreadsheets take no text for a formula', () => {

@@ -130,6 +130,7 @@ test('of clients that hold too much together some go, though each keeps to its l
   await vi.waitFor(() => expect(open()).toHaveLength(16));
   await setTimeout(50);
   expect(open()).toHaveLength(16);
+  expect(told).toHaveBeenCalled();
   for (const { socket } of clients) socket.terminate();
   await isAnswered();
 });
