@@ -7,6 +7,9 @@ export const PhoneNumberErrors = {
 
 export const unformat = (text: string): string => text.replace(/\D/g, '');
 
+/** The digits without the country's 1, with which address books and spreadsheets begin. */
+export const nationalDigits = (text: string): string => unformat(text).replace(/^1(?=\d{10}$)/, '');
+
 /** Such as "(555) 010-0199", or as much of it as there is. */
 export function format(digits: string | null | undefined): string {
   const [area, exchange, line] = [digits?.slice(0, 3), digits?.slice(3, 6), digits?.slice(6, 10)];

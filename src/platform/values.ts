@@ -63,6 +63,3 @@ function special(value: Record<string, unknown>): unknown {
 }
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
-
-/** A phone number without punctuation and the country's 1. */
-export const phoneDigits = (typed: string): string => typed.replace(/\D/g, '').replace(/^1(?=\d{10}$)/, '');

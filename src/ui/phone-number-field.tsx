@@ -1,7 +1,6 @@
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
-import { phoneDigits } from '../platform/values';
-import { format, PhoneNumberErrors, unformat } from './phone-number';
+import { format, nationalDigits, PhoneNumberErrors, unformat } from '../platform/phone-number';
 
 type Inputs = Omit<TextFieldProps, 'value' | 'onChange' | 'onBlur' | 'onFocus' | 'error' | 'helperText'> & {
   initialValue?: string;
@@ -42,8 +41,8 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
   const edit = (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
     const { value, selectionStart } = event.target;
     digitsBeforeCaret.current = unformat(value.slice(0, selectionStart ?? value.length)).length;
-    // Address books write the country's 1, which would make the first ten digits somebody else's number.
-    const next = phoneDigits(value).slice(0, 10);
+    // With the country's 1 the first ten digits would be somebody else's number.
+    const next = nationalDigits(value).slice(0, 10);
     if (format(next) === format(digits)) return setDigits(next);
     setDigits(next);
     if (error) setError(errorOf(next));

@@ -6,6 +6,7 @@ import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { sendText } from '../../platform/outgoing/text.server';
+import { unformat } from '../../platform/phone-number';
 import { settings } from '../../platform/settings.server';
 import { collection } from '../../platform/store/collection.server';
 import { query, transaction } from '../../platform/store/database.server';
@@ -64,7 +65,7 @@ export const playerverification = {
       players.findOne({ cellPhone: phoneNumber }, { fields: { _id: 1 } }),
       passcode && teamId ? teamWithPasscode(teamId, passcode) : undefined,
     ]);
-    const digits = digitsOf(phoneNumber);
+    const digits = unformat(phoneNumber);
     if (!digits || !(team || listed)) {
       throw new Failure('error-number-not-found', `Number ${phoneNumber} not found`, 'Cannot create player token');
     }
@@ -105,7 +106,7 @@ export const playerverification = {
       return false;
     });
     if (isRight) wasRight();
-    return isRight && ((await playerWithNumber(digitsOf(asked.phoneNumber))) ?? false);
+    return isRight && ((await playerWithNumber(unformat(asked.phoneNumber))) ?? false);
   },
 
   /** The newest code that the player hasn't used yet. */
@@ -137,8 +138,6 @@ async function teamWithPasscode(_id: string, passcode: string): Promise<TeamDoc 
   if (team) wasRight();
   return team;
 }
-
-const digitsOf = (phoneNumber: string): string => phoneNumber.replace(/\D/g, '');
 
 /** The first player with these digits, however the number was written. */
 async function playerWithNumber(digits: string): Promise<string | undefined> {

@@ -6,10 +6,10 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { sendPush } from '../../platform/outgoing/push.server';
+import { nationalDigits } from '../../platform/phone-number';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
-import { phoneDigits } from '../../platform/values';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { headCoachOf, seesChoice, teamsOf } from './access';
@@ -76,7 +76,7 @@ export const Player = {
     const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
       firstName,
       lastName,
-      cellPhone: phoneDigits(cellPhone ?? ''),
+      cellPhone: nationalDigits(cellPhone ?? ''),
       playerNumber: null,
     }));
     return (await addPlayers(listed, { coachId: callerId(), teamId })).length;

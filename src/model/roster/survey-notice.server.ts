@@ -1,6 +1,7 @@
 import { log } from '../../platform/log.server';
 import { reaches, sendPush } from '../../platform/outgoing/push.server';
 import { sendText } from '../../platform/outgoing/text.server';
+import { nationalDigits } from '../../platform/phone-number';
 import { type PhoneDoc, phoneOf } from './phones.server';
 import { players } from './records.server';
 import type { PlayerDoc } from './roster';
@@ -27,7 +28,7 @@ export async function sendPlayerSurveyNotification(
 
 /** Where the player gets text messages, however the coach has written the number. */
 export function textNumberOf({ cellPhone }: Pick<PlayerDoc, 'cellPhone'>): string | undefined {
-  const digits = cellPhone?.replace(/\D/g, '').replace(/^1(?=\d{10}$)/, '');
+  const digits = cellPhone && nationalDigits(cellPhone);
   return digits && `+1${digits}`;
 }
 

@@ -7,9 +7,9 @@ import { playerverification } from '../../model/roster/player-verification.clien
 import { Team } from '../../model/roster/team.client';
 import { deviceZone } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
+import { PhoneNumberErrors } from '../../platform/phone-number';
 import { notify } from '../../ui/notice';
 import { PasscodeField } from '../../ui/passcode-field';
-import { PhoneNumberErrors } from '../../ui/phone-number';
 import { PhoneNumberField } from '../../ui/phone-number-field';
 import { handOver } from './hand-over';
 import { unreachable } from './login';
