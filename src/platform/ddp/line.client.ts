@@ -2,6 +2,8 @@ export interface LineOptions {
   url: string;
   /** Opens the socket; tests hand in one of their own. */
   open?: (url: string) => WebSocket;
+  /** Whether the device says that it has no network. It may still reach a server on itself. */
+  isOffline?: () => boolean;
 }
 
 /** What happens on a line, for whoever speaks over it. */
@@ -14,6 +16,8 @@ interface Listener {
 const pauses = { first: 500, longest: 30_000 };
 /** After so long a silence the other end is asked whether it is there, and given up when no answer comes. */
 const silence = { most: 20_000, patience: 10_000 };
+/** People look at the page when the device says that its network is back or gone. */
+const hurry = { online: 4000, offline: 1000 };
 
 /** A socket that is opened again whenever it breaks, with growing pauses, until `close`. */
 export class Line {
@@ -36,11 +40,12 @@ export class Line {
   }
 
   /**
-   * Opens or tests the socket now, such as when the device says that it is online again, or no longer. People look at the
-   * page then: one that doesn't answer within `patience` is given up.
+   * Opens or tests the socket now, such as when the device says that it is online again, or no longer. One that doesn't
+   * answer soon is given up.
    */
-  retryNow(patience = 4000): void {
+  retryNow(): void {
     if (this.closed) return;
+    const patience = this.isOffline ? hurry.offline : hurry.online;
     this.pause = pauses.first;
     if (!this.socket) this.open();
     else if (this.socket.readyState === this.socket.OPEN) this.ask(patience);
@@ -52,6 +57,10 @@ export class Line {
     this.closed = true;
     clearTimeout(this.timer);
     this.dropSocket();
+  }
+
+  private get isOffline(): boolean {
+    return this.options.isOffline?.() ?? false;
   }
 
   private open(): void {
@@ -67,7 +76,9 @@ export class Line {
     socket.onmessage = ({ data }) => {
       if (this.socket !== socket) return;
       this.pause = pauses.first;
-      this.after(silence.most, () => this.ask());
+      // An answer that was already on its way says nothing of a network that has just gone.
+      if (this.isOffline) this.after(hurry.offline, () => this.ask(hurry.offline));
+      else this.after(silence.most, () => this.ask());
       this.listener.heard(String(data));
     };
     socket.onclose = () => {

@@ -371,7 +371,8 @@ test('the link waits longer and longer for a server that is away, and finds it a
 
 test('a link that has gone dead is given up, and a new one opened', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const { link, sockets } = openLink();
+  let isOffline = false;
+  const { link, sockets } = openLink({ isOffline: () => isOffline });
   await when(() => link.connected);
   sockets[0]?.pause();
   vi.advanceTimersByTime(29_000);
@@ -382,9 +383,13 @@ test('a link that has gone dead is given up, and a new one opened', async () => 
   await when(() => link.connected);
   expect(sockets).toHaveLength(2);
 
-  // The device says that its network is gone.
+  // The device says that its network is gone, and one more answer was already on its way.
+  isOffline = true;
+  link.retryNow();
+  await new Promise((resolve) => sockets[1]?.once('message', resolve));
   sockets[1]?.pause();
-  link.retryNow(1000);
+  vi.advanceTimersByTime(1000);
+  expect(link.connected).toBe(true);
   vi.advanceTimersByTime(1000);
   expect(link.connected).toBe(false);
 });
