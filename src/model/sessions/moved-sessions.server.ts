@@ -8,7 +8,7 @@ import { refreshRecentSessions } from '../results/session-cache.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
-import { type SessionTagRecord, type TeamSessionDoc, TeamSessionType } from './sessions';
+import { type SessionTagRecord, startOf, type TeamSessionDoc, TeamSessionType } from './sessions';
 import { changeSession } from './stored-session.server';
 
 /** Sessions that come from elsewhere: from another time, or from a file. */
@@ -17,6 +17,8 @@ interface Shift {
   teamSessionId: string;
   /** Milliseconds; below 0 the session moves back. */
   deltaTime: number;
+  /** When it began on the caller's screen. Wherever somebody else has put it since, it is moved from there. */
+  shownStart?: Date | undefined;
   /** Whether the session itself goes there, or a copy. */
   move?: boolean | undefined;
   /** Whether a copy has the drills. */
@@ -26,12 +28,17 @@ interface Shift {
 const timesOfSession = ['date', 'createdAt', 'startedAt', 'completedAt', 'taggingStartedAt', 'taggingCompletedAt'];
 const timesOfDrill = ['startedAt', 'completedAt'];
 
-const shifted = (session: TeamSessionDoc, deltaTime: number): TeamSessionDoc => ({
-  ...ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfSession, obj: session }),
-  ...(session.tags && {
-    tags: session.tags.map((obj) => ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfDrill, obj })),
-  }),
-});
+function shifted(session: TeamSessionDoc, by: Pick<Shift, 'deltaTime' | 'shownStart'>): TeamSessionDoc {
+  const start = startOf(session);
+  const deltaTime = by.deltaTime + Number(by.shownStart ?? start) - Number(start);
+  const { tags } = session;
+  return {
+    ...ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfSession, obj: session }),
+    ...(tags && {
+      tags: tags.map((obj) => ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfDrill, obj })),
+    }),
+  };
+}
 
 /** Answers the new session, or how many were moved; `null` for one that doesn't exist. */
 export async function changeTeamSessionDate({
@@ -53,11 +60,11 @@ type ShiftOf = Omit<Shift, 'teamSessionId' | 'move'> & { teamSessionDoc: TeamSes
 /** The copy has the figures of the session until its own are made. */
 export const changeTeamSessionDateCopy = ({
   teamSessionDoc,
-  deltaTime,
   includeTags = false,
+  ...by
 }: ShiftOf): Promise<TeamSessionDoc> =>
   transaction(async () => {
-    const { taggingStartedAt, taggingCompletedAt, tags = [], ...moved } = shifted(teamSessionDoc, deltaTime);
+    const { taggingStartedAt, taggingCompletedAt, tags = [], ...moved } = shifted(teamSessionDoc, by);
     const window = { ...(taggingStartedAt && { taggingStartedAt }), ...(taggingCompletedAt && { taggingCompletedAt }) };
     const copy = { ...moved, _id: newId(), tags: [], ...(includeTags && tags.length > 0 && { tags, ...window }) };
     await teamSessions.insert(copy);
@@ -65,10 +72,10 @@ export const changeTeamSessionDateCopy = ({
     return copy;
   });
 
-export async function changeTeamSessionDateMove({ teamSessionDoc, deltaTime }: ShiftOf): Promise<number> {
+export async function changeTeamSessionDateMove({ teamSessionDoc, ...by }: ShiftOf): Promise<number> {
   const { teamId, _id: teamSessionId } = teamSessionDoc;
   const moved = await changeSession({ teamId, teamSessionId }, (session) => {
-    const { _id, ...fields } = shifted(session, deltaTime);
+    const { _id, ...fields } = shifted(session, by);
     return fields;
   });
   return moved ? 1 : 0;

@@ -51,6 +51,25 @@ test('a session moves or is copied with its drills and figures, and only by its 
   expect(await teamSessions.get('past')).toMatchObject({ date: at(10, 9), tags: [{ startedAt: at(10, 9) }] });
 });
 
+test('two coaches who move a session at once both see where it goes, and its drills go with it', async () => {
+  const drill = { _id: 'drill', name: 'Sprints', startedAt: at(11), completedAt: at(12) };
+  const times = { date: at(10), startedAt: at(10), completedAt: at(13) };
+  await teamSessions.insert({ _id: 'both', teamId: 'lions', ...times, tags: [drill] });
+  const [ann, all] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'all')];
+  const shown = { teamSessionId: 'both', shownStart: at(10) };
+  await ann.call('changeTeamSessionDate', { ...shown, deltaTime: 5 * day, move: true });
+
+  const { result } = await all.call('changeTeamSessionDate', { ...shown, deltaTime: -day, includeTags: true });
+  expect(result).toMatchObject({ startedAt: at(10, 9), tags: [{ startedAt: at(11, 9), completedAt: at(12, 9) }] });
+  await all.call('changeTeamSessionDate', { ...shown, deltaTime: 2 * day, move: true });
+  expect(await teamSessions.get('both')).toMatchObject({
+    date: at(10, 12),
+    startedAt: at(10, 12),
+    completedAt: at(13, 12),
+    tags: [{ startedAt: at(11, 12), completedAt: at(12, 12) }],
+  });
+});
+
 test('a table of periods becomes a session, or nothing', async () => {
   const start = at(10).getTime() / 1000;
   const ann = await clientOf(served.url(), 'ann');

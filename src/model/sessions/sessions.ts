@@ -75,6 +75,9 @@ export interface TeamSessionDoc extends Doc {
   normalPercents?: NormalPercents;
 }
 
+/** Where the session stands in a calendar: when it began, or is planned to. */
+export const startOf = ({ startedAt, date }: Pick<TeamSessionDoc, 'startedAt' | 'date'>): Date => startedAt ?? date;
+
 /** A drill of a team's catalogue, from which sessions are planned. */
 export interface TeamSessionTagDoc extends Doc {
   teamId: string;

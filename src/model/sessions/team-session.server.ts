@@ -231,7 +231,13 @@ export const teamSessionMethods = methods({
     again: true,
   },
   changeTeamSessionDate: {
-    args: { teamSessionId: id, deltaTime: number, move: optional(flag), includeTags: optional(flag) },
+    args: {
+      teamSessionId: id,
+      deltaTime: number,
+      shownStart: optional(date),
+      move: optional(flag),
+      includeTags: optional(flag),
+    },
     may: async ({ teamSessionId }) => {
       const known = await teamSessions.get(teamSessionId);
       return known ? coachOfTeam(known) : signedIn();

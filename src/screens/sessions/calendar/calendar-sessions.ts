@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
-import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import type { Loaded } from '../../../ui/kit/loaded';
 import { save } from '../../../ui/kit/saving';
@@ -21,12 +21,19 @@ export function useCalendarSessions(loaded: Sessions, reload: Loaded<Sessions>['
   const shift = (id: string, deltaTime: number) =>
     change((all) => all.map((session) => (session._id === id ? later(session, deltaTime) : session)));
 
+  /** Another coach may have moved it since it was loaded. What was dropped here is what is shown here. */
+  const shown = (teamSessionId: string) => {
+    const session = held.sessions.find(({ _id }) => _id === teamSessionId);
+    return { teamSessionId, shownStart: session && startOf(session) };
+  };
+
   return {
     sessions: held.sessions,
 
     async copy(teamSessionId: string, deltaTime: number, includeTags: boolean): Promise<void> {
+      const asked = { ...shown(teamSessionId), deltaTime, move: false, includeTags };
       const send = async () => {
-        const copy = await TeamSession.changeTeamSessionDate({ teamSessionId, deltaTime, move: false, includeTags });
+        const copy = await TeamSession.changeTeamSessionDate(asked);
         if (!copy || typeof copy === 'number') return undefined;
         change((all) => [...all, copy]);
         return copy;
@@ -37,9 +44,9 @@ export function useCalendarSessions(loaded: Sessions, reload: Loaded<Sessions>['
 
     /** Shows it at its new place at once, and back at the old one when the server doesn't have it there. */
     async move(teamSessionId: string, deltaTime: number): Promise<void> {
+      const asked = { ...shown(teamSessionId), deltaTime, move: true };
       shift(teamSessionId, deltaTime);
-      const send = async () =>
-        (await TeamSession.changeTeamSessionDate({ teamSessionId, deltaTime, move: true })) ?? undefined;
+      const send = async () => (await TeamSession.changeTeamSessionDate(asked)) ?? undefined;
       const isThere = await save(send, () => {}, 'The session could not be moved. Please try again.');
       if (isThere) return;
       shift(teamSessionId, -deltaTime);

@@ -92,6 +92,26 @@ test('a session that is dragged to another day moves there with its drills, or a
   expect(await teamSessions.count({})).toBe(1);
 });
 
+test('a session that another coach has moved meanwhile comes to the day on which it is dropped', async () => {
+  const page = await open();
+  const elsewhere = addDays(day, 9);
+  const times = {
+    date: at(elsewhere, '07:00'),
+    startedAt: at(elsewhere, '07:00'),
+    completedAt: at(elsewhere, '08:30'),
+  };
+  const tags = [
+    { _id: 'rondo', name: 'Rondo', startedAt: at(elsewhere, '07:10'), completedAt: at(elsewhere, '07:25') },
+  ];
+  await teamSessions.updateOne({ _id: 'practice' }, { $set: { ...times, tags } });
+  await dragSession(page, days);
+  await page.getByText('Move Session Here').click();
+  const next = addDays(day, days);
+  await expect
+    .poll(() => teamSessions.get('practice'))
+    .toMatchObject({ startedAt: at(next, '09:00'), tags: [{ startedAt: at(next, '09:10') }] });
+});
+
 test("a finger's tap on an empty hour leads to a new session there", async () => {
   const page = await open();
   const box = await page.locator('.schedule__event').boundingBox();

@@ -8,7 +8,7 @@ import { useMemo, useRef, useState } from 'react';
 import { goTo } from '../../../frame/navigation';
 import { Team } from '../../../model/roster/team.client';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
-import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { deviceStorage } from '../../../platform/device.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
@@ -181,8 +181,6 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
     ];
   }
 }
-
-const startOf = (session: TeamSessionDoc): Date => createScheduleEventFromTeamSession(session).StartTime;
 
 function wholeDay(date: Date, zone: string) {
   const day = dayOf(date, zone);
