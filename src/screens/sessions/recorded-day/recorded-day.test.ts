@@ -206,3 +206,35 @@ test('a session that another coach has deleted is no riddle', async () => {
   const page = await program.open({ path: '/main/coach/teamanalysis/editsession/gone', userId: 'ann' });
   await page.getByText("This session doesn't exist any more.").waitFor();
 });
+
+test('a session that another coach has moved stays there, to the second, until its times are corrected', async () => {
+  const recorded = {
+    date: at('16:00:00'),
+    startedAt: at('16:00:20'),
+    completedAt: at('16:40:45'),
+    tags: [{ _id: 'rondo', name: 'Rondo', startedAt: at('16:10:05'), completedAt: at('16:40:45') }],
+  };
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', ...recorded });
+  const earlier = (time: string) => instantOf(addDays(day, -2), time, zone);
+  const correct = async (label: string, value: string) => {
+    const path = `/main/coach/teamanalysis/editsession/${teamSessionId}`;
+    const page = await program.open({ path, userId: 'ann', size: phone });
+    await page.getByLabel(label).first().fill(value);
+    const shownStart = at('16:00:20');
+    const deltaTime = earlier('16:00').getTime() - at('16:00').getTime();
+    await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart, deltaTime, move: true });
+    await page.getByRole('button', { name: 'Update Session' }).click();
+    await page.waitForURL((url) => !url.pathname.includes('editsession'));
+    await page.close();
+  };
+
+  await correct('Session Description', 'Finishing');
+  const drill = { startedAt: earlier('16:10:05'), completedAt: earlier('16:40:45') };
+  const moved = { startedAt: earlier('16:00:20'), completedAt: earlier('16:40:45'), tags: [drill] };
+  expect(await theSession()).toMatchObject({ ...moved, notes: 'Finishing', actualTotalDurationSecs: 2425 });
+
+  await teamSessions.updateOne({ _id: teamSessionId }, { $set: recorded });
+  await correct('End Time', '00:00');
+  const midnight = instantOf(addDays(day, 1), '00:00', zone);
+  expect(await theSession()).toMatchObject({ ...recorded, date: at('16:00:20'), completedAt: midnight });
+});

@@ -1,11 +1,12 @@
-import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
 import { account } from '../../../platform/server.client';
-import { addDays, instantOf } from '../../../platform/time/zones';
+import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
-import { sessionIsGone } from '../session-gone';
+import { unlessGone } from '../session-gone';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
+import { clockAt, lastDayOf } from './session-times';
 
 interface OfSession {
   teamId: string;
@@ -16,21 +17,22 @@ interface OfSession {
 export function spanOfForm(form: DayForm, zone: string): { from: Date; to: Date } | undefined {
   const { day, startTime, endTime, isOvernight } = form;
   if (!startTime || !endTime) return undefined;
-  const lastDay = isOvernight && endTime < startTime ? addDays(day, 1) : day;
+  const lastDay = isOvernight && endTime < startTime ? addDays(day, 1) : lastDayOf(day, form);
   return { from: instantOf(day, startTime, zone), to: instantOf(lastDay, endTime, zone) };
 }
 
 function timesOf(form: DayForm, zone: string) {
   const span = spanOfForm(form, zone);
   if (!span || span.to < span.from) throw new Failure('invalid-times', 'The session ends before it starts.');
-  const { from: startedAt, to: completedAt } = span;
-  return {
-    date: startedAt,
-    startedAt,
-    completedAt,
-    actualTotalDurationSecs: (completedAt.getTime() - startedAt.getTime()) / 1000,
-  };
+  return timesFrom(span.from, span.to);
 }
+
+const timesFrom = (startedAt: Date, completedAt: Date) => ({
+  date: startedAt,
+  startedAt,
+  completedAt,
+  actualTotalDurationSecs: (completedAt.getTime() - startedAt.getTime()) / 1000,
+});
 
 /** A refused call answers nothing. */
 function given<T>(answer: T | undefined): T {
@@ -108,22 +110,52 @@ type Times = ReturnType<typeof timesOf>;
 const clockError = 60_000;
 
 /** Stores what the form says of a session that is there. */
-export async function updateTeamSession(
-  form: DayForm,
-  { _id: teamSessionId, teamId, notes, type }: TeamSessionDoc,
-  zone: string,
-): Promise<void> {
+export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, zone: string): Promise<void> {
+  const { _id: teamSessionId, teamId, notes, type } = session;
   const of = { teamId, teamSessionId };
+  const newOrUpdatedTags = changedTags(form.tags);
+  const times = await timesToStore(form, session, zone, newOrUpdatedTags.length > 0);
   const found = await TeamSession.updateTeamSessionById(of, {
     partialUpdate: true,
-    ...timesOf(form, zone),
+    ...times,
     ...(form.notes !== (notes ?? '') && { notes: form.notes }),
     ...(form.sessionType !== type && { type: form.sessionType }),
   });
-  if (given(found) === 0) throw new Failure('no-session', sessionIsGone);
+  unlessGone(given(found));
   await TeamSession.updateTeamSessionTagsWithDuration({
     teamSessionDoc: { _id: teamSessionId, teamId },
-    newOrUpdatedTags: changedTags(form.tags),
+    newOrUpdatedTags,
   });
   await rebuildSession(of);
+}
+
+/**
+ * Another coach may have moved the session since the form was filled from it. It stays there, unless times were changed here:
+ * they are meant for where it was, so it goes back with all its drills.
+ */
+async function timesToStore(
+  form: DayForm,
+  session: TeamSessionDoc,
+  zone: string,
+  hasNewDrills: boolean,
+): Promise<Times> {
+  const { _id: teamSessionId, teamId } = session;
+  const chosen = timesOf(form, zone);
+  const startedAt = toTheSecond(chosen.startedAt, session.startedAt, zone);
+  const completedAt = toTheSecond(chosen.completedAt, session.completedAt, zone);
+  const latest = (await TeamSession.getTeamSessionById({ teamId, teamSessionId })) ?? session;
+  if (!hasNewDrills && startedAt === session.startedAt && completedAt === session.completedAt) {
+    return timesFrom(latest.startedAt ?? startedAt, latest.completedAt ?? completedAt);
+  }
+  const shownStart = startOf(session);
+  if (startOf(latest).getTime() !== shownStart.getTime()) {
+    await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart, deltaTime: 0, move: true });
+  }
+  return timesFrom(startedAt, completedAt);
+}
+
+/** The form holds whole minutes. A time that nobody has changed there stays as it was recorded. */
+function toTheSecond(chosen: Date, recorded: Date | null | undefined, zone: string): Date {
+  const shown = (time: Date) => `${dayOf(time, zone)} ${clockAt(zone, time)}`;
+  return recorded && shown(recorded) === shown(chosen) ? recorded : chosen;
 }

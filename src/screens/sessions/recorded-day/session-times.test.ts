@@ -41,6 +41,8 @@ test.each([
   [{ startTime: '11:30', endTime: '23:00' }, [2, 3]],
   [{ startTime: '11:00', endTime: '12:00' }, undefined],
   [{ startTime: '12:35', endTime: '10:50' }, undefined],
+  // Midnight ends the day.
+  [{ startTime: '12:30', endTime: '00:00' }, [2, 3]],
   [{ startTime: '11:30' }, [2, 2]],
   [{ endTime: '11:30' }, [1, 1]],
 ])('typed times %j mark the bars %j', (times, expected) => {

@@ -45,16 +45,20 @@ export function timeInSession(time: string, { from, to }: { from: Date; to: Date
   return instantOf(isAfterMidnight ? addDays(day, 1) : day, time, zone);
 }
 
+/** The day on which the session ends. Midnight is the end of a day, not its beginning. */
+export const lastDayOf = (day: Day, { startTime = '', endTime }: TimeSpan): Day =>
+  endTime === '00:00' && startTime > endTime ? addDays(day, 1) : day;
+
 /** From the first to the last bar that begin within the times. A time that isn't there leaves the other's bar. */
 export function getBrushExtentForTime(
-  { startTime, endTime }: TimeSpan,
+  times: TimeSpan,
   values: readonly IntervalPoint[],
   day: Day,
   zone: string,
 ): Extent | undefined {
-  const minuteAt = (time: string) => minuteOf(instantOf(day, time, zone));
-  const from = startTime === undefined ? undefined : minuteAt(startTime);
-  const to = endTime === undefined ? undefined : minuteAt(endTime);
+  const { startTime, endTime } = times;
+  const from = startTime === undefined ? undefined : minuteOf(instantOf(day, startTime, zone));
+  const to = endTime === undefined ? undefined : minuteOf(instantOf(lastDayOf(day, times), endTime, zone));
   const first = from === undefined ? -1 : values.findIndex((point) => minuteOf(point.startIntervalTime) >= from);
   const last = to === undefined ? -1 : values.findLastIndex((point) => minuteOf(point.startIntervalTime) <= to);
   if (from === undefined) return last < 0 ? undefined : [last, last];
