@@ -75,7 +75,8 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.waitForTimeout(1500);
   expect(await page.getByRole('timer', { name: 'Session time' }).textContent()).not.toBe('0:00');
   const [leo, lea] = [new SimulatedWearer('tap-leo', 1), new SimulatedWearer('tap-lea', 2)];
-  const seconds = { from: new Date(), to: new Date(Date.now() + 20_000), effort: 1 };
+  // Enough for the drill that a busy machine begins much later.
+  const seconds = { from: new Date(), to: new Date(Date.now() + 120_000), effort: 1 };
   await insertPackets([
     ...leo.packets(seconds).map((packet) => ({ ...packet, playerId: 'leo', storedAt: new Date() })),
     ...lea.packets(seconds).map((packet) => ({ ...packet, playerId: 'lea', storedAt: new Date() })),
@@ -119,6 +120,15 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
     .toMatchObject({ completedAt: expect.any(Date), actualTotalDurationSecs: expect.any(Number) });
   expect((await drills()).every(({ completedAt }) => completedAt)).toBe(true);
 }, 180_000);
+
+test('who saves a planned session that another coach has deleted reads so', async () => {
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', date: new Date() });
+  const page = await program.open({ path: `/main/coach/teamsession/edit/${teamSessionId}`, userId: 'ann' });
+  await page.getByLabel('Session Notes').fill('Without keepers');
+  await teamSessions.remove({ _id: teamSessionId });
+  await tap(page, 'Save');
+  await page.getByText("This session doesn't exist any more.").waitFor();
+});
 
 test('what one coach edits in a running session takes nothing from the other', async () => {
   await teamSessions.remove({});

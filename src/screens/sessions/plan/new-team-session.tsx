@@ -16,7 +16,7 @@ import { Radios } from '../../../ui/kit/radios';
 import { save } from '../../../ui/kit/saving';
 import { Empty } from '../../../ui/kit/states';
 import { closeNotice, notify } from '../../../ui/notice';
-import { sessionIsGone } from '../session-gone';
+import { sessionIsGone, unlessGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
 import { type PlannedTagRecord, plannedAgain, sentTags, updateTagArray } from './planned-tags';
@@ -111,13 +111,15 @@ function SessionForm({ teamId, catalogue, session: loaded, ...inputs }: SessionI
     };
   };
 
-  const update = ({ _id: teamSessionId, completedAt, tags: held = [] }: TeamSessionDoc) =>
-    TeamSession.updateTeamSessionById(
+  const update = async ({ _id: teamSessionId, completedAt, tags: held = [] }: TeamSessionDoc) => {
+    const found = await TeamSession.updateTeamSessionById(
       { teamId, teamSessionId },
       completedAt
         ? { type, notes, teamId, partialUpdate: true }
         : { ...recordOf(false), heldTagIds: held.map(({ _id }) => _id) },
     );
+    return unlessGone(found);
+  };
 
   const add = async (isRunNow: boolean) => {
     notify('Preparing Session...', { duration: 60_000 });
