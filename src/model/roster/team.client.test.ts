@@ -48,6 +48,7 @@ beforeAll(() => {
   };
   vi.stubGlobal('window', { location: { protocol: 'http:', host }, localStorage, addEventListener: () => {} });
   vi.stubGlobal('WebSocket', WebSocket);
+  vi.stubGlobal('navigator', { onLine: true });
   return () => vi.unstubAllGlobals();
 });
 
