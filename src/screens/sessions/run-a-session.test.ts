@@ -194,6 +194,38 @@ test('what one coach edits in a running session takes nothing from the other', a
     .toMatchObject({ notes: 'Windy', startedAt: at, tags: [{ startedAt: at }, {}, { name: 'Sprints' }] });
 }, 90_000);
 
+test('a phone that wakes up has the drills follow at their planned times, and ends nothing that others go on with', async () => {
+  await teamSessions.remove({});
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000);
+  const startedAt = minutesAgo(10);
+  const later = (minutes: number) => new Date(startedAt.getTime() + minutes * 60_000);
+  const tag = (name: string, duration: number, more = {}) => ({ _id: name, name, duration, ...more });
+  const tags = [tag('Rondo', 2, { startedAt }), tag('Finishing', 3), tag('Game', 20)];
+  const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, tags };
+  const path = `/main/coach/teamsession/active/${await teamSessions.insert(session)}`;
+  const onOpen = (opened: Page) => opened.clock.install({ time: minutesAgo(9) });
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen });
+  await page.getByLabel('Auto-Start Next Tag').check();
+  await page.clock.fastForward('09:00');
+  await expect.poll(drills).toMatchObject([
+    { name: 'Rondo', startedAt, completedAt: later(2) },
+    { name: 'Finishing', startedAt: later(2), completedAt: later(5) },
+    { name: 'Game', startedAt: later(5) },
+  ]);
+
+  await drill(page, '3. Game').getByRole('timer', { name: 'Time left' }).waitFor();
+  const [rondo, finishing, game] = await drills();
+  const others = [{ ...game, completedAt: new Date() }, tag('Stretching', 60, { startedAt: new Date() })];
+  await teamSessions.updateOne(
+    { teamId: 'lions' },
+    { $set: { tags: [rondo, finishing, ...others] as SessionTagRecord[] } },
+  );
+  await page.clock.fastForward('30:00');
+  await drill(page, '4. Stretching').getByRole('button', { name: 'Break' }).waitFor();
+  await page.waitForTimeout(1000);
+  expect((await onlySession())?.completedAt).toBeUndefined();
+}, 90_000);
+
 test('a session that is stopped without a network ends at that moment, and the page stays', async () => {
   await teamSessions.remove({});
   const at = new Date(Date.now() - 60_000);

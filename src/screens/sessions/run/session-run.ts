@@ -1,9 +1,10 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import type { TeamSessionTagDataRecord } from '../../../model/results/session-totals.server';
-import type { SentDrill } from '../../../model/sessions/drills';
+import { isRunning, type SentDrill } from '../../../model/sessions/drills';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
+import { wholeMinutes } from '../plan/planned-tags';
 import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';
 import { waitingAfter } from './tag-list';
 
@@ -22,6 +23,15 @@ export interface RunInputs {
 
 /** Milliseconds from one look at the session to the next. */
 const pace = 10_000;
+
+/** Milliseconds for which the next drill waits for news of the others. */
+const patience = 3000;
+
+/** Absent where no minutes are planned. */
+function plannedEnd({ startedAt, duration }: SessionTagRecord): Date | undefined {
+  const minutes = wholeMinutes(duration);
+  return startedAt && minutes ? new Date(startedAt.getTime() + minutes * 60_000) : undefined;
+}
 
 /**
  * A session while a screen shows it: its drills, which other devices change too, and its figures. What this device has
@@ -82,6 +92,7 @@ export class SessionRun {
     void this.look();
     return () => {
       clearInterval(this.timer);
+      this.timer = undefined;
       this.unfollow?.();
     };
   }
@@ -133,17 +144,43 @@ export class SessionRun {
 
   onStopTag = (tag: SessionTagRecord): void => this.tap('stop', tag);
 
-  /** The planned time of a running drill is over. */
-  onCountdownComplete = (tag: SessionTagRecord): void => {
+  /** The planned time of a running drill is over, or was long ago when the phone has slept. */
+  onCountdownComplete = async ({ _id }: SessionTagRecord): Promise<void> => {
     if (!this.isAutoStart || this.completedAt) return;
+    try {
+      await this.hearOthers(_id);
+    } catch (error) {
+      return console.error(error);
+    }
+    const tag = this.tags.find((one) => one._id === _id);
+    if (tag && isRunning(tag) && this.timer && this.isAutoStart && !this.completedAt) this.goOnAfter(tag);
+  };
+
+  /**
+   * Another coach may have gone on already, and nobody can take back the end of a session. Without a network the drills go on
+   * all the same, but not on a phone that has slept: what it knows is old.
+   */
+  private async hearOthers(tagId: string): Promise<void> {
+    const news = this.refreshTags();
+    const tag = this.tags.find(({ _id }) => _id === tagId);
+    const hasSlept = Date.now() - Number(tag && plannedEnd(tag)) > pace;
+    if (hasSlept) return news;
+    await Promise.race([news.catch((error) => console.error(error)), new Promise((end) => setTimeout(end, patience))]);
+  }
+
+  /** Each drill follows at the planned end of the one before, also those whose time has passed while the phone slept. */
+  private goOnAfter(tag: SessionTagRecord): void {
+    const end = plannedEnd(tag);
+    if (!end || end > new Date()) return;
     const next = waitingAfter(this.tags, tag._id);
     if (next) {
-      this.tap('start', next);
+      this.tap('start', next, end);
+      this.goOnAfter({ ...next, startedAt: end });
       return;
     }
-    this.tap('end', tag);
+    this.tap('end', tag, end);
     this.inputs.onEndTeamSession();
-  };
+  }
 
   /** The drills as the server has them now. */
   async latestTags(): Promise<readonly SessionTagRecord[]> {
@@ -170,9 +207,9 @@ export class SessionRun {
     this.keepTags((this.stored?.tags ?? []).filter((tag) => tag._id !== _id || tag.name !== name));
   }
 
-  private tap(does: 'start' | 'stop' | 'end', { _id, sequence }: SessionTagRecord): void {
+  private tap(does: 'start' | 'stop' | 'end', { _id, sequence }: SessionTagRecord, at = new Date()): void {
     const { teamId, teamSessionId } = this.inputs;
-    sendTap({ teamId, teamSessionId, does, tag: { _id, sequence }, at: new Date() });
+    sendTap({ teamId, teamSessionId, does, tag: { _id, sequence }, at });
   }
 
   private keepTags(tags: SessionTagRecord[]): void {
