@@ -1,4 +1,5 @@
-import { type RefObject, useEffect } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect } from 'react';
+import { masterController } from './master-controller';
 
 const product = 'Brovik';
 
@@ -22,4 +23,12 @@ export function useHeadingAsTitle(heading: RefObject<HTMLElement | null>): void 
     watcher.observe(current, { childList: true, characterData: true, subtree: true });
     return () => watcher.disconnect();
   }, [heading]);
+}
+
+/** Names the header after what the screen shows, such as a player who has just arrived. */
+export function useHeaderTitle(title: ReactNode): void {
+  // At once: a moment later the visitor may be on the next screen, which has a name of its own.
+  useLayoutEffect(() => {
+    masterController.plugins.header.title = title;
+  }, [title]);
 }

@@ -1,7 +1,7 @@
 import { autorun, when } from 'mobx';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
 import { useClubs } from '../../../test/clubs';
+import { stubPage } from '../../../test/page';
 import { becoming } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
@@ -40,15 +40,12 @@ async function openPage() {
 }
 
 beforeAll(() => {
-  const { host } = new URL(served.url());
   const localStorage = {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => kept.set(key, value),
     removeItem: (key: string) => kept.delete(key),
   };
-  vi.stubGlobal('window', { location: { protocol: 'http:', host }, localStorage, addEventListener: () => {} });
-  vi.stubGlobal('WebSocket', WebSocket);
-  vi.stubGlobal('navigator', { onLine: true });
+  stubPage(served.url(), { localStorage });
   return () => vi.unstubAllGlobals();
 });
 

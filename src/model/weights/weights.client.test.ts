@@ -1,7 +1,7 @@
 import { when } from 'mobx';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
 import { useClubs } from '../../../test/clubs';
+import { stubPage } from '../../../test/page';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { weightMethods, weightPublications } from './weights.server';
@@ -11,9 +11,7 @@ useStore();
 useClubs();
 
 beforeAll(() => {
-  const { host } = new URL(served.url());
-  vi.stubGlobal('window', { location: { protocol: 'http:', host }, addEventListener: () => {} });
-  vi.stubGlobal('WebSocket', WebSocket);
+  stubPage(served.url());
   return () => vi.unstubAllGlobals();
 });
 

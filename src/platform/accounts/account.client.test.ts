@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { when } from 'mobx';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { stubPage } from '../../../test/page';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { callerId } from '../ddp/caller.server';
@@ -36,10 +37,8 @@ function newDevice() {
 
 /** A page load on the device, with everything that a page makes for itself. */
 async function openPage(localStorage = newDevice()) {
-  const { host } = new URL(served.url());
-  const page = Object.assign(new EventTarget(), { location: { protocol: 'http:', host }, localStorage });
+  const page = stubPage(served.url(), { localStorage });
   const sockets: WebSocket[] = [];
-  vi.stubGlobal('window', page);
   vi.stubGlobal(
     'WebSocket',
     class extends WebSocket {

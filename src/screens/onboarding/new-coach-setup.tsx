@@ -1,5 +1,5 @@
 import { when } from 'mobx';
-import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
+import { type ComponentType, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
@@ -34,7 +34,8 @@ export function NewCoachSetupContainer() {
   const { nextStep } = state;
 
   const enter = useEffectEvent((step: StepKey) => viewTable[step].entered?.(state, handlers));
-  useEffect(() => enter(nextStep), [nextStep]);
+  // At once: a moment later the coach may have left, and the next screen has dressed the frame.
+  useLayoutEffect(() => enter(nextStep), [nextStep]);
 
   // The coach's own record and teams are on their way when the page has just been loaded.
   useEffect(() => {

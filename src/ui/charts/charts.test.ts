@@ -29,9 +29,16 @@ test.each([
   const faults: string[] = [];
   const page = await gallery.open(browser, name, {
     size: sizes[size],
-    onOpen: (opened) => opened.on('pageerror', ({ message }) => faults.push(message)),
+    onOpen: async (opened) => {
+      opened.on('pageerror', ({ message }) => faults.push(message));
+      // As a setting of the device, it's there before anything is drawn.
+      await opened.addInitScript((fontSize) => {
+        document.addEventListener('readystatechange', () =>
+          Object.assign(document.documentElement.style, { fontSize }),
+        );
+      }, letters);
+    },
   });
-  await page.addStyleTag({ content: `html { font-size: ${letters} }` });
   await page.locator('svg.chart text').first().waitFor();
   await page.evaluate(() => document.fonts.ready);
   await rest(page);

@@ -1,9 +1,10 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { type ComponentType, useEffect } from 'react';
+import type { ComponentType } from 'react';
 import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
 import { Navigation } from '../../../frame/navigation';
+import { useHeaderTitle } from '../../../frame/page-title';
 import { players } from '../../../model/roster/records.client';
 import { changePoints } from '../../../model/wellness/player-change';
 import { PlayerScores } from '../../../model/wellness/player-scores.client';
@@ -53,9 +54,7 @@ export async function GetPlayerL2Data({ playerId, itemzoom }: Zoom) {
 export const TeamPlayerLevelTwoView = observer(function TeamPlayerLevelTwoView({ playerId, itemzoom }: Zoom) {
   const { selectedPlayer } = masterController;
   const lastName = (selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId))?.lastName;
-  useEffect(() => {
-    masterController.plugins.header.title = lastName ?? '';
-  }, [lastName]);
+  useHeaderTitle(lastName);
   // No summary of a player's movement is kept yet.
   const Movement = Object.hasOwn(movement, itemzoom) ? movement[itemzoom] : undefined;
   if (Movement) return <Movement />;

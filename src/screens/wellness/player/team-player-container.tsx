@@ -1,9 +1,9 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
 import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, router } from '../../../frame/navigation';
+import { useHeaderTitle } from '../../../frame/page-title';
 import { Player } from '../../../model/roster/player.client';
 import { players } from '../../../model/roster/records.client';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
@@ -11,8 +11,6 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { type PlayerSoFar, TeamPlayerLevelOneView } from './player-level-one';
 import { TeamPlayerLevelTwoView } from './player-level-two';
-
-const { header } = masterController.plugins;
 
 interface Inputs {
   isWellness?: boolean;
@@ -47,9 +45,7 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
     known && { playerDoc: known },
   );
   const title = details.answer === null ? 'Player' : (details.answer?.playerDoc ?? players().get(playerId))?.lastName;
-  useEffect(() => {
-    header.title = title ?? '';
-  }, [title]);
+  useHeaderTitle(title);
   return (
     <LoadedView of={details} failure="The player could not be loaded.">
       {(player) =>
