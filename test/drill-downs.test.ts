@@ -57,7 +57,9 @@ test('each card leads one level deeper and back, and a switch of team leaves not
     [`/main/coach/players/${player?._id}/edit`, 'Update Player Details'],
     [`/main/groups/${group?._id}/group-summary`, `${group?.groupName} Breakdown`],
   ] as const) {
-    await page.evaluate((id) => localStorage.setItem('currentTeamId', id), juniors);
+    await page.evaluate((id) => {
+      for (const storage of [localStorage, sessionStorage]) storage.setItem('currentTeamId', id);
+    }, juniors);
     await page.goto(path);
     await page.getByText(text).waitFor();
     expect(await page.evaluate(() => localStorage.getItem('currentTeamId'))).toBe(teamId);

@@ -4,10 +4,13 @@ import { makeAutoObservable } from 'mobx';
  * What the device keeps over restarts. Where it is full, or the page may keep nothing, the rest is kept until the page ends:
  * a survey can be answered all the same.
  */
-export const deviceStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = openStorage();
+export const deviceStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = openStorage('localStorage');
 
-function openStorage(): typeof deviceStorage {
-  const device = storageOfPage();
+/** What one tab of the browser keeps over a reload. */
+const tabStorage = openStorage('sessionStorage');
+
+function openStorage(name: 'localStorage' | 'sessionStorage'): typeof deviceStorage {
+  const device = storageOfPage(name);
   const kept = new Map<string, string>();
   return {
     getItem: (key) => kept.get(key) ?? device?.getItem(key) ?? null,
@@ -27,9 +30,9 @@ function openStorage(): typeof deviceStorage {
   };
 }
 
-function storageOfPage(): Storage | undefined {
+function storageOfPage(name: 'localStorage' | 'sessionStorage'): Storage | undefined {
   try {
-    return window.localStorage;
+    return window[name];
   } catch {
     // There is no page, or its settings forbid it.
     return undefined;
@@ -38,14 +41,21 @@ function storageOfPage(): Storage | undefined {
 
 /**
  * A text that the device keeps, such as the team that is being looked at, or `null`. Whoever reads it in an observer
- * or a reaction is told when it changes.
+ * or a reaction is told when it changes. With `eachTab` a reloaded tab goes on with its own, whatever other tabs have chosen
+ * meanwhile; a new one begins with the latest.
  */
 export class DeviceValue {
   private text: string | null;
+  private readonly storages: readonly (typeof deviceStorage)[];
 
-  constructor(private readonly key: string) {
-    this.text = deviceStorage.getItem(key);
-    makeAutoObservable<this, 'key'>(this, { key: false });
+  constructor(
+    private readonly key: string,
+    { eachTab = false } = {},
+  ) {
+    this.storages = eachTab ? [tabStorage, deviceStorage] : [deviceStorage];
+    this.text = this.storages.map((storage) => storage.getItem(key)).find((text) => text !== null) ?? null;
+    if (this.text !== null && eachTab) tabStorage.setItem(key, this.text);
+    makeAutoObservable<this, 'key' | 'storages'>(this, { key: false, storages: false });
   }
 
   get value(): string | null {
@@ -54,12 +64,12 @@ export class DeviceValue {
 
   set(text: string): void {
     this.text = text;
-    deviceStorage.setItem(this.key, text);
+    for (const storage of this.storages) storage.setItem(this.key, text);
   }
 
   remove(): void {
     this.text = null;
-    deviceStorage.removeItem(this.key);
+    for (const storage of this.storages) storage.removeItem(this.key);
   }
 }
 

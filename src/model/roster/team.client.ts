@@ -8,7 +8,7 @@ import type { teamMethods } from './team.server';
 import { getTimezoneForTeam } from './zones.client';
 
 const server = remote<typeof teamMethods>();
-const currentTeam = new DeviceValue('currentTeamId');
+const currentTeam = new DeviceValue('currentTeamId', { eachTab: true });
 
 type OfTeam = { teamId: string };
 
