@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { entryScreens } from '../src/app/routes/entry';
 import { mainScreens } from '../src/app/routes/main-screens';
+import { namePlayer } from '../src/app/routes/main-steps';
 import { olderCoachScreens } from '../src/app/routes/older-coach';
 import { playerScreens } from '../src/app/routes/player';
 import { sensorScreens } from '../src/app/routes/sensor';
@@ -86,7 +87,8 @@ const visit = (page: Page, path: string) =>
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
 
-const filled = (pattern: string) => pattern.replace(/\?$/, '').replace(/:\w+/g, 'x');
+const filledWith = (ids: Readonly<Record<string, string>>) => (pattern: string) =>
+  pattern.replace(/\?$/, '').replace(/:(\w+)/g, (_, name: string) => ids[name] ?? 'x');
 
 /** That the frame shows the title, the highlighted tab and the screen, or the name of one that isn't built yet. */
 async function expectScreen(page: Page, path: string, shown: { title: unknown; tab: string; screen: string }) {
@@ -100,17 +102,26 @@ async function expectScreen(page: Page, path: string, shown: { title: unknown; t
 }
 
 test('every path shows its title, its tab and its screen', async () => {
-  const { coachId } = await coachOf('Lions');
+  const { coachId, teamIds } = await coachOf('Lions');
+  const playerId = await players.insert({
+    firstName: 'Leo',
+    lastName: 'Young',
+    coach: coachId,
+    teams: teamIds,
+    created: new Date(),
+  });
+  const filled = filledWith({ playerId });
   const page = await program.open({ path: '/main', userId: coachId });
   await titleOf(page).getByText('Team Summary').waitFor();
   const faults: string[] = [];
   page.on('pageerror', (error) => faults.push(error.message));
 
   const tabs = ['', 'Home', 'Reports', 'Players', 'Settings'];
-  for (const { key, title, tab = 0, screen } of mainScreens) {
+  for (const { key, title, tab = 0, screen, afterwards } of mainScreens) {
     const path = filled(ROUTES[key]);
     await visit(page, path);
-    await expectScreen(page, path, { title, tab: tabs[tab] ?? '', screen });
+    const shown = afterwards === namePlayer ? 'Leo Young' : title;
+    await expectScreen(page, path, { title: shown, tab: tabs[tab] ?? '', screen });
   }
   const olderTabs: Partial<Record<string, string[]>> = {
     CoachMainLayout: ['', 'Players', 'Announcements', 'Settings'],
@@ -489,7 +500,7 @@ test('who isn’t signed in gets the login in place of a coach’s page, but a p
     expect(await page.title()).toBe('Login · Brovik');
   }
   for (const key of ['GENERATED_TEAM_WEEKLY_REPORTS', 'GENERATED_TEAM_BIOMETRIC_REPORTS'] as const) {
-    await page.goto(`${filled(ROUTES[key])}?pdfSig=x`);
+    await page.goto(`${filledWith({})(ROUTES[key])}?pdfSig=x`);
     await page
       .getByText(/^Generated/)
       .or(page.locator('.app__message'))
@@ -545,7 +556,7 @@ test('the lock of the kiosk survives a reload, and opens with the password', asy
 
   await page.evaluate(() => {
     localStorage.setItem('isKioskMode', 'true');
-    localStorage.removeItem('currentTeamId');
+    for (const storage of [localStorage, sessionStorage]) storage.removeItem('currentTeamId');
   });
   await page.goto('/');
   await page.waitForURL('**/main/team-summary');

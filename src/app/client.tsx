@@ -4,7 +4,7 @@ import { followCoach } from '../frame/coach-session';
 import { router } from '../frame/navigation';
 import { PageView } from '../frame/page-view';
 import { followPhone } from '../frame/phone';
-import { DevicePlayer } from '../frame/player-session';
+import { DevicePlayer, followPlayer } from '../frame/player-session';
 import { loadAhead, registerScreens } from '../frame/screens';
 import { outbox } from '../platform/outbox.client';
 import { account } from '../platform/server.client';
@@ -26,6 +26,7 @@ import { screens } from './screens';
 registerScreens(screens);
 followPhone();
 followCoach();
+followPlayer();
 
 // A player's device has no way to the coach's screens, until the player signs out and the page starts anew.
 router.add(entryRoutes);

@@ -1,6 +1,8 @@
 import { autorun } from 'mobx';
+import { accessFor, isAssistant } from '../model/roster/access';
 import { Org } from '../model/roster/org.client';
 import { users } from '../model/roster/records.client';
+import type { TeamAccessRecord } from '../model/roster/roster';
 import { Team } from '../model/roster/team.client';
 import { ROUTES } from '../model/routes';
 import type { Subscription } from '../platform/ddp/link.client';
@@ -19,6 +21,8 @@ export function followCoach(): () => void {
   let held: Subscription[] = [];
   /** Once the players of a team are asked for, they stay. */
   let playersOf: string | null = null;
+  /** What an assistant was shown of the team. */
+  let opened: TeamAccessRecord | undefined;
   const hold = (next: Subscription[]) => {
     // The new ones are held before the old ones go: what both ask for never leaves the page.
     const before = held;
@@ -28,14 +32,19 @@ export function followCoach(): () => void {
   const stop = autorun(() => {
     const { userId } = account;
     // Who signs in by a mailed link may take the place of somebody else.
-    if (!userId || (coachId && coachId !== userId)) forgetCoach();
+    if (!userId || (coachId && coachId !== userId)) {
+      forgetCoach();
+      opened = undefined;
+    }
     coachId = userId;
     if (!userId) return hold([]);
     const own = [subscribe('userData'), subscribe('getTeamsForCoach')];
     // A part of the own record comes with the sign-in, before the rest.
     const complete = own.every(({ ready }) => ready);
     const user = users().get(userId);
+    if (complete && opened && !stillOpens(accessFor(user, opened.teamId), opened)) return router.load(router.place.url);
     const teamId = chooseTeam(userId, complete);
+    if (complete) opened = teamId && isAssistant(user) ? accessFor(user, teamId) : undefined;
     const orgId = user?.profile?.orgId;
     if (orgId && orgId !== Org.getCurrentOrgId()) Org.setCurrentOrgId(orgId);
     masterController.set({ user: complete ? user : undefined, userId, orgId: Org.getCurrentOrgId(), teamId });
@@ -51,6 +60,18 @@ export function followCoach(): () => void {
     hold([]);
   };
 }
+
+/**
+ * Whether an assistant's entry for a team surely opens all that it did. When it doesn't, the page starts anew: it still shows
+ * what the assistant isn't to see any more, and what is being written to one team must not reach another.
+ */
+const stillOpens = (entry: TeamAccessRecord | undefined, before: TeamAccessRecord): boolean =>
+  entry?.playerAccess === 'all_players' ||
+  (entry?.playerAccess === before.playerAccess &&
+    hasAll(entry?.playerArray, before.playerArray) &&
+    hasAll(entry?.groupArray, before.groupArray));
+
+const hasAll = (ids: readonly string[] = [], wanted: readonly string[] = []) => wanted.every((id) => ids.includes(id));
 
 function forgetCoach(): void {
   Org.removeCurrentOrgId();

@@ -1,5 +1,7 @@
+import { reaction } from 'mobx';
 import { Player } from '../model/roster/player.client';
 import { DeviceValue } from '../platform/device.client';
+import { account, server } from '../platform/server.client';
 import { router } from './navigation';
 
 /** The player whose device this is. Players have no sign-in: the device that has proved a number keeps the player's id. */
@@ -14,6 +16,29 @@ export const DevicePlayer = {
   set: (playerId: string): void => player.set(playerId),
   remove: (): void => player.remove(),
 };
+
+/** Milliseconds. What the player has opened loads first. */
+const afterStart = 5000;
+
+/**
+ * Frees the device when the coach has deleted its player. The player's screens then offer the set-up, where the same number
+ * leads to the record on another team.
+ */
+export function followPlayer(): void {
+  reaction(
+    () => server().connected,
+    async (connected) => {
+      const playerId = DevicePlayer.id();
+      if (!connected || !playerId) return;
+      await new Promise((resolve) => setTimeout(resolve, afterStart));
+      // An assistant who is signed in here too may be refused an answer.
+      if (account.userId) return;
+      const isThere = await Player.getPlayerById({ playerId }).then(Boolean, () => true);
+      if (!isThere && DevicePlayer.id() === playerId) DevicePlayer.remove();
+    },
+    { fireImmediately: true },
+  );
+}
 
 /** What a player's app shows differs from a coach's, so the page starts anew. */
 export async function signOutPlayer(): Promise<void> {

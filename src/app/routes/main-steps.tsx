@@ -1,21 +1,26 @@
 import { when } from 'mobx';
+import type { ReactNode } from 'react';
 import { TwoLines } from '../../frame/bar';
 import { switchTeam } from '../../frame/coach-session';
 import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
+import { page } from '../../frame/page';
+import { useHeaderTitle } from '../../frame/page-title';
 import type { Place } from '../../frame/router';
 import type { Inputs } from '../../frame/screens';
+import { hasEntry } from '../../model/roster/access';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import { groups, players } from '../../model/roster/records.client';
-import type { PlayerDoc } from '../../model/roster/roster';
+import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
 import { deviceStorage } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { NoGroup, NoPlayer } from '../../screens/roster/missing';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 import { notify } from '../../ui/notice';
 
@@ -54,29 +59,56 @@ export const restoreTheme = (): void => void header.restorePreviousTheme();
 
 export const forgetGroupPlayers = (): void => masterController.set({ groupPlayerListDataCache: undefined });
 
+/** After a reload the coach's record and teams take a moment to arrive. */
+const coachIsHere = (place: Place) => when(() => masterController.user !== undefined || !isStillAt(place));
+
 /**
  * An address can name a player or a group of another team than the coach looked at last, such as one from the browser's
  * history. Its screen is that team's, which so becomes the current one.
  */
 async function turnToTeamOf({ teams }: { teams: readonly string[] }, place: Place): Promise<void> {
-  // After a reload the coach's teams take a moment to arrive.
-  await when(() => masterController.user !== undefined || !isStillAt(place));
+  await coachIsHere(place);
   const current = Team.getCurrentTeamId();
   if (!isStillAt(place) || (current && teams.includes(current))) return;
   const other = Team.getTeamsForCoach({ coachId: account.userId }).find(({ _id }) => teams.includes(_id));
   if (other) switchTeam(other._id);
 }
 
+/** What the server has: `null` for nothing that the coach sees, `undefined` when it couldn't be asked. */
+const found = <T,>(asked: Promise<T | null | undefined>): Promise<T | null | undefined> =>
+  asked.then(
+    (answer) => answer ?? null,
+    (error) => void console.error(error),
+  );
+
+/** Every screen of a player or a group that the coach doesn't see says the same, whatever it would have shown. */
+function showMissing(place: Place, title: ReactNode, message: ReactNode): void {
+  if (!isStillAt(place)) return;
+  const { layout, settings } = page;
+  if (layout !== 'MasterView') return page.show(layout, message, settings);
+  header.removeRightIcon();
+  masterController.set({ content: <Missing title={title}>{message}</Missing> });
+}
+
+function Missing({ title, children }: { title: ReactNode; children: ReactNode }) {
+  useHeaderTitle(title);
+  return children;
+}
+
 /** What the page has already needs no network. */
-const findGroup = async (groupId: string) =>
-  groups().get(groupId) ?? (await Group.getGroupById(groupId, account.userId).catch((error) => console.error(error)));
+async function findGroup(place: Place): Promise<GroupDoc | undefined> {
+  const { groupId = '' } = place.parameters;
+  const group = groups().get(groupId) ?? (await found(Group.getGroupById(groupId, account.userId)));
+  if (group === null) showMissing(place, header.title || 'Group', <NoGroup />);
+  return group ?? undefined;
+}
 
 /** Makes the path's group the current one, and puts its name over the screen's. */
 export const nameGroup = (subtitle: string) => async (place: Place) => {
   const { groupId = '' } = place.parameters;
   masterController.set({ groupId });
   deviceStorage.setItem('groupId', groupId);
-  const group = await findGroup(groupId);
+  const group = await findGroup(place);
   if (!group || !isStillAt(place)) return;
   header.title = <TwoLines first={group.groupName} second={subtitle} />;
   await turnToTeamOf(group, place);
@@ -84,14 +116,23 @@ export const nameGroup = (subtitle: string) => async (place: Place) => {
   if (isStillAt(place)) masterController.set({ groupId });
 };
 
+/** The server tells whoever has a player's id, as phones do, of players of other clubs too. */
+function isOwn({ _id, coach, teams }: PlayerDoc): boolean {
+  const { user } = masterController;
+  return coach === user?._id || (user !== undefined && hasEntry(user, teams)) || players().get(_id) !== undefined;
+}
+
 /** The path's player, if it names one, on whose team the coach then is; nothing when the coach has left meanwhile. */
 async function meetPlayer(place: Place): Promise<PlayerDoc | undefined> {
   const { playerId } = place.parameters;
   if (!playerId) return undefined;
-  const player =
-    players().get(playerId) ?? (await Player.getPlayerById({ playerId }).catch((error) => console.error(error)));
-  if (player) await turnToTeamOf(player, place);
-  return player && isStillAt(place) ? player : undefined;
+  const player = players().get(playerId) ?? (await found(Player.getPlayerById({ playerId })));
+  if (player === undefined) return undefined;
+  await coachIsHere(place);
+  if (!isStillAt(place)) return undefined;
+  if (!player || !isOwn(player)) return void showMissing(place, 'Player', <NoPlayer />);
+  await turnToTeamOf(player, place);
+  return isStillAt(place) ? player : undefined;
 }
 
 export const turnToPlayer = async (place: Place): Promise<void> => void (await meetPlayer(place));
@@ -130,7 +171,7 @@ async function deletePlayer(playerId: string, place: Place): Promise<void> {
 
 export async function offerGroupDeletion(place: Place): Promise<void> {
   const { groupId = '' } = place.parameters;
-  const group = await findGroup(groupId);
+  const group = await findGroup(place);
   if (group) await turnToTeamOf(group, place);
   if (!group || !isStillAt(place)) return;
   offerDeletion(

@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
-import { Team } from '../../model/roster/team.client';
 import { Question } from '../../model/surveys/question.client';
 import { QuestionTypes } from '../../model/surveys/question-types.client';
 import { Survey } from '../../model/surveys/survey.client';
@@ -20,7 +19,7 @@ import {
 /** A survey as a player sees it, with nothing to answer. It follows what is changed in the editor. */
 export const SurveyPreview = observer(function SurveyPreview() {
   const { surveyId = '' } = router.place.parameters;
-  const ready = useSubscriptions(['getMySurveysAndQuestions', Team.getCurrentTeamId()], ['getAllQuestionTypes']);
+  const ready = useSubscriptions(['getSurveyAndQuestions', surveyId], ['getAllQuestionTypes']);
   const survey = Survey.getSurveyById(surveyId);
   if (survey) return <Preview survey={survey} questions={Question.getQuestionsCursor(survey.questions)} />;
   return ready && masterController.user ? <Empty>This survey doesn't exist.</Empty> : <LoadingIndicator />;

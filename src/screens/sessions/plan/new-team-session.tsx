@@ -14,9 +14,9 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
 import { Radios } from '../../../ui/kit/radios';
 import { save } from '../../../ui/kit/saving';
-import { Empty } from '../../../ui/kit/states';
 import { closeNotice, notify } from '../../../ui/notice';
-import { sessionIsGone, unlessGone } from '../session-gone';
+import { SessionIsGone } from '../missing-session';
+import { unlessGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
 import { type PlannedTagRecord, plannedAgain, sentTags, updateTagArray } from './planned-tags';
@@ -59,7 +59,7 @@ export const NewTeamSession = observer(function NewTeamSession({
   return (
     <LoadedView of={plan} failure="The session could not be loaded.">
       {({ session, ...stored }) =>
-        session === null ? <Empty>{sessionIsGone}</Empty> : <SessionForm {...inputs} {...stored} session={session} />
+        session === null ? <SessionIsGone /> : <SessionForm {...inputs} {...stored} session={session} />
       }
     </LoadedView>
   );

@@ -8,9 +8,8 @@ import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/se
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { dayOf } from '../../../platform/time/zones';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { Empty } from '../../../ui/kit/states';
 import { coachZone } from '../coach-clock';
-import { sessionIsGone } from '../session-gone';
+import { SessionIsGone } from '../missing-session';
 import { WithPlayers } from './create-session-from-day';
 import { type DayForm, emptyForm, type PlayerOptionRecord } from './day-form';
 import { updateTeamSession } from './saving';
@@ -36,7 +35,7 @@ export const EditSessionFromDay = observer(function EditSessionFromDay() {
             {(playerData) => <EditedSession key={found._id} session={found} playerData={playerData} />}
           </WithPlayers>
         ) : (
-          <Empty>{sessionIsGone}</Empty>
+          <SessionIsGone />
         )
       }
     </LoadedView>

@@ -2,7 +2,8 @@ import Button from '@mui/material/Button';
 import Link from '@mui/material/Link';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
-import { useId, useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { switchTeam } from '../../../frame/coach-session';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { useSubscriptions } from '../../../frame/subscriptions';
@@ -29,6 +30,11 @@ export const SurveyForm = observer(function SurveyForm() {
   const isHere = useSubscriptions(['getSurveyAndQuestions', surveyId, teamId]);
   const surveyDoc = Survey.getSurveyById(surveyId);
   const hasQuestions = useSubscriptions(['getSurveyQuestions', surveyDoc?.questions]);
+  const ownTeamId = surveyDoc?.teamId;
+  // A bookmark or a step back can name a survey of another team than the coach looked at last.
+  useEffect(() => {
+    if (ownTeamId && ownTeamId !== teamId && Team.hasAccessToTeam({ teamId: ownTeamId })) switchTeam(ownTeamId);
+  }, [ownTeamId, teamId]);
   if (isHere && !surveyDoc && masterController.user) return <Empty>This survey doesn't exist.</Empty>;
   return (
     <Form

@@ -1,4 +1,3 @@
-import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
@@ -7,7 +6,7 @@ import type { GroupBreakdownRecord, SurveyCompletionRecord } from '../../../mode
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { Card } from '../../../ui/kit/card';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
-import { Empty } from '../../../ui/kit/states';
+import { NoGroup } from '../../roster/missing';
 import { MentalVsPhysicalCard, NoPlayersCard, SurveyCompletionCard } from '../team-summary/wellness-cards';
 import { ColorCountsView } from './color-counts';
 
@@ -50,13 +49,7 @@ export const GroupSummaryContainer = observer(function GroupSummaryContainer() {
             </div>
           );
         }
-        if (!groupBreakdown || !surveyCompletion) {
-          return (
-            <Empty action={<Button onClick={() => goTo('TEAM_GROUPS_LIST')}>Groups</Button>}>
-              This group doesn't exist any more.
-            </Empty>
-          );
-        }
+        if (!groupBreakdown || !surveyCompletion) return <NoGroup />;
         const go = (key: 'GROUP_PLAYER_LIST' | 'GROUP_AVERAGE_SCORES' | 'GROUP_SURVEYS_MISSED') => () =>
           goTo(key, { groupId });
         return (

@@ -1,14 +1,13 @@
-import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
-import { goTo, router } from '../../../frame/navigation';
+import { router } from '../../../frame/navigation';
 import { useHeaderTitle } from '../../../frame/page-title';
 import { Player } from '../../../model/roster/player.client';
 import { players } from '../../../model/roster/records.client';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { Empty } from '../../../ui/kit/states';
+import { NoPlayer } from '../../roster/missing';
 import { type PlayerSoFar, TeamPlayerLevelOneView } from './player-level-one';
 import { TeamPlayerLevelTwoView } from './player-level-two';
 
@@ -48,15 +47,7 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
   useHeaderTitle(title);
   return (
     <LoadedView of={details} failure="The player could not be loaded.">
-      {(player) =>
-        player ? (
-          <TeamPlayerLevelOneView player={player} isWellness={isWellness} />
-        ) : (
-          <Empty action={<Button onClick={() => goTo('TEAM_PLAYER_LIST')}>My Players</Button>}>
-            This player doesn't exist.
-          </Empty>
-        )
-      }
+      {(player) => (player ? <TeamPlayerLevelOneView player={player} isWellness={isWellness} /> : <NoPlayer />)}
     </LoadedView>
   );
 });
