@@ -60,6 +60,11 @@ test("an address of the coach's other team leads to that team", async () => {
   }
 }, 60_000);
 
+test('a drill that the team has no more says so, in place of another try', async () => {
+  const page = await openOn('lions', 'ann', '/main/coach/tags/edit/gone');
+  await page.getByText('This team has no such tag.').waitFor();
+}, 60_000);
+
 test('each tab stays on its own team, also after a reload', async () => {
   const one = await openOn('lions', 'ann', '/main/players');
   const heading = (page: Page, team: string) => page.locator('header').getByText(team, { exact: true }).waitFor();

@@ -66,13 +66,16 @@ const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
 export const NewTag = observer(function NewTag({ mode }: { mode?: 'edit' }) {
   const teamId = Team.getCurrentTeamId() ?? '';
   const { tagId = '' } = router.place.parameters;
-  const tag = useLoaded(mode === 'edit' ? `${teamId} ${tagId}` : undefined, () =>
-    TeamSessionTag.getTagById({ teamId, tagId }),
+  const tag = useLoaded(
+    mode === 'edit' && teamId ? `${teamId} ${tagId}` : undefined,
+    async () => (await TeamSessionTag.getTagById({ teamId, tagId })) ?? null,
   );
   if (mode !== 'edit') return <TagForm teamId={teamId} />;
   return (
     <LoadedView of={tag} failure="The tag could not be loaded.">
-      {(found) => <TagForm key={found._id} teamId={teamId} tag={found} />}
+      {(found) =>
+        found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This team has no such tag.</Empty>
+      }
     </LoadedView>
   );
 });
