@@ -172,6 +172,9 @@ async function mayOpen(access: Access, to: UserDoc | undefined): Promise<boolean
   return opened?.every((playerId) => seen.has(playerId)) ?? false;
 }
 
+/** Whoever has teams keeps to them, so that the invitation opens nothing. */
+const seesOwnTeams = 'This address belongs to a head coach, who sees only the own teams. Please use another address.';
+
 const playerAccess = z.enum(['all_players', 'some_players', 'player_groups']);
 
 const assistant = {
@@ -193,6 +196,8 @@ export const otherCoachesMethods = methods({
     },
     run: async ({ mainCoach: _, ...added }) => {
       await OtherCoaches.addCoach(added);
+      const coach = await Accounts.findByEmail(added.emailAddress);
+      if (coach && !isAssistant(coach)) throw new Failure('head-coach', seesOwnTeams);
       return true;
     },
   },

@@ -260,3 +260,10 @@ test('strangers and assistants without access see no assistants', async () => {
     expect(await OtherCoaches.getOtherCoaches({ adminCoachId: target, teamId: 'lions' })).toBeUndefined();
   }
 });
+
+test('who invites a head coach hears that it opens nothing', async () => {
+  const email = 'head@club.example';
+  await Accounts.create({ username: email, email, profile: {} });
+  expect(await add('ann', { emailAddress: email })).toMatchObject({ error: { error: 'head-coach' } });
+  expect((await add('ann', { emailAddress: 'no-head@club.example' })).result).toBe(true);
+});
