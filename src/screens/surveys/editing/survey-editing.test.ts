@@ -94,10 +94,11 @@ test('questions come and go at once, and the daily sending can be switched off a
   await page.goto(editor());
   const sending = page.getByLabel('Automatically send to players:');
   await expect.poll(() => sending.isChecked()).toBe(true);
-  await sending.uncheck();
+  // What still arrives of the survey sets the switch back for a moment.
+  await sending.click();
   await page.getByText('Survey will not be sent.').waitFor();
   expect(await stored()).toMatchObject({ enableAutoSend: false });
-  expect(await page.getByLabel('SMS Greeting').count()).toBe(0);
+  await expect.poll(() => page.getByLabel('SMS Greeting').count()).toBe(0);
   await tap(page, 'undo');
   await page.getByText('Survey will be sent automatically.').waitFor();
   expect(await stored()).toMatchObject({ enableAutoSend: true });
