@@ -173,7 +173,7 @@ async function mayOpen(access: Access, to: UserDoc | undefined): Promise<boolean
 }
 
 /** Whoever has teams keeps to them, so that the invitation opens nothing. */
-const seesOwnTeams = 'This address belongs to a head coach, who sees only the own teams. Please use another address.';
+const seesOwnTeams = 'This address belongs to a head coach, who sees only their own teams. Please use another address.';
 
 const playerAccess = z.enum(['all_players', 'some_players', 'player_groups']);
 
