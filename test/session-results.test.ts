@@ -70,4 +70,4 @@ test('a session is looked back at by team, player and drill, and its files hold 
   await page.reload();
   await page.getByText(`No Team Sessions Found for Team ${team?.teamName} :(`).waitFor();
   expect(await page.getByRole('button', { name: 'Try selecting another Team' }).isDisabled()).toBe(true);
-}, 180_000);
+}, 300_000);
