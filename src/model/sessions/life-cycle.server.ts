@@ -97,10 +97,13 @@ export const lifeCycle = {
     const ending = completedTeamSessionAt && (await tapped(of, completedTeamSessionAt));
     const changed = await changeSession(of, (session) => {
       if (session.completedAt) return undefined;
-      const stopped = stopDrill(session.tags ?? [], tag, at);
-      if (!ending) return stopped && { tags: stopped };
+      const { tags: before = [] } = session;
+      const stopped = stopDrill(before, tag, at);
+      // A phone without a network may tell the end late, when another coach has long gone on.
+      const hasGoneOn = before.some(({ startedAt }) => startedAt && ending && startedAt > ending);
+      if (!ending || hasGoneOn) return stopped && { tags: stopped };
       const end = notBeforeStart(ending, session);
-      const tags = stopAllDrills(stopped ?? session.tags ?? [], end);
+      const tags = stopAllDrills(stopped ?? before, end);
       return {
         tags,
         completedAt: end,
@@ -109,7 +112,7 @@ export const lifeCycle = {
         estimatedTotalLoad: sumOf(tags, 'estimatedTotalLoad'),
       };
     });
-    if (changed) await afterStop(of, Boolean(ending));
+    if (changed) await afterStop(of, Boolean(ending && changed.completedAt));
     return changed?.tags;
   },
 

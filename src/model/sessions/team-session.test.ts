@@ -113,6 +113,9 @@ test('a tap that comes late counts at its moment and takes nothing from what was
     { startedAt: at('10:20:00') },
     {},
   ]);
+  // So may the end of the session, from a phone that doesn't know of the game.
+  const early = { tag: { _id: 'Sprints', completedAt: at('10:15:00') }, completedTeamSessionAt: at('10:15:00') };
+  await TeamSession.stopTeamSessionTag({ ...of, ...early });
   expect((await stored(teamSessionId)).tags?.[2]).not.toHaveProperty('completedAt');
 
   await TeamSession.stopTeamSessionById({ ...of, endDate: at('10:40:00') });
