@@ -216,13 +216,18 @@ test('a session that another coach has moved stays there, to the second, until i
   };
   const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', ...recorded });
   const earlier = (time: string) => instantOf(addDays(day, -2), time, zone);
-  const correct = async (label: string, value: string) => {
+  const move = () =>
+    TeamSession.changeTeamSessionDate({
+      teamSessionId,
+      shownStart: at('16:00:20'),
+      deltaTime: earlier('16:00').getTime() - at('16:00').getTime(),
+      move: true,
+    });
+  const correct = async (label: string, value: string, meanwhile: () => Promise<unknown> = move) => {
     const path = `/main/coach/teamanalysis/editsession/${teamSessionId}`;
     const page = await program.open({ path, userId: 'ann', size: phone });
     await page.getByLabel(label).first().fill(value);
-    const shownStart = at('16:00:20');
-    const deltaTime = earlier('16:00').getTime() - at('16:00').getTime();
-    await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart, deltaTime, move: true });
+    await meanwhile();
     await page.getByRole('button', { name: 'Update Session' }).click();
     await page.waitForURL((url) => !url.pathname.includes('editsession'));
     await page.close();
@@ -237,4 +242,11 @@ test('a session that another coach has moved stays there, to the second, until i
   await correct('End Time', '00:00');
   const midnight = instantOf(addDays(day, 1), '00:00', zone);
   expect(await theSession()).toMatchObject({ ...recorded, date: at('16:00:20'), completedAt: midnight });
+
+  // A corrected start is no move: the drills were where they were.
+  const startLater = { partialUpdate: true, startedAt: at('16:05') };
+  await correct('End Time', '17:00', () =>
+    TeamSession.updateTeamSessionById({ teamId: 'lions', teamSessionId }, startLater),
+  );
+  expect(await theSession()).toMatchObject({ completedAt: at('17:00'), tags: recorded.tags });
 });

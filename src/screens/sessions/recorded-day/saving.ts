@@ -147,11 +147,16 @@ async function timesToStore(
   if (!hasNewDrills && startedAt === session.startedAt && completedAt === session.completedAt) {
     return timesFrom(latest.startedAt ?? startedAt, latest.completedAt ?? completedAt);
   }
-  const shownStart = startOf(session);
-  if (startOf(latest).getTime() !== shownStart.getTime()) {
-    await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart, deltaTime: 0, move: true });
+  if (isMoved(session, latest)) {
+    await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart: startOf(session), deltaTime: 0, move: true });
   }
   return timesFrom(startedAt, completedAt);
+}
+
+/** Who corrects one of the times leaves the drills where they were; a move takes them along. */
+function isMoved(before: TeamSessionDoc, after: TeamSessionDoc): boolean {
+  const by = Number(startOf(after)) - Number(startOf(before));
+  return by !== 0 && Number(after.completedAt) - Number(before.completedAt) === by;
 }
 
 /** The form holds whole minutes. A time that nobody has changed there stays as it was recorded. */
