@@ -5,7 +5,7 @@ import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import { Team } from '../../model/roster/team.client';
 import { TeamSession } from '../../model/sessions/team-session.client';
-import { useLoaded } from '../../ui/kit/loaded';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { sessionIsGone } from './session-gone';
@@ -27,11 +27,14 @@ async function otherTeamWith(teamSessionId: string): Promise<string | null> {
 export const SessionIsGone = observer(function SessionIsGone() {
   const { teamSessionId } = router.place.parameters;
   // After a reload the coach's teams take a moment to arrive.
-  const { answer: teamId, failed } = useLoaded(masterController.user && teamSessionId, () =>
-    otherTeamWith(teamSessionId ?? ''),
-  );
+  const other = useLoaded(masterController.user && teamSessionId, () => otherTeamWith(teamSessionId ?? ''));
+  const { answer: teamId } = other;
   useEffect(() => {
     if (teamId) switchTeam(teamId);
   }, [teamId]);
-  return teamId === null || failed ? <Empty>{sessionIsGone}</Empty> : <LoadingIndicator />;
+  return (
+    <LoadedView of={other} failure="The session could not be loaded.">
+      {(found) => (found ? <LoadingIndicator /> : <Empty>{sessionIsGone}</Empty>)}
+    </LoadedView>
+  );
 });
