@@ -31,10 +31,9 @@ export function followPlayer(): void {
       const playerId = DevicePlayer.id();
       if (!connected || !playerId) return;
       await new Promise((resolve) => setTimeout(resolve, afterStart));
-      // An assistant who is signed in here too may be refused an answer.
-      if (account.userId) return;
       const isThere = await Player.getPlayerById({ playerId }).then(Boolean, () => true);
-      if (!isThere && DevicePlayer.id() === playerId) DevicePlayer.remove();
+      // An assistant who is signed in here too may be refused an answer.
+      if (!isThere && !account.userId && DevicePlayer.id() === playerId) DevicePlayer.remove();
     },
     { fireImmediately: true },
   );
