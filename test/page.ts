@@ -5,7 +5,6 @@ import { WebSocket } from 'ws';
 export function stubPage<T extends object>(url: string, more?: T) {
   const page = Object.assign(new EventTarget(), { location: { protocol: 'http:', host: new URL(url).host } }, more);
   vi.stubGlobal('window', page);
-  vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('WebSocket', WebSocket);
   return page;
 }

@@ -32,10 +32,10 @@ function open(): Link {
     url: `${protocol === 'https:' ? 'wss' : 'ws'}://${host}/websocket`,
     login: () => account.login(),
     loggedIn: (answer) => account.loggedIn(answer),
-    isOffline: () => !navigator.onLine,
   });
   window.addEventListener('online', () => opened.retryNow());
-  window.addEventListener('offline', () => opened.retryNow());
+  // A device without a network may still reach a server on itself, so that is found out rather than believed.
+  window.addEventListener('offline', () => opened.retryNow(1000));
   // A phone that wakes up in a pocket's other place may hold a link that is long gone.
   window.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && opened.retryNow());
   window.addEventListener('storage', () => account.follow());

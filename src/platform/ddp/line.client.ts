@@ -2,8 +2,6 @@ export interface LineOptions {
   url: string;
   /** Opens the socket; tests hand in one of their own. */
   open?: (url: string) => WebSocket;
-  /** Whether the device says that it has no network. It may still reach a server on itself. */
-  isOffline?: () => boolean;
 }
 
 /** What happens on a line, for whoever speaks over it. */
@@ -16,8 +14,8 @@ interface Listener {
 const pauses = { first: 500, longest: 30_000 };
 /** After so long a silence the other end is asked whether it is there, and given up when no answer comes. */
 const silence = { most: 20_000, patience: 10_000 };
-/** People look at the page when the device says that its network is back or gone. */
-const hurry = { online: 4000, offline: 1000 };
+/** For so long an answer may have been on its way since before the network went. */
+const lateAnswers = 3000;
 
 /** A socket that is opened again whenever it breaks, with growing pauses, until `close`. */
 export class Line {
@@ -25,6 +23,8 @@ export class Line {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private pause = pauses.first;
   private closed = false;
+  /** Until when each answer is followed by another question, and how long that waits. */
+  private doubt = { until: 0, patience: 0 };
 
   constructor(
     private readonly options: LineOptions,
@@ -40,13 +40,13 @@ export class Line {
   }
 
   /**
-   * Opens or tests the socket now, such as when the device says that it is online again, or no longer. One that doesn't
-   * answer soon is given up.
+   * Opens or tests the socket now, such as when the device says that it is online again, or no longer. People look at the
+   * page then: one that doesn't answer within `patience` is given up.
    */
-  retryNow(): void {
+  retryNow(patience = 4000): void {
     if (this.closed) return;
-    const patience = this.isOffline ? hurry.offline : hurry.online;
     this.pause = pauses.first;
+    this.doubt = { until: Date.now() + lateAnswers, patience };
     if (!this.socket) this.open();
     else if (this.socket.readyState === this.socket.OPEN) this.ask(patience);
     // What began without a network may hang for long.
@@ -57,10 +57,6 @@ export class Line {
     this.closed = true;
     clearTimeout(this.timer);
     this.dropSocket();
-  }
-
-  private get isOffline(): boolean {
-    return this.options.isOffline?.() ?? false;
   }
 
   private open(): void {
@@ -76,8 +72,8 @@ export class Line {
     socket.onmessage = ({ data }) => {
       if (this.socket !== socket) return;
       this.pause = pauses.first;
-      // An answer that was already on its way says nothing of a network that has just gone.
-      if (this.isOffline) this.after(hurry.offline, () => this.ask(hurry.offline));
+      const { until, patience } = this.doubt;
+      if (Date.now() < until) this.after(patience, () => this.ask(patience));
       else this.after(silence.most, () => this.ask());
       this.listener.heard(String(data));
     };

@@ -371,8 +371,7 @@ test('the link waits longer and longer for a server that is away, and finds it a
 
 test('a link that has gone dead is given up, and a new one opened', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  let isOffline = false;
-  const { link, sockets } = openLink({ isOffline: () => isOffline });
+  const { link, sockets } = openLink();
   await when(() => link.connected);
   sockets[0]?.pause();
   vi.advanceTimersByTime(29_000);
@@ -384,8 +383,7 @@ test('a link that has gone dead is given up, and a new one opened', async () => 
   expect(sockets).toHaveLength(2);
 
   // The device says that its network is gone, and one more answer was already on its way.
-  isOffline = true;
-  link.retryNow();
+  link.retryNow(1000);
   await new Promise((resolve) => sockets[1]?.once('message', resolve));
   sockets[1]?.pause();
   vi.advanceTimersByTime(1000);

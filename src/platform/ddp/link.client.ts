@@ -115,8 +115,8 @@ export class Link {
   }
 
   /** Tries at once instead of waiting, such as when the device says that it is online again, or no longer. */
-  retryNow(): void {
-    this.line.retryNow();
+  retryNow(patience?: number): void {
+    this.line.retryNow(patience);
   }
 
   close(): void {
