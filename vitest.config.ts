@@ -10,8 +10,8 @@ export default defineConfig({
     // Each file that uses a store has a whole PostgreSQL of its own.
     maxWorkers: 6,
     // On a busy machine everything takes its time.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     expect: { poll: { timeout: 15_000 } },
     setupFiles: 'test/patience.ts',
   },

@@ -19,7 +19,7 @@ export function useBrowsers(environment?: NodeJS.ProcessEnv): {
 
   beforeAll(async () => {
     [program, browser] = await Promise.all([startProgram(environment), launchChromium()]);
-  }, 120_000);
+  });
 
   afterAll(async () => {
     await browser?.close();

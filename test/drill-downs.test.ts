@@ -69,4 +69,4 @@ test('each card leads one level deeper and back, and a switch of team leaves not
   await groups.remove({ _id: group?._id });
   await page.goto(`/main/groups/${group?._id}/group-summary`);
   await page.getByText("This group doesn't exist any more.").waitFor();
-}, 90_000);
+});

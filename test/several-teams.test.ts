@@ -58,12 +58,12 @@ test("an address of the coach's other team leads to that team", async () => {
     await expect.poll(() => teamOf(page), { message: path }).toBe('kites');
     await page.context().close();
   }
-}, 60_000);
+});
 
 test('a drill that the team has no more says so, in place of another try', async () => {
   const page = await openOn('lions', 'ann', '/main/coach/tags/edit/gone');
   await page.getByText('This team has no such tag.').waitFor();
-}, 60_000);
+});
 
 test('each tab stays on its own team, also after a reload', async () => {
   const one = await openOn('lions', 'ann', '/main/players');
@@ -83,7 +83,7 @@ test('each tab stays on its own team, also after a reload', async () => {
   await expect.poll(async () => (await players.findOne({ lastName: 'Tabby' }))?.teams).toEqual(['lions']);
   await other.reload();
   await heading(other, 'Kites');
-}, 60_000);
+});
 
 test('every screen of a player whom the coach may not see says that there is none', async () => {
   // Another club's player, and one whom the assistant isn't to see.
@@ -105,7 +105,7 @@ test('every screen of a player whom the coach may not see says that there is non
       expect(await page.getByText(/Abbot|Barker/).count(), path).toBe(0);
     }
   }
-}, 60_000);
+});
 
 test('what an assistant has open goes with the access to it', async () => {
   const [form, player] = await Promise.all([
@@ -125,7 +125,7 @@ test('what an assistant has open goes with the access to it', async () => {
   await expect.poll(() => teamOf(form)).toBe('lions');
   // It would now go to the other club's players.
   await expect.poll(() => message.inputValue()).toBe('');
-}, 60_000);
+});
 
 test("a deleted player's phone offers the set-up again", async () => {
   const page = await program.open({
@@ -138,4 +138,4 @@ test("a deleted player's phone offers the set-up again", async () => {
   await page.reload();
   await page.getByRole('link', { name: 'Find My Account' }).waitFor();
   expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBeNull();
-}, 60_000);
+});

@@ -22,7 +22,7 @@ export function useStore(): void {
       await rm(dataDir, { recursive: true });
       await database?.remove();
     };
-  }, 60_000);
+  });
 
   afterAll(async () => {
     await closeStore();

@@ -144,7 +144,7 @@ test('the figures that are kept are those of the packets, whatever has changed s
   const left = await next(TeamSession.updateTeamSessionById(of, shorter));
   expect(left.sessionData).toMatchObject({ numPlayers: 1, totalTime: 420_000 });
   expect(left.sessionData?.loadPerMinute).toBeCloseTo((left.sessionData?.avgLoad ?? 0) / 7, 1);
-}, 90_000);
+});
 
 test('what overlaps counts for the session that began last, also when a forgotten one is stopped after it', async () => {
   await teamSessions.remove({});

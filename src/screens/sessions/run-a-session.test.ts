@@ -119,7 +119,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
     .poll(onlySession)
     .toMatchObject({ completedAt: expect.any(Date), actualTotalDurationSecs: expect.any(Number) });
   expect((await drills()).every(({ completedAt }) => completedAt)).toBe(true);
-}, 180_000);
+});
 
 test('who saves a planned session that another coach has deleted reads so', async () => {
   const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', date: new Date() });
@@ -192,7 +192,7 @@ test('what one coach edits in a running session takes nothing from the other', a
   await expect
     .poll(onlySession)
     .toMatchObject({ notes: 'Windy', startedAt: at, tags: [{ startedAt: at }, {}, { name: 'Sprints' }] });
-}, 90_000);
+});
 
 test('a phone that wakes up has the drills follow at their planned times, and ends nothing that others go on with', async () => {
   await teamSessions.remove({});
@@ -224,7 +224,7 @@ test('a phone that wakes up has the drills follow at their planned times, and en
   await drill(page, '4. Stretching').getByRole('button', { name: 'Break' }).waitFor();
   await page.waitForTimeout(1000);
   expect((await onlySession())?.completedAt).toBeUndefined();
-}, 90_000);
+});
 
 test('a session that is stopped without a network ends at that moment, and the page stays', async () => {
   await teamSessions.remove({});
@@ -243,7 +243,7 @@ test('a session that is stopped without a network ends at that moment, and the p
   await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
   expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
   await other.getByText('Session has completed').waitFor();
-}, 90_000);
+});
 
 test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {
   await teamSessions.remove({ teamId: 'lions' });

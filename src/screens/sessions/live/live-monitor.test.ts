@@ -125,7 +125,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   expect(Object.keys(recorded).sort()).toEqual(Object.keys(live).sort());
   expect(sumOf(live) / sumOf(recorded)).toBeGreaterThan(0.9);
   expect(sumOf(live) / sumOf(recorded)).toBeLessThan(1.01);
-}, 180_000);
+});
 
 test('a session that is stopped without a network ends at that moment, and the coach knows that it still runs', async () => {
   const startedAt = new Date(Date.now() - 60_000);

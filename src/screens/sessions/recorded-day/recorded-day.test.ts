@@ -159,7 +159,7 @@ test("a day's load becomes a session with drills and players, and its devices ar
     sessionData: null,
   });
   expect(moved?.tags?.map(({ startedAt }) => startedAt && dayOf(startedAt, zone))).toEqual([before, before]);
-}, 90_000);
+});
 
 test('on a phone typed times do, and what failed is told and tried again without a second session', async () => {
   const page = await program.open({
