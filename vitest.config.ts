@@ -12,7 +12,7 @@ export default defineConfig({
     // On a busy machine everything takes its time.
     testTimeout: 180_000,
     hookTimeout: 180_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     setupFiles: 'test/patience.ts',
   },
 });

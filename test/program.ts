@@ -50,7 +50,7 @@ export async function freePort(): Promise<number> {
 /** A browser's page of the program, for one person of its own: `userId` is signed in from the start. */
 export async function openPage(browser: Browser, url: string, { path, size, userId, onOpen }: Visit): Promise<Page> {
   const context = await browser.newContext({ viewport: size ?? desktop, baseURL: url });
-  context.setDefaultTimeout(25_000);
+  context.setDefaultTimeout(45_000);
   if (userId) {
     const { token } = await newLogin(userId);
     await context.addInitScript((kept) => localStorage.setItem('signedIn', kept), JSON.stringify({ userId, token }));

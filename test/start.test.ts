@@ -77,7 +77,7 @@ test('a database that does not answer yet is waited for', async () => {
   const { process, output, ended } = start({
     DATABASE_URL: `postgres://club:secret@127.0.0.1:${await freePort()}/club`,
   });
-  await vi.waitFor(() => expect(output()).toMatch(/Waiting for the database.*ECONNREFUSED/), { timeout: 20_000 });
+  await vi.waitFor(() => expect(output()).toMatch(/Waiting for the database.*ECONNREFUSED/));
   await pause(1500);
   expect(output().trim().split('\n')).toHaveLength(1);
   process.kill('SIGTERM');

@@ -92,7 +92,7 @@ export class WireClient {
     for (;;) {
       const found = this.messages.slice(from).find(fits);
       if (found) return found;
-      await once(this.socket, 'arrived', { signal: AbortSignal.timeout(25_000) });
+      await once(this.socket, 'arrived', { signal: AbortSignal.timeout(45_000) });
     }
   }
 

@@ -87,7 +87,7 @@ test('gateways leave a blocked transmitter alone until a job frees it', async ()
   expect(jobs.map(({ run_at }) => Math.round((run_at.getTime() - Date.now()) / 10_000))).toEqual([6]);
   await query('update graphile_worker._private_jobs set run_at = now()');
   startJobs();
-  await vi.waitFor(async () => expect(await blocked()).toEqual([]), 10_000);
+  await vi.waitFor(async () => expect(await blocked()).toEqual([]));
   await stopJobs();
 });
 

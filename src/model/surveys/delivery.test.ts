@@ -147,7 +147,7 @@ async function messages(count: number): Promise<OutboxMessage[]> {
   await vi.waitFor(async () => {
     all.push(...(await takeOutbox()));
     expect(all).toHaveLength(count);
-  }, 5000);
+  });
   return all.sort((a, b) => a.to.localeCompare(b.to));
 }
 

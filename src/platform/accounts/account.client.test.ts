@@ -108,12 +108,12 @@ test('a new password signs out the other devices at once, and those that come ba
   await second.account.signIn(first.email, 'first');
   const away = JSON.stringify(second.localStorage.getItem('signedIn'));
   await first.account.changePassword('first', 'second');
-  await when(() => second.account.userId === null, { timeout: 5000 });
+  await when(() => second.account.userId === null);
 
   second.localStorage.setItem('signedIn', JSON.parse(away));
   const later = await openPage(second.localStorage);
   expect(later.firstUserId).toBe(first.account.userId);
-  await when(() => later.account.userId === null, { timeout: 5000 });
+  await when(() => later.account.userId === null);
   expect(await first.whoAmI()).toBe(first.account.userId);
 });
 
@@ -130,7 +130,7 @@ test('a tab takes over what another tab has signed in', async () => {
 test('a removed account is signed out', async () => {
   const { account } = await signUp();
   await Accounts.remove(account.userId ?? '');
-  await when(() => account.userId === null, { timeout: 5000 });
+  await when(() => account.userId === null);
 });
 
 test.each([0, 3, 55, 56, 63, 64, 1000])('the digest of %d bytes is that of every other SHA-256', (length) => {

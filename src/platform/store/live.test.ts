@@ -68,7 +68,7 @@ test('after a reading that failed it is read again', async () => {
   const query = await observed(runners.live({}, { sort: { speed: 1 }, limit: 1 }));
   vi.spyOn(runners, 'find').mockRejectedValueOnce(new Error('The database is away'));
   const _id = await runners.insert({ speed: 1 });
-  await vi.waitFor(() => expect([...query.docs.keys()]).toEqual([_id]), { timeout: 5000 });
+  await vi.waitFor(() => expect([...query.docs.keys()]).toEqual([_id]));
 });
 
 test('a question that no document can be held against is not the trouble of who writes', async () => {

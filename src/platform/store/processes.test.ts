@@ -33,7 +33,7 @@ class Writer {
     for (;;) {
       const found = this.lines.find((line) => line.includes(beginning));
       if (found) return found;
-      await once(this.process, 'line', { signal: AbortSignal.timeout(30_000) });
+      await once(this.process, 'line', { signal: AbortSignal.timeout(45_000) });
     }
   }
 

@@ -112,7 +112,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await other.close();
   await page.getByLabel('Auto-Start Next Tag').check();
   await nearlyOver(page, 'Warm-up');
-  await expect.poll(async () => (await drills())[3]?.startedAt, { timeout: 25_000 }).toBeInstanceOf(Date);
+  await expect.poll(async () => (await drills())[3]?.startedAt).toBeInstanceOf(Date);
   await nearlyOver(page, 'Shuttles');
   await page.getByText('Session has completed').waitFor();
   await expect

@@ -81,9 +81,7 @@ test('a coach weighs in the team, without a network too, and each player finds t
   await later.goto('/main/players/add-multiple-weights');
 
   await expect
-    .poll(async () => (await playerWeights.find()).map(({ playerId, dailyWeight }) => [playerId, dailyWeight]).sort(), {
-      timeout: 15_000,
-    })
+    .poll(async () => (await playerWeights.find()).map(({ playerId, dailyWeight }) => [playerId, dailyWeight]).sort())
     .toEqual([
       ['lea', 141.3],
       ['leo', 185.5],

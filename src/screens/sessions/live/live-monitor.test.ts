@@ -66,7 +66,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await tap(page, 'Save & Run Session');
   await page.waitForURL('**/liveteamstats/session/*');
   const session = await sessionOf(page);
-  await expect.poll(() => page.locator('.wearer').count(), { timeout: 20_000 }).toBe(30);
+  await expect.poll(() => page.locator('.wearer').count()).toBe(30);
   await page.getByRole('heading', { name: 'Ada Number 29', exact: true }).waitFor();
 
   await tap(page, 'Add Tag');
@@ -78,7 +78,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
 
   // One player's muscles take the place of the team's figures, and give it back.
   const chip = page.getByRole('button', { name: '#7 Number 7' });
-  await chip.click({ timeout: 30_000 });
+  await chip.click();
   await expect.poll(() => page.locator('#quads-emg-activity').getAttribute('aria-label')).toMatch(/left \d/);
   expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
   await chip.click();
@@ -148,7 +148,7 @@ test('a session that is stopped without a network ends at that moment, and the c
   await page.waitForURL('**/main/**');
   await page.context().setOffline(false);
   await expect
-    .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime(), { timeout: 20_000 })
+    .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime())
     .toBeGreaterThanOrEqual(stoppedAt);
   expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThanOrEqual(stoppedBy);
 });

@@ -123,9 +123,9 @@ test('the home screen follows the answers by itself, and its hint stays away onc
   }
   isSlow = false;
   heldBack[0]?.();
-  await page.getByText('1 / 2').waitFor({ timeout: 5000 });
+  await page.getByText('1 / 2').waitFor();
   heldBack[1]?.();
-  await page.getByText('All surveys have been taken.').waitFor({ timeout: 5000 });
+  await page.getByText('All surveys have been taken.').waitFor();
 
   // The next surveys went out while the phone was in a pocket.
   for (const id of ['leo', 'lea']) await Instances.createSurveyInstanceForUser(surveyId, id);
