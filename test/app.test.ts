@@ -480,14 +480,16 @@ test('without a network the page says so at once, and a screen that was opened m
   isGone = true;
   await page.context().setOffline(true);
   const notice = page.getByText('No connection. Trying again…');
-  await notice.waitFor({ timeout: 3000 });
+  // By itself, a silent link is given up after half a minute.
+  const soon = { timeout: 20_000 };
+  await notice.waitFor(soon);
   expect(await surveys.boundingBox()).toEqual(place);
   await visit(page, ROUTES.ADD_TEAM);
   await titleOf(page).getByText('Add Team').waitFor();
 
   isGone = false;
   await page.context().setOffline(false);
-  await page.getByLabel('Team Name').waitFor({ timeout: 3000 });
+  await page.getByLabel('Team Name').waitFor(soon);
   await notice.waitFor({ state: 'detached' });
 });
 

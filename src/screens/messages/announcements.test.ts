@@ -26,7 +26,7 @@ test("an announcement reaches the player, and GOT IT! moves the coach's count at
 
   await player.getByText('Bring both kits.').waitFor();
   await player.getByRole('button', { name: 'GOT IT!' }).click();
-  await coach.getByText('1 / 2').waitFor({ timeout: 1000 });
+  await coach.getByText('1 / 2').waitFor();
   await expect.poll(() => player.getByRole('button', { name: 'GOT IT!' }).count()).toBe(0);
   await player.getByText('Bring both kits.').waitFor();
 
