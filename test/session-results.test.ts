@@ -15,7 +15,7 @@ async function download(page: Page, entry: string): Promise<string[]> {
   await page.getByRole('button', { name: 'More' }).first().click();
   const [file] = await Promise.all([
     // A session has many thousand packets.
-    page.waitForEvent('download', { timeout: 60_000 }),
+    page.waitForEvent('download', { timeout: 120_000 }),
     page.getByRole('menuitem', { name: entry, exact: true }).click(),
   ]);
   return (await readFile(await file.path(), 'utf8')).trimEnd().split(/\r?\n/);

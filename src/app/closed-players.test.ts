@@ -118,39 +118,35 @@ const methods = rowsOf(offer.methods.filter((table) => table !== accountMethods)
 test.each([
   ['some', 'lea'],
   ['grouped', 'leo'],
-])(
-  '%s gets nothing of %s',
-  async (userId, playerId) => {
-    const client = await clientOf(served.url(), userId);
-    const ids = { ...common, player: playerId, inst: `done-${playerId}`, coach: userId, game: `game-${playerId}` };
-    const reached = new Set<string>();
-    const look = (name: string, shown: unknown) => {
-      const text = toText(shown ?? null);
-      if ([secretOf(playerId), `"${playerId}"`, `-${playerId}"`].some((part) => text.includes(part))) reached.add(name);
-    };
-    const before = await stored();
-    const restore = await Promise.all(collections.map(({ keep }) => keep()));
-    /** What there was about the player, and what has come to it. */
-    const known = new Set(before.flat().flatMap((doc) => (toText(doc).includes(`"${playerId}"`) ? doc._id : [])));
-    const own = (all: typeof before) =>
-      toText(all.flat().filter((doc) => known.has(doc._id) || ('playerId' in doc && doc.playerId === playerId)));
+])('%s gets nothing of %s', async (userId, playerId) => {
+  const client = await clientOf(served.url(), userId);
+  const ids = { ...common, player: playerId, inst: `done-${playerId}`, coach: userId, game: `game-${playerId}` };
+  const reached = new Set<string>();
+  const look = (name: string, shown: unknown) => {
+    const text = toText(shown ?? null);
+    if ([secretOf(playerId), `"${playerId}"`, `-${playerId}"`].some((part) => text.includes(part))) reached.add(name);
+  };
+  const before = await stored();
+  const restore = await Promise.all(collections.map(({ keep }) => keep()));
+  /** What there was about the player, and what has come to it. */
+  const known = new Set(before.flat().flatMap((doc) => (toText(doc).includes(`"${playerId}"`) ? doc._id : [])));
+  const own = (all: typeof before) =>
+    toText(all.flat().filter((doc) => known.has(doc._id) || ('playerId' in doc && doc.playerId === playerId)));
 
-    for (const [name, row] of methods) {
-      for (const given of argumentsFor(row, userId, ids)) look(name, (await client.call(name, ...given)).result);
-      const after = await stored();
-      if (own(after) !== own(before)) reached.add(`${name} changes`);
-      if (toText(after) !== toText(before)) for (const putBack of restore) await putBack();
+  for (const [name, row] of methods) {
+    for (const given of argumentsFor(row, userId, ids)) look(name, (await client.call(name, ...given)).result);
+    const after = await stored();
+    if (own(after) !== own(before)) reached.add(`${name} changes`);
+    if (toText(after) !== toText(before)) for (const putBack of restore) await putBack();
+  }
+  client.documents();
+  for (const [name, row] of rowsOf(offer.publications)) {
+    for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
+      await client.subscribe(`${name} ${index}`, name, ...given);
+      look(name, client.documents());
     }
-    client.documents();
-    for (const [name, row] of rowsOf(offer.publications)) {
-      for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
-        await client.subscribe(`${name} ${index}`, name, ...given);
-        look(name, client.documents());
-      }
-    }
-    // The next one's writes needn't reach all that it has subscribed to.
-    client.socket.terminate();
-    expect([...reached]).toEqual([]);
-  },
-  120_000,
-);
+  }
+  // The next one's writes needn't reach all that it has subscribed to.
+  client.socket.terminate();
+  expect([...reached]).toEqual([]);
+});

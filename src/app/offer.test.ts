@@ -114,35 +114,31 @@ test.each([
   ['the coach of another club', 'bob'],
   ['an assistant of another club', 'rob'],
   ['somebody who is not signed in', ''],
-])(
-  '%s gets nothing of it',
-  async (_, userId) => {
-    const client = userId ? await clientOf(served.url(), userId) : await WireClient.connect(served.url());
-    const reached = new Set<string>();
-    let club = await annsClub();
-    for (const [name, row] of rowsOf(offer.methods.filter((table) => table !== accountMethods))) {
-      for (const given of argumentsFor(row, userId, ids)) {
-        const { result, error } = await client.call(name, ...given);
-        expect(error?.reason, name).not.toBe('Invalid arguments');
-        if (toText(result ?? null).includes(hidden)) reached.add(name);
-      }
-      const after = await annsClub();
-      if (after !== club) reached.add(name);
-      club = after;
+])('%s gets nothing of it', async (_, userId) => {
+  const client = userId ? await clientOf(served.url(), userId) : await WireClient.connect(served.url());
+  const reached = new Set<string>();
+  let club = await annsClub();
+  for (const [name, row] of rowsOf(offer.methods.filter((table) => table !== accountMethods))) {
+    for (const given of argumentsFor(row, userId, ids)) {
+      const { result, error } = await client.call(name, ...given);
+      expect(error?.reason, name).not.toBe('Invalid arguments');
+      if (toText(result ?? null).includes(hidden)) reached.add(name);
     }
-    client.documents();
-    for (const [name, row] of rowsOf(offer.publications)) {
-      for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
-        await client.subscribe(`${name} ${index}`, name, ...given);
-        if (toText(client.documents()).includes(hidden)) reached.add(name);
-      }
+    const after = await annsClub();
+    if (after !== club) reached.add(name);
+    club = after;
+  }
+  client.documents();
+  for (const [name, row] of rowsOf(offer.publications)) {
+    for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
+      await client.subscribe(`${name} ${index}`, name, ...given);
+      if (toText(client.documents()).includes(hidden)) reached.add(name);
     }
-    // The next one's writes needn't reach all that it has subscribed to.
-    client.socket.terminate();
-    expect([...reached].filter((name) => !forPhones.includes(name))).toEqual([]);
-  },
-  120_000,
-);
+  }
+  // The next one's writes needn't reach all that it has subscribed to.
+  client.socket.terminate();
+  expect([...reached].filter((name) => !forPhones.includes(name))).toEqual([]);
+});
 
 /** All that is stored of the club, or about it. */
 async function annsClub(): Promise<string> {

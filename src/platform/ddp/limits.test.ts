@@ -9,6 +9,8 @@ import { methods, publications } from './contract.server';
 import { Feed } from './feed.server';
 
 const anyone = () => true;
+/** Long enough for the answer of a client on a busy machine. */
+const heartbeat = 2000;
 let finished = 0;
 const news = new Feed<{ text: string }>('news');
 
@@ -42,7 +44,7 @@ const served = useEndpoint({
     sentAtOnce: 500_000,
     sentPerSecond: 500_000,
     messagesPerSecond: 500,
-    heartbeat: 500,
+    heartbeat,
   },
 });
 
@@ -161,7 +163,7 @@ test('small packets that unfold into much are not all taken', async () => {
 test('a client that no longer answers is given up, and one that does is kept', async () => {
   const client = await WireClient.connect(served.url(), { autoPong: false });
   await once(client.socket, 'close');
-  await setTimeout(1100);
+  await setTimeout(2.2 * heartbeat);
   await isAnswered();
 });
 
