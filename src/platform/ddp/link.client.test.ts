@@ -370,7 +370,7 @@ test('the link waits longer and longer for a server that is away, and finds it a
 });
 
 test('a link that has gone dead is given up, and a new one opened', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { link, sockets } = openLink();
   await when(() => link.connected);
   sockets[0]?.pause();
@@ -382,9 +382,21 @@ test('a link that has gone dead is given up, and a new one opened', async () => 
   await when(() => link.connected);
   expect(sockets).toHaveLength(2);
 
-  // The device says that its network is gone, and one more answer was already on its way.
+  // The device says that its network is gone. A server on the device itself answers, and may soon take its time again.
+  const heard = () => new Promise((resolve) => sockets[1]?.once('message', resolve));
   link.retryNow(1000);
-  await new Promise((resolve) => sockets[1]?.once('message', resolve));
+  for (let second = 0; second < 4; second++) {
+    await heard();
+    vi.advanceTimersByTime(1000);
+  }
+  sockets[1]?.pause();
+  vi.advanceTimersByTime(5000);
+  expect(link.connected).toBe(true);
+  sockets[1]?.resume();
+
+  // This time it is gone, and one more answer was already on its way.
+  link.retryNow(1000);
+  await heard();
   sockets[1]?.pause();
   vi.advanceTimersByTime(1000);
   expect(link.connected).toBe(true);
