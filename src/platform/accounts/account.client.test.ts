@@ -61,6 +61,7 @@ async function openPage(localStorage = newDevice()) {
     whoAmI: remote<typeof about>().whoAmI,
     ownRecord: () => documents('users').get(account.userId),
     breakLink: () => sockets.at(-1)?.terminate(),
+    stopHearing: () => sockets.at(-1)?.pause(),
     otherTabWrote: () => page.dispatchEvent(new Event('storage')),
   };
 }
@@ -125,6 +126,19 @@ test('a tab takes over what another tab has signed in', async () => {
   first.otherTabWrote();
   expect(first.account.userId).toBe(second.account.userId);
   expect(await first.whoAmI()).toBe(second.account.userId);
+});
+
+test('who signs in while the link breaks is signed in on the new one too', async () => {
+  const page = await signUp();
+  await page.whoAmI();
+  page.stopHearing();
+  const email = `${newId()}@club.example`;
+  const signedUp = page.account.createUser({ email, password: 'b' });
+  await vi.waitFor(async () => expect(await Accounts.findByEmail(email)).toBeDefined());
+  page.breakLink();
+  await signedUp;
+  expect(page.account.userId).toBe((await Accounts.findByEmail(email))?._id);
+  expect(await page.whoAmI()).toBe(page.account.userId);
 });
 
 test('a removed account is signed out', async () => {

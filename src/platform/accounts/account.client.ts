@@ -35,6 +35,8 @@ export class DeviceAccount {
   private kept: Kept | undefined;
   /** The token that the current link was last signed in with. */
   private tried: string | undefined;
+  /** How often a link was signed in. */
+  private logins = 0;
 
   constructor(
     private readonly server: Remote<typeof accountMethods>,
@@ -48,12 +50,12 @@ export class DeviceAccount {
   async signIn(name: string, password: string): Promise<void> {
     const user = name.includes('@') ? { email: name } : { username: name };
     const device = this.storage.getItem(deviceUnder) ?? undefined;
-    this.keep(await this.server.login({ user, password: digested(password), device }));
+    await this.enter(this.server.login({ user, password: digested(password), device }));
   }
 
   /** Makes an account and signs in to it. */
   async createUser({ password, ...account }: SignUp): Promise<void> {
-    this.keep(await this.server.createUser({ ...account, password: digested(password) }));
+    await this.enter(this.server.createUser({ ...account, password: digested(password) }));
   }
 
   /** Signed out here at once, also without a link; fulfilled when the server has ended the login. */
@@ -82,11 +84,12 @@ export class DeviceAccount {
 
   /** Sets the password with the token of a mailed link, and signs in. */
   async resetPassword(token: string, password: string): Promise<void> {
-    this.keep(await this.server.resetPassword(token, digested(password)));
+    await this.enter(this.server.resetPassword(token, digested(password)));
   }
 
   /** The arguments of the login that opens each new link. */
   login(): [{ resume: string }] | undefined {
+    this.logins++;
     this.tried = this.kept?.token;
     return this.tried ? [{ resume: this.tried }] : undefined;
   }
@@ -117,9 +120,16 @@ export class DeviceAccount {
     else void this.server.logout().catch(() => {});
   }
 
-  private keep(signedIn: SignedIn | undefined): void {
+  private async enter(signingIn: Promise<SignedIn | undefined>): Promise<void> {
+    const { logins } = this;
+    const signedIn = await signingIn;
     if (!signedIn) return;
-    const { id: userId, token } = signedIn;
+    this.keep(signedIn);
+    // A link that has taken the place of a broken one meanwhile is still that of whoever was signed in before.
+    if (this.logins !== logins) this.resume();
+  }
+
+  private keep({ id: userId, token }: SignedIn): void {
     this.storage.setItem(keptUnder, JSON.stringify({ userId, token } satisfies Kept));
     this.storage.setItem(deviceUnder, sha256(token));
     this.read();
