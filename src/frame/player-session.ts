@@ -1,4 +1,4 @@
-import { reaction } from 'mobx';
+import { observable, reaction, runInAction } from 'mobx';
 import { Player } from '../model/roster/player.client';
 import { DeviceValue } from '../platform/device.client';
 import { account, server } from '../platform/server.client';
@@ -8,11 +8,14 @@ import { router } from './navigation';
 const player = new DeviceValue('playerId');
 
 /** Older versions of the page may have kept one of these for nobody. */
-const nobody = new Set(['', 'undefined', 'null']);
+const nobody = new Set<string | null>([null, '', 'undefined', 'null']);
+
+/** The player whom the server doesn't know. The device keeps the id: a server may have lost its data for an hour. */
+const missing = observable.box<string | null>(null);
 
 export const DevicePlayer = {
   /** Observable. */
-  id: (): string | null => (player.value === null || nobody.has(player.value) ? null : player.value),
+  id: (): string | null => (nobody.has(player.value) || player.value === missing.get() ? null : player.value),
   set: (playerId: string): void => player.set(playerId),
   remove: (): void => player.remove(),
 };
@@ -21,19 +24,19 @@ export const DevicePlayer = {
 const afterStart = 5000;
 
 /**
- * Frees the device when the coach has deleted its player. The player's screens then offer the set-up, where the same number
- * leads to the record on another team.
+ * Takes the device for nobody's while the coach has deleted its player. The player's screens then offer the set-up, where the
+ * same number leads to the record on another team.
  */
 export function followPlayer(): void {
   reaction(
     () => server().connected,
     async (connected) => {
-      const playerId = DevicePlayer.id();
-      if (!connected || !playerId) return;
+      const playerId = player.value;
+      if (!connected || !playerId || nobody.has(playerId)) return;
       await new Promise((resolve) => setTimeout(resolve, afterStart));
       const isThere = await Player.getPlayerById({ playerId }).then(Boolean, () => true);
       // An assistant who is signed in here too may be refused an answer.
-      if (!isThere && !account.userId && DevicePlayer.id() === playerId) DevicePlayer.remove();
+      runInAction(() => missing.set(isThere || account.userId ? null : playerId));
     },
     { fireImmediately: true },
   );
