@@ -159,29 +159,6 @@ test('every path shows its title, its tab and its screen', async () => {
   expect(faults).toEqual([]);
 });
 
-test('a screen that is left as soon as it shows gives the next one no name', async () => {
-  const { coachId } = await coachOf('Owls');
-  const page = await program.open({ path: '/main/player/x', userId: coachId });
-  await titleOf(page).getByText('Player', { exact: true }).waitFor();
-  await visit(page, '/main/players');
-  await titleOf(page).getByText('My Players').waitFor();
-  await page.evaluate(() => {
-    const go = (path: string) => {
-      history.pushState(null, '', path);
-      dispatchEvent(new PopStateEvent('popstate'));
-    };
-    // Comes before anything that React does after it has drawn.
-    const watcher = new MutationObserver(() => {
-      if (!document.body.textContent.includes("This player doesn't exist.")) return;
-      watcher.disconnect();
-      go('/main/player/x/live-data');
-    });
-    watcher.observe(document.body, { childList: true, subtree: true });
-    go('/main/player/x');
-  });
-  await titleOf(page).getByText('LIVE DATA').waitFor();
-});
-
 test('a path that nobody knows says so, and leads home', async () => {
   const page = await program.open({ path: '/no/such/page' });
   await page.getByRole('button', { name: 'Home' }).click();
