@@ -19,7 +19,15 @@ const cache = fileURLToPath(new URL('../../../.cache', import.meta.url));
 
 /** Starts a headless browser: `CHROMIUM_PATH`, else one on the PATH, else the one that comes with the packages. */
 export async function launchChromium(): Promise<Browser> {
-  const { executablePath, env } = installed() ?? (await bundled());
+  const program = installed() ?? (await bundled());
+  return start(program).catch((error) => {
+    // Once in a while a browser crashes as it starts, and the next one doesn't.
+    if (!String(error).includes('signal=SIG')) throw error;
+    return start(program);
+  });
+}
+
+async function start({ executablePath, env }: Program): Promise<Browser> {
   const launch = (chromiumSandbox: boolean) =>
     chromium.launch({
       executablePath,
