@@ -4,8 +4,8 @@ import PeopleIcon from '@mui/icons-material/People';
 import SettingsIcon from '@mui/icons-material/Settings';
 import { observer } from 'mobx-react-lite';
 import { ROUTES } from '../model/routes';
+import { phoneShell } from '../platform/phone-shell';
 import { masterController } from './master-controller';
-import { phoneShell } from './phone-shell';
 import { type Tab, TabBar } from './tab-bar';
 
 /** The team reports need a window of this width. */

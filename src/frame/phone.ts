@@ -1,8 +1,8 @@
 import { logserver } from '../model/messages/support.client';
 import { Player } from '../model/roster/player.client';
 import { pathOf } from '../model/routes';
+import { type PushMessage, type PushService, phoneShell } from '../platform/phone-shell';
 import { router } from './navigation';
-import { type PushMessage, type PushService, phoneShell } from './phone-shell';
 import { DevicePlayer } from './player-session';
 import { pathWithin } from './router';
 

@@ -1,9 +1,9 @@
 import type { LayoutName } from '../../frame/page';
-import { phoneShell } from '../../frame/phone-shell';
 import type { Route } from '../../frame/router';
 import type { Inputs } from '../../frame/screens';
 import { subscribeAhead } from '../../frame/subscriptions';
 import { deviceStorage } from '../../platform/device.client';
+import { phoneShell } from '../../platform/phone-shell';
 import { type LayoutScreen, layoutRoute } from './layout-screens';
 import { fromPath } from './main-steps';
 
