@@ -13,6 +13,7 @@ import { Team } from '../roster/team.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import type { RangeBoundsRecord, Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import { present } from './readings.server';
 import { rangeOf } from './selections.server';
 
@@ -155,7 +156,7 @@ export interface AskedMeanLoad {
 export async function getRpeLoadForTeamByInterval(asked: AskedMeanLoad): Promise<MeanLoadPointRecord[]> {
   log.info(`getRpeLoadForTeamByInterval ${toText(asked)}`);
   const { teamId, minuteInterval = 5 } = asked;
-  const timezone = await TimeUtils.getTimezone({ teamId });
+  const timezone = await headCoachZone(teamId);
   const today = TimeUtils.getStartEndOfRangeForTimezone({ timezone });
   const { startDate = (await today).startOfRangeDateObj, endDate = (await today).endOfRangeDateObj } = asked;
   const rows = await packetFigures({

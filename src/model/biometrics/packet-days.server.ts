@@ -13,6 +13,7 @@ import { teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import { dailyGroupingOf } from './selections.server';
 
 /** Packets by the days on which they were measured. */
@@ -79,7 +80,7 @@ export async function getDaysWithMissingSessions({
   if (!(await teams.get(teamId))) return undefined;
   const [playerIds, timezone, seen] = await Promise.all([
     idsOfPlayersIn(teamId),
-    TimeUtils.getTimezone({ teamId }),
+    headCoachZone(teamId),
     seenPlayers({ teamId }),
   ]);
   const span = { from: startingFrom, to: new Date(), zone: timezone ?? undefined };

@@ -7,6 +7,7 @@ import { players, teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import type { Zone } from '../roster/time-utils';
 import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import { fullTable, headerOf, type PacketTable, shortTable } from './export-columns.server';
 import type { CsvExportBatchRecord } from './export-pages';
 
@@ -39,7 +40,7 @@ export async function exportTeamBiometricsToCSV({
   const [roster, seen, zone] = await Promise.all([
     players.find({ teams: teamId }),
     seenPlayers({ teamId }),
-    TimeUtils.getTimezone({ teamId }),
+    headCoachZone(teamId),
   ]);
   const table = fullTable({ team, roster, zone });
   const of: PacketSelection = {

@@ -15,6 +15,7 @@ import { players, teams } from '../roster/records.server';
 import type { GroupDoc } from '../roster/roster';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import { asDays, dailyGroupingOf } from './selections.server';
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */
@@ -166,7 +167,7 @@ export const TeamBiometrics = {
   /** The packets of those who are on the team now, from the start of the first local day to the end of the last. */
   async getMatchObject({ teamId, startDate, endDate, numDaysBack = 7, teamSessionTypes }: AskedTotals) {
     if (!(await teams.get(teamId))) throw new Failure('unknown-team', 'There is no such team');
-    const zone = (await TimeUtils.getTimezone({ teamId })) ?? 'UTC';
+    const zone = await headCoachZone(teamId);
     const isSpan = startDate !== undefined && endDate !== undefined;
     const { startOfRangeDateObj, endOfRangeDateObj } = await TimeUtils.getStartEndOfRangeForTimezone({
       timezone: zone,

@@ -1,7 +1,7 @@
 import { query } from '../../platform/store/database.server';
 import { type Day, dayOf } from '../../platform/time/zones';
 import { fromText, toText } from '../../platform/values';
-import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { playerRowTable } from './player-rows.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
@@ -42,7 +42,7 @@ export async function cachedSessions({
     [toText(teamId), toText(from), toText(to), sessionTypes ?? null],
   );
   if (rows.length === 0) return [];
-  const zone = (await TimeUtils.getTimezone({ teamId })) || 'UTC';
+  const zone = await headCoachZone(teamId);
   return rows.map(({ doc }) => {
     const session = fromText(doc) as TeamSessionDoc;
     return { ...session, day: dayOf(session.date, zone) };

@@ -4,7 +4,7 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays, type Day, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
-import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import { type AcuteChronicLoadPointRecord, TeamSessionType } from '../sessions/sessions';
 import {
   type CachedSession,
@@ -112,7 +112,7 @@ export const dayLoads = {
     startingFrom = new Date(),
     timezone,
   }: AskedPoints): Promise<AcuteChronicLoadPointRecord[] | null> {
-    const zone = timezone || (await TimeUtils.getTimezone({ teamId })) || 'UTC';
+    const zone = timezone || (await headCoachZone(teamId));
     const isOver = ({ completedAt }: CachedSession) => Boolean(completedAt && completedAt <= startingFrom);
     const latestDays = (of: readonly CachedSession[]) =>
       [...new Set(of.filter(isOver).map(({ day }) => day))].sort().slice(-numSessions);

@@ -1,6 +1,7 @@
 import { log } from '../../platform/log.server';
 import { exportTeamBiometricsToCSV } from '../biometrics/raw-export.server';
 import { TimeUtils } from '../roster/time-utils.server';
+import { headCoachZone } from '../roster/zones.server';
 import { asText } from './player-tables.server';
 import { getTeamSessionsForTeam } from './session-lists.server';
 import { getStatsPerPlayerForSession, getStatsPerPlayerForSessionByTag } from './session-tables.server';
@@ -19,7 +20,7 @@ const without = { playerData: 0 } as const;
 export async function exportAllTeamSessionsSummary({ mode = 'localfile', ...asked }: AskedSummary): Promise<void> {
   const { teamId } = asked;
   const sessions = await getTeamSessionsForTeam({ ...asked, includeSessionData: true, fields: without });
-  const timezone = await TimeUtils.getTimezone({ teamId });
+  const timezone = await headCoachZone(teamId);
   const lines = sessions.map(({ _id, date, type, actualTotalDurationSecs: duration, sessionData }) => {
     const { avgLoad = 0, avgActiveLoad = 0, avgActiveTime = 0 } = sessionData ?? {};
     return {
@@ -38,7 +39,7 @@ export async function exportAllTeamSessionsSummary({ mode = 'localfile', ...aske
 }
 
 export async function exportAllTeamSessionsSummaryByPlayer({ teamId, ...asked }: AskedSummary): Promise<void> {
-  const timezone = await TimeUtils.getTimezone({ teamId });
+  const timezone = await headCoachZone(teamId);
   const lines: Record<string, unknown>[] = [];
   let columns: string[] = [];
   for (const { _id: teamSessionId, date } of await getTeamSessionsForTeam({ ...asked, teamId, fields: without })) {

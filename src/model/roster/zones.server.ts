@@ -15,3 +15,6 @@ export async function getTimezoneForTeam(teamId: string | null | undefined): Pro
   const coachId = (await teams.get(teamId))?.coachId;
   return (coachId && (await getTimezoneForCoach(coachId))) || null;
 }
+
+/** By whose calendar a team's sessions and packets are told: its head coach's. */
+export const headCoachZone = async (teamId: string): Promise<string> => (await getTimezoneForTeam(teamId)) ?? 'UTC';

@@ -5,7 +5,6 @@ import { sendMail } from '../../platform/outgoing/mail.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import { hoursAgo } from '../../platform/time/spans';
-import { isZone } from '../../platform/time/zone-names';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { notifyPlayer, type PlayerText } from '../messages/notices.server';
 import { Coach } from '../roster/coach.server';
@@ -13,11 +12,11 @@ import { players, teams, users } from '../roster/records.server';
 import { fullNameOf, type PlayerDoc } from '../roster/roster';
 import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { byLastName } from '../roster/visible';
-import { getTimezoneForCoach } from '../roster/zones.server';
 import { ROUTES } from '../routes';
 import { Instances } from './instances.server';
 import { surveyInstances, surveys } from './records.server';
 import { newestFirst } from './survey';
+import { surveyZone } from './survey-zones.server';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 
 /** A survey of the evening is still today's for reminders after midnight. */
@@ -45,15 +44,10 @@ export const sendPlayerSurveyInstance = (surveyId: string): Promise<void> =>
   });
 
 async function todaysInstances(survey: SurveyDoc): Promise<SurveyInstanceDoc[]> {
-  const zone = await zoneOfSurvey(survey);
+  const zone = await surveyZone(survey);
   const midnight = startOfDay(dayOf(new Date(), zone), zone).getTime();
   const since = new Date(Math.min(midnight, hoursAgo(hoursOfReminders).getTime()));
   return surveyInstances.find({ surveyId: survey._id, created: { $gte: since } }, newestFirst);
-}
-
-/** Whose clocks a survey goes by. Clients can store any text as a zone. */
-export async function zoneOfSurvey({ localTimeZone, coach }: SurveyDoc): Promise<string> {
-  return [localTimeZone, await getTimezoneForCoach(coach)].find(isZone) ?? 'UTC';
 }
 
 const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined): Promise<void> =>

@@ -6,9 +6,10 @@ import { settings } from '../../platform/settings.server';
 import { watch } from '../../platform/store/changes.server';
 import type { Doc } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { sendCoachUpdate, sendPlayerSurveyInstance, zoneOfSurvey } from './delivery-run.server';
+import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { instantToday } from './delivery-times';
 import { surveys } from './records.server';
+import { surveyZone } from './survey-zones.server';
 import type { SurveyDoc } from './surveys';
 
 type FieldsNamed<S extends string> = Extract<keyof SurveyDoc, S>;
@@ -109,7 +110,7 @@ async function createJob(surveyId: string, { time, job, run, done }: Delivery): 
     return log.info(`i have a ${which} and its going to run ${next.toISOString()}`);
   }
   const name = newId();
-  const timezone = await zoneOfSurvey(survey);
+  const timezone = await surveyZone(survey);
   if ((await surveys.updateOne({ _id: surveyId }, { $set: { [job]: name } })) === 0) return;
   startRecurring(scheduled(surveyId, name), { at, timezone }, async () => {
     await run(surveyId);

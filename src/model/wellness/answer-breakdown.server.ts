@@ -4,9 +4,9 @@ import { dayOfYear, weekOfYear } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
 import type { Day } from '../../platform/time/zones';
 import { surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { type DailyAnswers, dailyAnswers } from './answer-sums.server';
 import { idsOf } from './team-context.server';
-import { zoneOfTeam } from './team-days.server';
 
 const counted = ['oneReponses', 'twoReponses', 'threeReponses', 'fourReponses', 'fiveReponses'] as const;
 type Counted = (typeof counted)[number];
@@ -34,7 +34,7 @@ export async function answerBreakdown({
   numDays = 1,
   groupBy: span = 'day',
 }: AskedBreakdown): Promise<Record<string, AnswerBreakdownRow[]>> {
-  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), zoneOfTeam(teamId)]);
+  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), surveyZoneOfTeam(teamId)]);
   const range = { from: daysAfter(startDate, -numDays), to: startDate, zone };
   const answers = await dailyAnswers({ surveyIds: idsOf(all), ...range });
   const keyOf = ({ question, day }: DailyAnswers) => ({ question, ...placeInYear(day, span) });

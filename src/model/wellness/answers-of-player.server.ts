@@ -3,7 +3,7 @@ import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { players } from '../roster/records.server';
 import { responses, surveyInstances } from '../surveys/records.server';
-import { zoneOfPlayer } from './team-days.server';
+import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 
 /** One player's answers to one question, as completed surveys hold them. */
 interface AnswersTo {
@@ -36,7 +36,7 @@ export const chronicAverage = averageOver(chronicDays);
 /** The week's answers by the team's days, beside the acute and chronic averages before each day from a week ago to today. */
 export async function weekOfAnswers(question: AnswersTo) {
   const player = await players.get(question.playerId);
-  const zone = player ? await zoneOfPlayer(player) : 'UTC';
+  const zone = player ? await surveyZoneOfPlayer(player) : 'UTC';
   const today = dayOf(new Date(), zone);
   const startOf = (daysAgo: number) => startOfDay(addDays(today, -daysAgo), zone);
   const answers = await answersSince(startOf(7 + chronicDays), question);

@@ -7,12 +7,13 @@ import { groups, players } from '../roster/records.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { getTimezoneForTeam } from '../roster/zones.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { type Columns, tableOf } from './export-table';
 import { averageZScore } from './player-scores';
 import { groupNameIn, type SpanOfTeam } from './survey-exports.server';
 import { idsOf } from './team-context.server';
-import { localDays, zoneOfTeam } from './team-days.server';
+import { localDays } from './team-days.server';
 import { averageDifficulty } from './team-load.server';
 
 interface OfTeam {
@@ -28,7 +29,7 @@ export const exportTools = {
     const [roster, divided, zone] = await Promise.all([
       playersOf(teamId),
       groups.find({ teams: teamId }),
-      zoneOfTeam(teamId),
+      surveyZoneOfTeam(teamId),
     ]);
     const answers = await responses.find({ playerId: { $in: idsOf(roster) } }, { sort: { created: 1 } });
     const asked = await questions.find({ _id: { $in: [...new Set(answers.map(({ questionId }) => questionId))] } });
@@ -50,7 +51,7 @@ export const exportTools = {
   },
 
   async exportAllSurveyInstances({ teamId }: OfTeam): Promise<void> {
-    const [playerIds, zone] = await Promise.all([idsOfPlayersIn(teamId), zoneOfTeam(teamId)]);
+    const [playerIds, zone] = await Promise.all([idsOfPlayersIn(teamId), surveyZoneOfTeam(teamId)]);
     const instances = await surveyInstances.find({ playerId: { $in: playerIds } }, { sort: { created: 1 } });
     await writeTable<SurveyInstanceDoc>(`${teamId}-teamSurveyScores.csv`, instances, [
       ['instanceId', ({ _id }) => _id],
@@ -90,7 +91,7 @@ export const exportTools = {
       surveys.find({ teamId }, { fields: { _id: 1 } }),
       getTimezoneForTeam(teamId),
     ]);
-    const zone = ofCoach ?? (await zoneOfTeam(teamId));
+    const zone = ofCoach ?? (await surveyZoneOfTeam(teamId));
     const [{ start }, { end }] = [localDays(zone, startDate, 0), localDays(zone, endDate, 0)];
     const sent = await surveyInstances.find({ surveyId: { $in: idsOf(all) }, created: { $gte: start, $lte: end } });
     const byPlayer = groupBy(sent, ({ playerId }) => playerId);

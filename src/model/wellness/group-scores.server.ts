@@ -7,6 +7,7 @@ import { players, teams } from '../roster/records.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
 import { idsShownTo } from '../roster/seen.server';
 import { surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { askingCoachOfTeam } from './access.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';
@@ -23,7 +24,6 @@ import {
 import { questionBreakdown } from './question-breakdown.server';
 import { surveyCompletion } from './survey-completion.server';
 import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
-import { zoneOfTeam } from './team-days.server';
 
 interface CoachOfTeam {
   /** The coach who asks. */
@@ -86,7 +86,7 @@ export const GroupScores = {
         playerIds: found.group.players,
         from: daysAgo(7),
         to: new Date(),
-        zone: await zoneOfTeam(asked.teamId),
+        zone: await surveyZoneOfTeam(asked.teamId),
         unanswered: { scores: fiveTimes, percentage: 'N/A' },
       })
     );

@@ -7,9 +7,9 @@ import { dayOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { dated, updatePlayerStats } from './player-averages.server';
 import { statsAfter } from './player-scores';
-import { zoneOfTeam } from './team-days.server';
 
 /**
  * The last seven days of a player are stored, and end with the day on which the player last answered. When the team's
@@ -37,7 +37,7 @@ export async function passDays(): Promise<void> {
     const ids = due.map(({ _id }) => _id);
     const byTeam = groupBy(await players.find({ _id: { $in: ids } }), ({ teams: [teamId] }) => teamId ?? '');
     for (const [teamId, ofTeam] of byTeam) {
-      const zone = await zoneOfTeam(teamId);
+      const zone = await surveyZoneOfTeam(teamId);
       for (const player of ofTeam) {
         await moveOn(player, now, zone).catch((error) =>
           log.error(`The days of player ${player._id} could not be moved on`, error),

@@ -2,9 +2,9 @@ import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { questions, surveyInstances, surveys } from '../surveys/records.server';
+import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { historyDays } from './player-scores';
-import { zoneOfPlayer } from './team-days.server';
 
 /** What a player's wellness state is worked out from, read once for all the figures. */
 export interface PlayerHistory {
@@ -29,7 +29,7 @@ export async function historyOf(playerId: string, now = new Date()): Promise<Pla
   if (!player?.teams?.[0]) return undefined;
   const since = daysAfter(startOfUtcDay(now), -historyDays);
   const [zone, own, instances] = await Promise.all([
-    zoneOfPlayer(player),
+    surveyZoneOfPlayer(player),
     surveys.find({ coach: player.coach, teamId: { $in: player.teams } }, { sort: { created: 1 } }),
     surveyInstances.find({ playerId, created: { $gt: since } }),
   ]);

@@ -3,11 +3,12 @@ import { averageOf, mean, type Total } from '../../platform/statistics';
 import { groups } from '../roster/records.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { ZoneTimes } from '../roster/time-utils';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { answerTotals, averageAnswers } from './answer-sums.server';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
 import { justBefore } from './survey-sums.server';
-import { localDays, zoneOfTeam } from './team-days.server';
+import { localDays } from './team-days.server';
 import { difficultyQuestions } from './team-load.server';
 
 /** One logged session as it weighed on a player or a group, beside the usual load of the last weeks. */
@@ -35,7 +36,7 @@ const chronicDays = 21;
 export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: number): Promise<number | undefined> {
   const [{ surveyIds, asked }, zone, playerIds] = await Promise.all([
     difficultyQuestions(teamId),
-    zoneOfTeam(teamId),
+    surveyZoneOfTeam(teamId),
     idsOfPlayersIn(teamId),
   ]);
   const [question] = asked;
@@ -81,7 +82,7 @@ async function loadsOf(
   sets: readonly [id: string, members: readonly string[]][],
   { teamId, sessionType = 'practice', sessionDate, daysBackwards = 7 }: LoadsOf,
 ): Promise<LoadsById | undefined> {
-  const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), zoneOfTeam(teamId)]);
+  const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), surveyZoneOfTeam(teamId)]);
   const [question] = asked;
   if (!question) return undefined;
   const lastDay = sessionDate ?? ZoneTimes.addDays(new Date(), -1, zone);

@@ -7,6 +7,7 @@ import { coachOfPlayer, isCaller, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
 import { players } from '../roster/records.server';
 import { surveyInstances } from '../surveys/records.server';
+import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 import { coachesPlayerOfTeam } from './access.server';
 import { acuteAverage, chronicAverage, weekOfAnswers } from './answers-of-player.server';
 import { exportTools } from './export-tools.server';
@@ -17,7 +18,6 @@ import { playerGroupScores } from './player-group-scores.server';
 import { scoringSurveysOf } from './player-history.server';
 import { averageZScore, meansOf, type PeriodMeans, scoredWithin } from './player-scores';
 import { surveyExports } from './survey-exports.server';
-import { zoneOfPlayer } from './team-days.server';
 
 export interface PlayerRankRecord {
   /** How many players of the team have a 3-day average. */
@@ -67,7 +67,7 @@ export const PlayerScores = {
   async getPlayerChangeForDays(playerId: string, days: number): Promise<PlayerChangeRecord | undefined> {
     const player = await players.get(playerId);
     if (!player) return undefined;
-    const zone = await zoneOfPlayer(player);
+    const zone = await surveyZoneOfPlayer(player);
     const completed = await completedWithin(playerId, days, zone);
     return changesOf(completed, player.scoreDetail?.twentyOneDayAverage, zone);
   },

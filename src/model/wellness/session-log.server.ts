@@ -3,9 +3,10 @@ import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam } from '../roster/access.server';
+import type { TeamOfViewer } from '../surveys/survey-zones.server';
 import { sessions } from './records.server';
 import type { SessionDoc, SessionFields } from './session-log';
-import { rangeAndOffset, type TeamOfViewer } from './team-days.server';
+import { rangeAndOffset } from './team-days.server';
 import { minutesByDay, refreshTeamLoad, viewersDays } from './team-load.server';
 
 interface NewSession extends SessionFields {

@@ -11,11 +11,11 @@ import { groups, players } from '../roster/records.server';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../roster/roster';
 import { Team } from '../roster/team.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { questionsAnswered } from './answer-sums.server';
 import { type Columns, tableOf } from './export-table';
 import { idsOf } from './team-context.server';
-import { zoneOfTeam } from './team-days.server';
 
 /** A file as the caller gets it; the same text stands in the export folder. */
 export interface ExportedFile {
@@ -49,7 +49,7 @@ export const surveyExports = {
     const [roster, divided, zone, labels] = await Promise.all([
       Team.getPlayersInTeam({ teamId, coachId }),
       groups.find({ teams: teamId }),
-      zoneOfTeam(teamId),
+      surveyZoneOfTeam(teamId),
       labelsEverAnswered(teamId),
     ]);
     const rows = await answeredDays(roster, { startDate, endDate, zone });
@@ -71,7 +71,7 @@ export const surveyExports = {
     const [roster, all] = await Promise.all([Team.getPlayersInTeam({ teamId, coachId }), surveys.find({ teamId })]);
     const zonesOf = (type: SurveyDoc['surveyType']) =>
       all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
-    const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await zoneOfTeam(teamId));
+    const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await surveyZoneOfTeam(teamId));
     const sent = await surveyInstances.find({
       playerId: { $in: idsOf(roster) },
       created: { $gt: startOfDay(dayOf(startDate, zone), zone) },

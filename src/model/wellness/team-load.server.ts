@@ -5,12 +5,13 @@ import { averageOf, rounded } from '../../platform/statistics';
 import { textOfDay } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
 import { questions, surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam, type TeamOfViewer, viewerZone } from '../surveys/survey-zones.server';
 import type { QuestionDoc } from '../surveys/surveys';
 import { dailyAnswers } from './answer-sums.server';
 import { sessions } from './records.server';
 import type { SessionDoc } from './session-log';
 import { idsOf } from './team-context.server';
-import { type LocalDays, localDays, type TeamOfViewer, zoneOfTeam, zoneOfViewer } from './team-days.server';
+import { type LocalDays, localDays } from './team-days.server';
 
 /**
  * How hard a team trained, without any sensor: the minutes that the coach logs, times how hard the players
@@ -34,11 +35,11 @@ export async function difficultyQuestions(teamId: string): Promise<{ surveyIds: 
 }
 
 export const viewersDays = async (team: TeamOfViewer, from: Date, days: number): Promise<LocalDays> =>
-  localDays(await zoneOfViewer(team), from, days);
+  localDays(await viewerZone(team), from, days);
 
 /** How hard the players found each day, on average. */
 export async function averageDifficulty(teamId: string, from: Date, days: number): Promise<Map<string, number>> {
-  const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), zoneOfTeam(teamId)]);
+  const [{ surveyIds, asked }, zone] = await Promise.all([difficultyQuestions(teamId), surveyZoneOfTeam(teamId)]);
   if (asked.length === 0) return new Map();
   const { start, end } = localDays(zone, from, days);
   const answers = await dailyAnswers({

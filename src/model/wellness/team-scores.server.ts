@@ -8,6 +8,7 @@ import { toText } from '../../platform/values';
 import { Group } from '../roster/group.server';
 import { players } from '../roster/records.server';
 import { surveyInstances, surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { askingCoachOfTeam } from './access.server';
 import { dailyAnswers } from './answer-sums.server';
 import {
@@ -22,7 +23,7 @@ import {
 import { questionBreakdown } from './question-breakdown.server';
 import { completedShare, dailyScores, justBefore, meanScores } from './survey-sums.server';
 import { askingCoach, contextOf, headCoach, idsOf, type TeamOfCoach } from './team-context.server';
-import { localDays, rangeAndOffset, zoneOfTeam } from './team-days.server';
+import { localDays, rangeAndOffset } from './team-days.server';
 import { bodyAndMindOf, colorsOf, completionOf, homeSummary, type Since, wellnessSummary } from './team-summary.server';
 
 interface LastDays {
@@ -46,7 +47,7 @@ export const TeamScores = {
 
   /** The whole days before the day of `startingFrom`, in the team's zone. */
   async calculateRangeAndOffset({ teamId, startingFrom = new Date(), days = 7 }: LastDays) {
-    const range = localDays(await zoneOfTeam(teamId), startingFrom, days);
+    const range = localDays(await surveyZoneOfTeam(teamId), startingFrom, days);
     return rangeAndOffset(range, range.lastMidnight);
   },
 
@@ -98,7 +99,7 @@ export const TeamScores = {
     days = 7,
     ...team
   }: TeamOfCoach & { startDate?: Date; days?: number }): Promise<QuestionBreakdownRecord> {
-    const [{ sentSurveys }, zone] = await Promise.all([contextOf(team), zoneOfTeam(team.teamId)]);
+    const [{ sentSurveys }, zone] = await Promise.all([contextOf(team), surveyZoneOfTeam(team.teamId)]);
     return questionBreakdown({ surveys: sentSurveys, from: daysAfter(startDate, -days), to: startDate, zone });
   },
 
@@ -149,7 +150,7 @@ export const TeamScores = {
 
 /** All surveys of the team, over the days before the day of `startingFrom`. */
 async function teamSpan({ teamId, startingFrom = new Date(), days = 7 }: LastDays) {
-  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), zoneOfTeam(teamId)]);
+  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), surveyZoneOfTeam(teamId)]);
   const { start, lastMidnight } = localDays(zone, startingFrom, days);
   return { surveyIds: idsOf(all), from: start, to: lastMidnight, zone };
 }

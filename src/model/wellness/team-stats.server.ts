@@ -7,6 +7,7 @@ import { coachOfTeam } from '../roster/access.server';
 import { teams } from '../roster/records.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam, type TeamOfViewer } from '../surveys/survey-zones.server';
 import { askingCoachOfTeam } from './access.server';
 import { answerBreakdown } from './answer-breakdown.server';
 import { dailyAnswers } from './answer-sums.server';
@@ -14,7 +15,7 @@ import { exportAverageRPEForTeam } from './export-tools.server';
 import { chronicTeamLoad, type LoadsOf, loadsOfGroups, loadsOfPlayers } from './player-loads.server';
 import { sessions } from './records.server';
 import { idsOf } from './team-context.server';
-import { localDays, rangeAndOffset, type TeamOfViewer, zoneOfTeam } from './team-days.server';
+import { localDays, rangeAndOffset } from './team-days.server';
 import { averageDifficulty, storeTeamLoad, type TeamLoadRecord, teamLoad } from './team-load.server';
 import { filteredQuestions, type QuestionFilter, type RangeOfDays, rangeOfZScores } from './team-z-scores.server';
 import { weeklyZScores } from './weekly-z-scores.server';
@@ -44,7 +45,7 @@ export const TeamStats = {
     startingFrom = new Date(),
     questionFilter = 'all',
   }: DaysOfTeam & { questionFilter?: QuestionFilter }): Promise<{ _id: string; answers: number[] }[]> {
-    const [all, zone] = await Promise.all([surveys.find({ teamId }), zoneOfTeam(teamId)]);
+    const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
     const answers = await dailyAnswers({
       surveyIds: idsOf(all),
       questionIds: await filteredQuestions(all, questionFilter),
@@ -95,7 +96,7 @@ export const TeamStats = {
 
   /** The days up to the one of `startingFrom`, on the clock of the team's first survey. */
   async calculateRangeAndOffset({ teamId, startingFrom = new Date(), days = 0 }: DaysOfTeam) {
-    const range = localDays(await zoneOfTeam(teamId), startingFrom, days);
+    const range = localDays(await surveyZoneOfTeam(teamId), startingFrom, days);
     return rangeAndOffset(range, range.end);
   },
 

@@ -6,6 +6,7 @@ import { getTeamSessionsForTeam } from '../results/session-lists.server';
 import { TeamSessionData } from '../results/team-session-data.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { surveys } from '../surveys/records.server';
+import { viewerZone } from '../surveys/survey-zones.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';
 import {
@@ -19,7 +20,6 @@ import { Session } from './session-log.server';
 import { surveyCompletion } from './survey-completion.server';
 import { justBefore } from './survey-sums.server';
 import { contextOf, idsOf, type TeamContext, type TeamOfCoach } from './team-context.server';
-import { zoneOfViewer } from './team-days.server';
 import { storeTeamLoad } from './team-load.server';
 
 /** The coach's home screen and the figures on it, which all start from one reading of the team's records. */
@@ -35,7 +35,7 @@ export interface AskedHome extends Since {
 
 export async function homeSummary({ numSessionsForLoad: numSessions = 7, ...team }: AskedHome) {
   const { teamId } = team;
-  const timezone = await zoneOfViewer(team);
+  const timezone = await viewerZone(team);
   const today = dayOf(new Date(), timezone);
   const nextDays = { fromDate: startOfDay(today, timezone), toDate: endOfDay(addDays(today, 7), timezone) };
   const [activeTeamSurveys, wellness, upcomingTeamSessions, loadForRecentSessions, daysWithMissingSessions] =
@@ -94,6 +94,6 @@ export async function completionOf(
 ): Promise<SurveyCompletionRecord> {
   const span = startingFrom
     ? { after: justBefore(startingFrom), until: daysAfter(startingFrom, days) }
-    : { after: ZoneTimes.addDays(new Date(), -1, await zoneOfViewer(team)) };
+    : { after: ZoneTimes.addDays(new Date(), -1, await viewerZone(team)) };
   return { ...(await surveyCompletion(team, team.teamPlayers, span)), surveyDocs: team.surveys };
 }

@@ -1,11 +1,11 @@
 import { groupBy } from '../../platform/group-by';
 import { zScoreOfLast } from '../../platform/statistics';
 import { questions, surveys } from '../surveys/records.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
 import { ofGroup } from './player-scores';
 import { idsOf, questionsOf } from './team-context.server';
-import { zoneOfTeam } from './team-days.server';
 
 export type QuestionFilter = 'all' | 'body' | 'mind';
 
@@ -49,7 +49,7 @@ export async function rangeOfZScores({
   sampleSize = 21,
   questionFilter = 'all',
 }: RangeOfDays): Promise<ZScoreRangeRecord> {
-  const [all, zone] = await Promise.all([surveys.find({ teamId }), zoneOfTeam(teamId)]);
+  const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
   const instants = sameTimeOfDays(startDate, zone, sampleSize, numDays - 1);
   const questionIds = await filteredQuestions(all, questionFilter);
   const asked = { surveyIds: idsOf(all), questionIds, zone, instants };

@@ -12,7 +12,7 @@ import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { timeAgo } from '../../ui/said-time';
-import { teamZone } from '../../ui/team-zone';
+import { headCoachZone } from '../../ui/zones';
 import { calendarForm } from './sent-time';
 import './comments.css';
 
@@ -28,7 +28,7 @@ export const TeamRecentComments = observer(function TeamRecentComments() {
             {found.map(({ playerId, playerName, comment, commentDate }) => (
               <Row key={`${playerId} ${commentDate.getTime()}`} icon={<AnnouncementIcon color="disabled" />}>
                 <strong>
-                  {playerName} - {calendarForm(commentDate, DateTime.now().setZone(teamZone()))}
+                  {playerName} - {calendarForm(commentDate, DateTime.now().setZone(headCoachZone()))}
                 </strong>
                 <span className="comments__text">{comment}</span>
               </Row>

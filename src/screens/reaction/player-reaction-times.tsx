@@ -12,7 +12,7 @@ import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { timeAgo } from '../../ui/said-time';
-import { teamZone } from '../../ui/team-zone';
+import { headCoachZone } from '../../ui/zones';
 import './player-reaction-times.css';
 
 /** The same clock time so many days ago, in the zone of the player's coach. */
@@ -21,7 +21,13 @@ const ago = (days: number, zone: string) => DateTime.now().setZone(zone).minus({
 const recordedOn = ({ recordedDate, created }: ReactionTimeDoc) => recordedDate ?? created;
 
 /** A month of tests; the average is that of the last week. */
-export async function GetPlayerReactionTimesData({ playerId, zone = teamZone() }: { playerId: string; zone?: string }) {
+export async function GetPlayerReactionTimesData({
+  playerId,
+  zone = headCoachZone(),
+}: {
+  playerId: string;
+  zone?: string;
+}) {
   const answer = await answerOf(getPlayerReactionTimes({ playerId, startRange: ago(30, zone) }));
   const tests = answer.reactionTimeDocs;
   const since = ago(7, zone);

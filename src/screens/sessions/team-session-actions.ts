@@ -7,7 +7,7 @@ import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.client';
 import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { zoneOfSessions } from './coach-clock';
+import { headCoachZone } from '../../ui/zones';
 import { sessionIsGone } from './session-gone';
 
 interface OfSession {
@@ -29,7 +29,7 @@ export const TeamSessionActions = {
   async viewReport({ teamSessionDoc: { _id: teamSessionId, teamId, date } }: OfSession) {
     await makeReport({ teamId, teamSessionId, sendReport: false, retag: false });
     await new Promise((resolve) => setTimeout(resolve, 2000));
-    const timezone = zoneOfSessions(teamId);
+    const timezone = headCoachZone(teamId);
     const reportDate = TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'YYYY-MM-DD' });
     const teamName = Team.getOneTeamById({ teamId })?.teamName ?? '';
     const of = { reportType: 'Calyxa', reportDate, userId: account.userId ?? '', teamId, teamName, teamSessionId };

@@ -14,7 +14,7 @@ import { account } from '../../platform/server.client';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { saidTime } from '../../ui/said-time';
-import { teamZone } from '../../ui/team-zone';
+import { headCoachZone } from '../../ui/zones';
 import './lists.css';
 
 /** The lists behind the entries of the settings. They follow what other devices change. */
@@ -108,7 +108,7 @@ function lastSurvey({ latestSurveyResponses = {} }: PlayerDoc): string {
   const times = Object.values(latestSurveyResponses).flatMap(
     ({ lastCompleteSurveyInstance }) => lastCompleteSurveyInstance?.getTime() ?? [],
   );
-  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/dd/yy', teamZone()) : '';
+  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/dd/yy', headCoachZone()) : '';
 }
 
 /** How surveys reach each player, and when the last one came back. */

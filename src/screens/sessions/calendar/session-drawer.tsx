@@ -10,7 +10,8 @@ import { Fold } from '../../../ui/kit/fold';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
-import { clockText, coachZone, longDate } from '../coach-clock';
+import { viewerZone } from '../../../ui/zones';
+import { clockText, longDate } from '../coach-clock';
 import { PlayerResultsDialog } from '../results/player-results-dialog';
 import { sessionIsGone } from '../session-gone';
 import { TeamSessionMetricsListItem } from '../session-metrics';
@@ -30,7 +31,7 @@ export function SessionDrawer({ session, menu, close }: DrawerInputs) {
     TeamSession.getTeamSessionById({ teamId, teamSessionId }),
   );
   const { Subject, StartTime, EndTime } = createScheduleEventFromTeamSession(session);
-  const zone = coachZone();
+  const zone = viewerZone();
   const span = (from: Date, to: Date) => `${clockText(from, zone)} - ${clockText(to, zone)}`;
   return (
     <aside className="session-drawer" aria-label="Selected session">

@@ -13,7 +13,7 @@ import { TeamSession } from '../../../model/sessions/team-session.client';
 import { deviceStorage } from '../../../platform/device.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
-import { coachZone } from '../coach-clock';
+import { viewerZone } from '../../../ui/zones';
 import { useCalendarSessions } from './calendar-sessions';
 import { CellMenu, type Spot, spotOf } from './cell-menu';
 import { Schedule } from './schedule';
@@ -39,7 +39,7 @@ export const TeamSessionCalendar = observer(function TeamSessionCalendar() {
 const fields = { tags: 0, playerData: 0 } as const;
 
 function shownSpan(): { fromDate: Date; toDate: Date } {
-  const zone = coachZone();
+  const zone = viewerZone();
   const today = dayOf(new Date(), zone);
   const nextMonth = addDays(`${today.slice(0, 7)}-01`, 31).slice(0, 7);
   return {
@@ -71,7 +71,7 @@ type Asked =
   | { at: Spot; start: Date; end: Date; teamSessionId?: undefined };
 
 function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reload: () => void }) {
-  const zone = coachZone();
+  const zone = viewerZone();
   const { sessions, copy, move, remove } = useCalendarSessions(loaded, reload);
   const [{ latest, ...opening }] = useState(() => openingOf(loaded, zone));
   const [view, setView] = useState(opening.initialView);

@@ -6,7 +6,7 @@ import { fullNameOf } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { coachZone } from '../coach-clock';
+import { viewerZone } from '../../../ui/zones';
 import { emptyForm, type PlayerOptionRecord } from './day-form';
 import { NewSession } from './saving';
 import { SessionOfDay } from './session-of-day';
@@ -15,7 +15,7 @@ import { getDayFromQuery } from './session-times';
 /** Makes a session out of what the sensors recorded on a day. */
 export const CreateSessionFromDay = observer(function CreateSessionFromDay() {
   const teamId = Team.getCurrentTeamId() ?? '';
-  const zone = coachZone();
+  const zone = viewerZone();
   const [{ day, ...preset }] = useState(() => getDayFromQuery(router.place.query, zone));
   const [session] = useState(() => new NewSession());
   return (

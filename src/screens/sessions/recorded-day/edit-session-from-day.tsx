@@ -8,7 +8,7 @@ import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/se
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { dayOf } from '../../../platform/time/zones';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { coachZone } from '../coach-clock';
+import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { WithPlayers } from './create-session-from-day';
 import { type DayForm, emptyForm, type PlayerOptionRecord } from './day-form';
@@ -51,7 +51,7 @@ function EditedSession({ session: loaded, playerData }: EditedInputs) {
   // As the form was filled from it, also when it is loaded again: only what is changed here is stored.
   const [session] = useState(loaded);
   const { _id: teamSessionId, teamId, excludedTransmitters = [] } = session;
-  const zone = coachZone();
+  const zone = viewerZone();
   const devices = useLoaded(teamSessionId, () =>
     PlayerBiometrics.getPlayersAndTransmittersForSession({ teamId, teamSessionId }),
   );

@@ -18,7 +18,7 @@ import { useLoaded } from '../../../ui/kit/loaded';
 import { Radios } from '../../../ui/kit/radios';
 import { Failed } from '../../../ui/kit/states';
 import { closeNotice, notify } from '../../../ui/notice';
-import { coachZone } from '../coach-clock';
+import { viewerZone } from '../../../ui/zones';
 import { DateTimeHelpGraphContainer } from './day-and-times';
 import { type DayForm, getSelectedPlayerIds, type PlayerOptionRecord, withBars, withDay, withTimes } from './day-form';
 import type { LoadSeries } from './player-load-graph';
@@ -58,7 +58,7 @@ const types: Readonly<Record<string, string>> = {
 
 /** The form of a session on a day that is over: when it was, who took part, and its drills. */
 export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edited, save, ...texts }: SessionInputs) {
-  const zone = coachZone();
+  const zone = viewerZone();
   const [form, setForm] = useState(initial);
   const [isTaggedSession, setTaggedSession] = useState(Boolean(edited));
   const { day, hasSelection } = form;

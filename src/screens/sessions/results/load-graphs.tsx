@@ -5,14 +5,14 @@ import { account } from '../../../platform/server.client';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { colors } from '../../../ui/colors';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { coachZone } from '../coach-clock';
+import { viewerZone } from '../../../ui/zones';
 
 /** What a player did on average in each of the last seven sessions. */
 export function RecentLoadGraph({ teamId }: { teamId: string }) {
   const loads = useLoaded(teamId, () =>
     TeamSession.getTeamSessionLoadForDays({
       teamId,
-      timezone: coachZone(),
+      timezone: viewerZone(),
       numSessions: 7,
       coachId: account.userId ?? undefined,
     }),

@@ -9,7 +9,7 @@ import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { TeamPlayerFilterBar } from '../../../ui/player-filters';
-import { zoneOfSessions } from '../coach-clock';
+import { headCoachZone } from '../../../ui/zones';
 import { sessionIsGone } from '../session-gone';
 import { useGrowing } from './growing';
 import { RecentLoadGraph, WeeklyCharts } from './load-graphs';
@@ -111,7 +111,7 @@ const SessionCards = observer(function SessionCards({ teamId, sessions }: CardsI
   const [refreshing, setRefreshing] = useState<ReadonlySet<string>>(new Set());
   const [player, setPlayer] = useState<ShownPlayer>();
   const { shown, end } = useGrowing(sessions);
-  const zone = zoneOfSessions(teamId);
+  const zone = headCoachZone(teamId);
 
   /** Has a session's packets stamped and summed anew. */
   const onDataRefresh = useCallback(

@@ -8,10 +8,9 @@ import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
 import { wholePercent } from '../../../ui/kit/figures';
 import { Warning } from '../../../ui/kit/status';
 import { saidTime } from '../../../ui/said-time';
-import { teamZone } from '../../../ui/team-zone';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
+import { headCoachZone } from '../../../ui/zones';
 import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
-import { zoneOfSessions } from '../../sessions/coach-clock';
 import './player-level-one.css';
 
 /** What is there of a player: at first only the record that the list had, then the whole of the last week. */
@@ -89,7 +88,7 @@ function CommentTile({ player }: Inputs) {
           <h2 className="tile__header large-tile__header-text">Last Comment</h2>
           {playerComments ? (
             <p className="player-comment">
-              {on && <strong>{saidTime(on, 'ccc, MMM dd, yyyy', teamZone())}</strong>}
+              {on && <strong>{saidTime(on, 'ccc, MMM dd, yyyy', headCoachZone())}</strong>}
               {playerComments}
             </p>
           ) : (
@@ -165,7 +164,7 @@ function OnTheField({ playerId, sessions }: { playerId: string; sessions: readon
             content={
               <>
                 <strong className="on-the-field__notes">{notes}</strong>
-                <span className="on-the-field__date">{saidTime(date, 'MM/dd/yy', zoneOfSessions(teamId))}</span>
+                <span className="on-the-field__date">{saidTime(date, 'MM/dd/yy', headCoachZone(teamId))}</span>
               </>
             }
             onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id })}

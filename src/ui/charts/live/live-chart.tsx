@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react';
-import { teamZone } from '../../team-zone';
+import { headCoachZone } from '../../zones';
 import type { FrameInputs } from '../core/chart-frame';
 import { dateText } from '../core/dates';
 import type { Named } from '../core/legend';
@@ -61,7 +61,7 @@ export const LiveChart = ({ name, lines, cover, hasClock, hasLegend, ...frame }:
 
 const clock = {
   ticks: ([from, to]: readonly [number, number]) => timesBetween(from, to, 4),
-  text: (at: number) => dateText(at, 'clock', teamZone()),
+  text: (at: number) => dateText(at, 'clock', headCoachZone()),
 };
 
 const threeDecimals = (value: number) => String(Number(value.toFixed(3)));

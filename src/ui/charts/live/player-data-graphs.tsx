@@ -1,4 +1,4 @@
-import { teamZone } from '../../team-zone';
+import { headCoachZone } from '../../zones';
 import { dateText } from '../core/dates';
 import type { LineChartInputs, Span } from '../core/line-chart';
 import { ticksBetween } from '../core/ranges';
@@ -62,7 +62,7 @@ export function LivePlayerDataPlayerSpeedGraph(inputs: GraphInputs & { maxSpeedD
     <LineChartGraph
       {...size}
       data={graphData}
-      xAxisFormat={(at) => dateText(at, 'minutes', teamZone())}
+      xAxisFormat={(at) => dateText(at, 'minutes', headCoachZone())}
       chartModifier={ticks(1, 3, [0, 20])}
     />
   );
@@ -75,7 +75,7 @@ export function LivePlayerDataPlayerAccelerationGraph(inputs: GraphInputs & { to
     <LineChartGraph
       {...size}
       data={graphData}
-      xAxisFormat={(at) => dateText(at, 'namedDay', teamZone())}
+      xAxisFormat={(at) => dateText(at, 'namedDay', headCoachZone())}
       chartModifier={ticks(4, 3)}
     />
   );

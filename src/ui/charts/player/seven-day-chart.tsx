@@ -1,6 +1,6 @@
 import { useId } from 'react';
 import { colors } from '../../colors';
-import { teamZone } from '../../team-zone';
+import { headCoachZone } from '../../zones';
 import { ChartFrame } from '../core/chart-frame';
 import { dayText } from '../core/dates';
 import { Bars, Line } from '../core/marks';
@@ -31,7 +31,7 @@ export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undef
   // Who answered twice on a day has two bars with its date.
   const days = responseArray.map(([day, answer], at) => ({
     at,
-    text: dayText(day, 'day', teamZone()),
+    text: dayText(day, 'day', headCoachZone()),
     value: percentOf(answer),
     color: (answer ?? 0) <= lowAnswer ? colors.red : colors.blue,
     usual: percentOf(usual.get(day)) || undefined,

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { PlayerDoc } from '../../../model/roster/roster';
 import { colors } from '../../colors';
 import { useWide } from '../../kit/tap';
-import { teamZone } from '../../team-zone';
+import { headCoachZone } from '../../zones';
 import { dateText, dayAgo, dayText } from '../core/dates';
 import { ticksBetween, timesBetween } from '../core/ranges';
 import { type ChartPointRecord, readable } from '../core/series';
@@ -23,7 +23,11 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
     <DiscreteBarChartView
       data={{
         key: seriesNames[key] ?? key,
-        values: values.map(({ value, color, day }) => ({ label: dayText(day, 'weekday', teamZone()), value, color })),
+        values: values.map(({ value, color, day }) => ({
+          label: dayText(day, 'weekday', headCoachZone()),
+          value,
+          color,
+        })),
       }}
       width="100%"
       height={height ?? (isWide ? 142 : 100)}
@@ -50,7 +54,7 @@ interface ZScoreInputs {
 export const PlayerTrendZScoreGraph = memo(function PlayerTrendZScoreGraph({ playerDoc }: ZScoreInputs) {
   const days = playerDoc.stats?.dailyZScores ?? [];
   const values = days.map(({ dayZScore: { totalZScore } }, index) => ({
-    label: dayAgo(6 - index, 'shortDay', teamZone()),
+    label: dayAgo(6 - index, 'shortDay', headCoachZone()),
     value: totalZScore,
     color: zScoreColor(totalZScore),
   }));
@@ -86,7 +90,7 @@ export function PlayerReactionTimeGraph({ graphData }: ReactionInputs) {
     const date = graphData[0]?.values[at]?.date;
     if (!date) return undefined;
     if (date.getFullYear() === 1969) console.error('A reaction time has no date', graphData);
-    return dateText(date, 'namedDay', teamZone());
+    return dateText(date, 'namedDay', headCoachZone());
   };
   return (
     <LineChartGraph
@@ -119,7 +123,7 @@ export function PlayerWeightsGraph({ displayWeights }: WeightsInputs) {
       data={[{ key: 'Daily', color: colors.blue, values }]}
       width="100%"
       height={140}
-      xAxisFormat={(at) => dateText(at, 'namedDay', teamZone())}
+      xAxisFormat={(at) => dateText(at, 'namedDay', headCoachZone())}
       chartModifier={({ positions }) => ({
         positions: positions && {
           ...positions,

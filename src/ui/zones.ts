@@ -1,0 +1,11 @@
+import { Team } from '../model/roster/team.client';
+import { TimeUtils } from '../model/roster/time-utils.client';
+import { deviceZone } from '../platform/device.client';
+import { account } from '../platform/server.client';
+
+/** Whose clock and calendar a screen goes by: the signed-in coach's, wherever the device is. */
+export const viewerZone = (): string => TimeUtils.getTimezone({ coachId: account.userId }) ?? deviceZone();
+
+/** The same for what a whole team sees alike, such as the day of a session. */
+export const headCoachZone = (teamId: string | null | undefined = Team.getCurrentTeamId()): string =>
+  TimeUtils.getTimezone({ teamId }) ?? viewerZone();
