@@ -1,3 +1,5 @@
+import type { Bluetooth } from './bluetooth/bluetooth';
+
 /** Which push service a token belongs to: Android's or Apple's. */
 export type PushService = 'GCM' | 'APN';
 
@@ -43,6 +45,8 @@ export interface PhoneShell {
   onDeepLink: (handler: (link: string) => void) => void;
   /** The notice that the system shows while the app goes on in the background. */
   setBackgroundNotice: (notice: { title: string; text: string }) => void;
+  /** Only where the phone has it and may use it. */
+  bluetooth?: Bluetooth;
   /** Only where the phone can read a scale. */
   newScale?: () => ScaleReader;
 }

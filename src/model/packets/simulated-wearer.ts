@@ -2,7 +2,7 @@ import { Dice } from '../../platform/dice';
 import { newId } from '../../platform/ids';
 import { sum } from '../../platform/statistics';
 import type { StoragePacket } from './packet';
-import { TransmitterData } from './transmitter-data';
+import { type FlatTransmitterPacketRecord, TransmitterData } from './transmitter-data';
 
 /** A part of a training. */
 export interface SimulatedDrill {
@@ -58,7 +58,12 @@ export class SimulatedWearer {
 
   /** One packet a second. */
   packets(drill: SimulatedDrill): StoragePacket[] {
-    return this.seconds(drill).map((second) => this.packetOf([second]));
+    return this.readings(drill).map((reading) => this.data.formatPacketFromFlatSchema(reading));
+  }
+
+  /** The same as the transmitter itself says it. */
+  readings(drill: SimulatedDrill): FlatTransmitterPacketRecord[] {
+    return this.seconds(drill).map((second) => this.readingOf([second]));
   }
 
   /**
@@ -77,7 +82,7 @@ export class SimulatedWearer {
     const [first] = [...active, ...hard, ...resting];
     return [...active, ...hard, ...resting].map((part) => {
       const own = resting.includes(part) ? 0 : sum(part.map(({ load }) => load));
-      return this.packetOf(part, own + (part === first ? left : 0));
+      return this.data.formatPacketFromFlatSchema(this.readingOf(part, own + (part === first ? left : 0)));
     });
   }
 
@@ -122,7 +127,10 @@ export class SimulatedWearer {
     };
   }
 
-  private packetOf(seconds: readonly Second[], load = sum(seconds.map((second) => second.load))): StoragePacket {
+  private readingOf(
+    seconds: readonly Second[],
+    load = sum(seconds.map((second) => second.load)),
+  ): FlatTransmitterPacketRecord {
     const mean = (of: (second: Second) => number) => sum(seconds.map(of)) / seconds.length;
     const meanOf = (values: readonly number[]) => (values.length > 0 ? Math.round(sum(values) / values.length) : 0);
     const jumps = seconds.flatMap(({ jump }) => jump || []);
@@ -137,7 +145,7 @@ export class SimulatedWearer {
     const [right, left] = [muscles * this.lean, muscles / this.lean];
     const frequency = () => Math.round(140 - 25 * this.tired + 45 * this.dice.spread());
 
-    return this.data.formatPacketFromFlatSchema({
+    return {
       transmitterId: this.transmitterId,
       clientId: newId(),
       gatewayName: 'Simulation',
@@ -191,7 +199,7 @@ export class SimulatedWearer {
       gpsLock: undefined,
       timeSource: 0,
       sessionId: undefined,
-    });
+    };
   }
 }
 

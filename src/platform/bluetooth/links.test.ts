@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BluetoothError } from './bluetooth';
+import { type SimulatedDevice, SimulatedPhone } from './simulated-phone';
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+const battery = { service: '180F', characteristic: '2A19' };
+const device = (id: string): SimulatedDevice => ({
+  id,
+  name: id,
+  services: { '180f': { '2a19': { read: () => Uint8Array.of(80) } } },
+});
+
+/** Notes what is told of a link. */
+function reports() {
+  const told: string[] = [];
+  return {
+    told,
+    connected: () => told.push('connected'),
+    lost: (error?: BluetoothError) => told.push(error?.name ?? 'lost'),
+  };
+}
+
+test('a link that is asked for again and again comes back after each loss and each failure, until it is ended', async () => {
+  const phone = new SimulatedPhone([device('one')]);
+  const { told, ...hear } = reports();
+  phone.connect('one', hear, { again: true });
+  await vi.advanceTimersByTimeAsync(500);
+  phone.lose('one');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told.splice(0)).toEqual(['connected', 'lost', 'connected']);
+  const around = device('one');
+  phone.takeAway('one');
+  await vi.advanceTimersByTimeAsync(3000);
+  phone.bring(around);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told.splice(0)).toEqual(['lost', 'failed', 'failed', 'connected']);
+  await phone.disconnect('one');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toEqual([]);
+  expect(await phone.isConnected('one')).toBe(false);
+});
+
+test('a link that is asked for once stays lost', async () => {
+  const phone = new SimulatedPhone([device('one')]);
+  const { told, ...hear } = reports();
+  phone.connect('one', hear);
+  await vi.advanceTimersByTimeAsync(500);
+  phone.lose('one');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toEqual(['connected', 'lost']);
+});
+
+test('a link that is ended before it stands never stands', async () => {
+  const phone = new SimulatedPhone([device('one')]);
+  const { told, ...hear } = reports();
+  phone.connect('one', hear, { again: true });
+  await phone.disconnect('one');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toEqual([]);
+  await expect(phone.read('one', battery)).rejects.toMatchObject({ name: 'isDisconnected' });
+  await expect(phone.isConnected('one')).rejects.toMatchObject({ name: 'neverConnected' });
+});
+
+test('who asks for a link that stands hears of it from then on, in place of who asked before', async () => {
+  const phone = new SimulatedPhone([device('one')]);
+  const [before, after] = [reports(), reports()];
+  phone.connect('one', before);
+  await vi.advanceTimersByTimeAsync(500);
+  phone.connect('one', after);
+  await vi.advanceTimersByTimeAsync(0);
+  phone.lose('one');
+  expect([before.told, after.told]).toEqual([['connected'], ['connected', 'lost']]);
+  expect(phone.counts.connections).toBe(1);
+});
+
+test('a phone without a link left refuses the next device, and a device a second question', async () => {
+  const phone = new SimulatedPhone([device('one'), device('two')]);
+  phone.mostLinks = 1;
+  phone.connect('one', reports());
+  await vi.advanceTimersByTimeAsync(500);
+  const { told, ...hear } = reports();
+  phone.connect('two', hear);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(told).toEqual(['busy']);
+
+  const answers = Promise.allSettled([phone.read('one', battery), phone.read('one', battery)]);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await answers).toMatchObject([
+    { status: 'fulfilled', value: Uint8Array.of(80) },
+    { status: 'rejected', reason: { name: 'busy' } },
+  ]);
+});

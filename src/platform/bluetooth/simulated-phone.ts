@@ -1,0 +1,203 @@
+import {
+  type Bluetooth,
+  type BluetoothDevice,
+  BluetoothError,
+  type BluetoothService,
+  type Characteristic,
+  fullId,
+  type LinkReports,
+} from './bluetooth';
+import { Links } from './links';
+
+/** What one characteristic of a simulated device does. What it lacks is refused. */
+export interface SimulatedCharacteristic {
+  /** Called when the answer surely reaches the phone, so that a device may forget what it has said. */
+  read?: () => Uint8Array;
+  write?: (bytes: Uint8Array) => void;
+  /** Sends by itself until the answered function is called. */
+  notify?: (send: (bytes: Uint8Array) => void) => () => void;
+}
+
+export interface SimulatedDevice extends BluetoothDevice {
+  /** By the ids of services, then by those of characteristics. */
+  services: Readonly<Record<string, Readonly<Record<string, SimulatedCharacteristic>>>>;
+}
+
+/** Milliseconds between two advertisements of a device. */
+const advertisedEvery = 500;
+
+/**
+ * A phone with devices around it, for tests and for trying things out. It runs on the timers of the page, which a test can
+ * turn, and it is as difficult as a real one: it holds few links, answers late, and takes no second question of a device
+ * before the first is answered. It is in no built app.
+ */
+export class SimulatedPhone implements Bluetooth {
+  /** What the phone was asked to do so far. */
+  readonly counts = { scans: 0, connections: 0, reads: 0, writes: 0 };
+  /** Links that it holds at once. */
+  mostLinks = 7;
+  /** Milliseconds until a device answers. */
+  answersIn = 10;
+  /** Milliseconds until there is a link. */
+  connectsIn = 200;
+  /** Devices that refuse each link. */
+  readonly refusing = new Set<string>();
+
+  private readonly devices = new Map<string, SimulatedDevice>();
+  private readonly known = new Map<string, BluetoothDevice>();
+  private readonly open = new Map<string, OpenLink>();
+  private scanning: ReturnType<typeof setInterval> | undefined;
+  private readonly links = new Links({
+    open: (deviceId, lost) => this.openLink(deviceId, lost),
+    end: async (deviceId) => this.lose(deviceId),
+  });
+
+  constructor(devices: readonly SimulatedDevice[] = []) {
+    for (const device of devices) this.bring(device);
+  }
+
+  // What happens around the phone.
+
+  /** The device comes into range. */
+  bring(device: SimulatedDevice): void {
+    this.devices.set(device.id, device);
+  }
+
+  /** The device goes out of range, and its link with it. */
+  takeAway(deviceId: string): void {
+    this.devices.delete(deviceId);
+    this.lose(deviceId);
+  }
+
+  /** The link breaks. What the device was about to answer never comes. */
+  lose(deviceId: string): void {
+    const link = this.open.get(deviceId);
+    this.open.delete(deviceId);
+    link?.end();
+  }
+
+  // What the phone does.
+
+  async scan(hear: (device: BluetoothDevice) => void): Promise<() => void> {
+    this.counts.scans++;
+    clearInterval(this.scanning);
+    const timer = setInterval(() => {
+      // A device that is linked advertises no more.
+      for (const { id, name, rssi = -60 } of this.devices.values()) {
+        if (this.open.has(id)) continue;
+        this.known.set(id, { id, name, rssi });
+        hear({ id, name, rssi });
+      }
+    }, advertisedEvery);
+    this.scanning = timer;
+    return () => clearInterval(timer);
+  }
+
+  knownDevices = async (): Promise<readonly BluetoothDevice[]> => [...this.known.values()];
+
+  async connectedDevices(service: string): Promise<readonly BluetoothDevice[]> {
+    const linked = [...this.open.values()].map(({ device }) => device);
+    return linked
+      .filter(({ services }) => Object.keys(services).some((id) => fullId(id) === fullId(service)))
+      .map(({ id, name }) => ({ id, name }));
+  }
+
+  connect(deviceId: string, reports: LinkReports, options?: { again?: boolean }): void {
+    this.links.connect(deviceId, reports, options);
+  }
+
+  isConnected = (deviceId: string) => this.links.isConnected(deviceId);
+  disconnect = (deviceId: string) => this.links.disconnect(deviceId);
+  close = (deviceId: string) => this.links.close(deviceId);
+
+  discover = (deviceId: string): Promise<readonly BluetoothService[]> =>
+    this.ask(deviceId, ({ services }) =>
+      Object.entries(services).map(([id, held]) => ({
+        id: fullId(id),
+        characteristics: Object.keys(held).map(fullId),
+      })),
+    );
+
+  prioritize = (deviceId: string): Promise<void> => this.ask(deviceId, () => {});
+
+  async read(deviceId: string, at: Characteristic): Promise<Uint8Array> {
+    this.counts.reads++;
+    const answer = await this.ask(deviceId, (device) => {
+      const { read } = characteristicOf(device, at);
+      if (!read) throw new BluetoothError('failed', 'This can not be read');
+      return read();
+    });
+    return Uint8Array.from(answer);
+  }
+
+  async write(deviceId: string, at: Characteristic, bytes: Uint8Array): Promise<void> {
+    this.counts.writes++;
+    await this.ask(deviceId, (device) => {
+      const { write } = characteristicOf(device, at);
+      if (!write) throw new BluetoothError('failed', 'This can not be written');
+      write(Uint8Array.from(bytes));
+    });
+  }
+
+  notify(deviceId: string, at: Characteristic, hear: (bytes: Uint8Array) => void): Promise<() => Promise<void>> {
+    return this.ask(deviceId, (device, link) => {
+      const { notify } = characteristicOf(device, at);
+      if (!notify) throw new BluetoothError('failed', 'This sends nothing by itself');
+      const stop = notify((bytes) => hear(Uint8Array.from(bytes)));
+      link.streams.add(stop);
+      return async () => {
+        if (link.streams.delete(stop)) stop();
+      };
+    });
+  }
+
+  private async openLink(deviceId: string, lost: () => void): Promise<void> {
+    this.counts.connections++;
+    await after(this.connectsIn);
+    const device = this.devices.get(deviceId);
+    if (!device) throw new BluetoothError('failed', 'The device is out of range');
+    if (this.refusing.has(deviceId)) throw new BluetoothError('failed', 'The device refuses');
+    if (this.open.size >= this.mostLinks) throw new BluetoothError('busy', 'The phone has no link left');
+    this.open.set(deviceId, new OpenLink(device, lost));
+  }
+
+  /** One question at a time, answered when the time has come and the link still stands. */
+  private async ask<T>(deviceId: string, answer: (device: SimulatedDevice, link: OpenLink) => T): Promise<T> {
+    const link = this.open.get(deviceId);
+    if (!link) throw new BluetoothError('isDisconnected');
+    if (link.isAsked) throw new BluetoothError('busy', 'The device has not answered yet');
+    link.isAsked = true;
+    await after(this.answersIn);
+    link.isAsked = false;
+    if (this.open.get(deviceId) !== link) throw new BluetoothError('isDisconnected');
+    return answer(link.device, link);
+  }
+}
+
+class OpenLink {
+  isAsked = false;
+  readonly streams = new Set<() => void>();
+
+  constructor(
+    readonly device: SimulatedDevice,
+    private readonly lost: () => void,
+  ) {}
+
+  end(): void {
+    for (const stop of this.streams) stop();
+    this.streams.clear();
+    this.lost();
+  }
+}
+
+function characteristicOf({ services }: SimulatedDevice, { service, characteristic }: Characteristic) {
+  const held = entryOf(services, service);
+  const found = held && entryOf(held, characteristic);
+  if (!found) throw new BluetoothError('failed', 'The device does not have this');
+  return found;
+}
+
+const entryOf = <T>(table: Readonly<Record<string, T>>, id: string): T | undefined =>
+  Object.entries(table).find(([key]) => fullId(key) === fullId(id))?.[1];
+
+const after = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
