@@ -4,9 +4,11 @@
  */
 export interface Bluetooth {
   /**
-   * Tells of each device that advertises, most of them again and again, until the answered function is called. One scan
-   * runs at a time: a second one takes the place of the first.
+   * Gets the phone ready and asks its owner for permission, unless both is done. Whatever comes first does the same by
+   * itself; what can't because of that fails with "initialize".
    */
+  initialize: () => Promise<void>;
+  /** Tells of each device that advertises, most of them again and again, until the answered function is called. */
   scan: (hear: (device: BluetoothDevice) => void) => Promise<() => void>;
   /** Those that a scan has told of, or that the phone was linked to, since the app started. */
   knownDevices: () => Promise<readonly BluetoothDevice[]>;

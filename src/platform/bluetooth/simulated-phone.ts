@@ -8,6 +8,7 @@ import {
   type LinkReports,
 } from './bluetooth';
 import { Links } from './links';
+import { Scans } from './scans';
 
 /** What one characteristic of a simulated device does. What it lacks is refused. */
 export interface SimulatedCharacteristic {
@@ -42,11 +43,13 @@ export class SimulatedPhone implements Bluetooth {
   connectsIn = 200;
   /** Devices that refuse each link. */
   readonly refusing = new Set<string>();
+  /** Bluetooth is off, or not allowed. */
+  isOff = false;
 
   private readonly devices = new Map<string, SimulatedDevice>();
   private readonly known = new Map<string, BluetoothDevice>();
   private readonly open = new Map<string, OpenLink>();
-  private scanning: ReturnType<typeof setInterval> | undefined;
+  private readonly scans = new Scans((hear) => this.startScan(hear));
   private readonly links = new Links({
     open: (deviceId, lost) => this.openLink(deviceId, lost),
     end: async (deviceId) => this.lose(deviceId),
@@ -78,24 +81,16 @@ export class SimulatedPhone implements Bluetooth {
 
   // What the phone does.
 
-  async scan(hear: (device: BluetoothDevice) => void): Promise<() => void> {
-    this.counts.scans++;
-    clearInterval(this.scanning);
-    const timer = setInterval(() => {
-      // A device that is linked advertises no more.
-      for (const { id, name, rssi = -60 } of this.devices.values()) {
-        if (this.open.has(id)) continue;
-        this.known.set(id, { id, name, rssi });
-        hear({ id, name, rssi });
-      }
-    }, advertisedEvery);
-    this.scanning = timer;
-    return () => clearInterval(timer);
+  async initialize(): Promise<void> {
+    if (this.isOff) throw new BluetoothError('initialize', 'Bluetooth is off');
   }
+
+  scan = this.scans.hear;
 
   knownDevices = async (): Promise<readonly BluetoothDevice[]> => [...this.known.values()];
 
   async connectedDevices(service: string): Promise<readonly BluetoothDevice[]> {
+    await this.initialize();
     const linked = [...this.open.values()].map(({ device }) => device);
     return linked
       .filter(({ services }) => Object.keys(services).some((id) => fullId(id) === fullId(service)))
@@ -151,8 +146,23 @@ export class SimulatedPhone implements Bluetooth {
     });
   }
 
+  private async startScan(hear: (device: BluetoothDevice) => void): Promise<() => void> {
+    this.counts.scans++;
+    await this.initialize();
+    const timer = setInterval(() => {
+      // A device that is linked advertises no more.
+      for (const { id, name, rssi = -60 } of this.devices.values()) {
+        if (this.open.has(id)) continue;
+        this.known.set(id, { id, name, rssi });
+        hear({ id, name, rssi });
+      }
+    }, advertisedEvery);
+    return () => clearInterval(timer);
+  }
+
   private async openLink(deviceId: string, lost: () => void): Promise<void> {
     this.counts.connections++;
+    await this.initialize();
     await after(this.connectsIn);
     const device = this.devices.get(deviceId);
     if (!device) throw new BluetoothError('failed', 'The device is out of range');

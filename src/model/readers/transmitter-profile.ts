@@ -1,5 +1,5 @@
 import { wordsOf } from '../packets/transmitter-bytes';
-import type { EmgChannelsRecord } from './sensors';
+import type { EmgChannelsRecord } from '../sensors/sensors';
 
 /** What a transmitter offers over Bluetooth, and how to read what it sends by itself. Its name is its transmitter id. */
 
