@@ -7,6 +7,7 @@ import { muscles } from '../packets/packet';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { callingUser, openPlayers } from '../roster/access.server';
+import { coachIdsOf } from '../roster/assistants.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { Team } from '../roster/team.server';
@@ -204,7 +205,7 @@ async function wearersOf({
     return {
       playerIds: roster.map(({ _id }) => _id),
       transmitterIds: wearers.flatMap(({ transmitterId }) => transmitterId || []),
-      orNobody: true,
+      orNobodyFrom: await coachIdsOf(teamIds),
     };
   }
   if (!everywhere && selectedPlayerIds.length > 0) {

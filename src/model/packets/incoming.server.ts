@@ -14,7 +14,7 @@ export function packetFrom(sent: unknown): IncomingPacket | undefined {
 }
 
 /** A packet before it is stored. */
-export type IncomingPacket = Omit<NewPacket, 'storedAt'>;
+export type IncomingPacket = Omit<NewPacket, 'storedAt' | 'senderId'>;
 
 /** Gives the value, `null` for none, and nothing for what can't stand in this place. */
 type Reader = (value: unknown) => unknown;

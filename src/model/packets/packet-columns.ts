@@ -72,6 +72,9 @@ export const stamps = {
   tagNotes: 'tag.tagNotes',
 } as const satisfies Record<string, PathIn<PlayerBiometricsDoc>>;
 
+/** What the server notes of a packet's way to it. */
+export const origin = { senderId: 'senderId' } as const satisfies Record<string, PathIn<PlayerBiometricsDoc>>;
+
 /** What nobody sums: one column holds it all, as a list in this order. What is new goes to the end. */
 export const sentOnly: readonly PathIn<PlayerBiometricsDoc>[] = [
   'speed.cadence.avgSpeed',

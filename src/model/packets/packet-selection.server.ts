@@ -15,16 +15,20 @@ export interface PacketSelection {
   /** `null` means those outside drills. */
   tagName?: string | null | undefined;
   transmitterIds?: readonly string[] | undefined;
-  /** Beside those of the players, packets of which nobody knows who wore the transmitter. */
-  orNobody?: boolean | undefined;
+  /** Beside those of the players, packets of which nobody knows who wore the transmitter, sent by these coaches or gateways. */
+  orNobodyFrom?: readonly string[] | undefined;
   /** By `reportTime`, both ends included. `null` means those without one. */
   from?: Date | null | undefined;
   to?: Date | undefined;
 }
 
+/** Packets of which nobody knows who wore the transmitter. Those that a stranger sent say nothing of it. */
+export const nobodys = (senderIds: string): string =>
+  `("playerId" is null and ("senderId" is null or "senderId" = any(${senderIds}::text[])))`;
+
 /** The selection as SQL, for whoever asks the table for something else than figures. */
 export function conditionOf(of: PacketSelection): { where: string; values: unknown[] } {
-  const { teamSessionId, teamId, tagName, playerIds, orNobody, transmitterIds, from, to } = of;
+  const { teamSessionId, teamId, tagName, playerIds, orNobodyFrom, transmitterIds, from, to } = of;
   const values: unknown[] = [];
   const given = (value: unknown) => `$${values.push(value)}`;
   const conditions = Object.entries({ teamSessionId, teamId, tagName }).flatMap(([name, value]) => {
@@ -33,7 +37,7 @@ export function conditionOf(of: PacketSelection): { where: string; values: unkno
   });
   if (playerIds) {
     const ofPlayers = `"playerId" = any(${given(playerIds)}::text[])`;
-    conditions.push(orNobody ? `(${ofPlayers} or "playerId" is null)` : ofPlayers);
+    conditions.push(orNobodyFrom ? `(${ofPlayers} or ${nobodys(given(orNobodyFrom))})` : ofPlayers);
   }
   if (transmitterIds) conditions.push(`"transmitterId" = any(${given(transmitterIds)}::text[])`);
   if (of.teamSessionTypes) conditions.push(`"teamSessionType" = any(${given(of.teamSessionTypes)}::text[])`);

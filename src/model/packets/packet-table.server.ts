@@ -2,7 +2,7 @@ import { numbersOf, timesOf } from '../../platform/store/bulk-arrays.server';
 import { query } from '../../platform/store/database.server';
 import { prepareToo } from '../../platform/store/store.server';
 import { firstTime, junkTime, type PlayerBiometricsDoc } from './packet';
-import { keysOf, putAt, readings, sentOnly, stamps, texts, times, valueAt } from './packet-columns';
+import { keysOf, origin, putAt, readings, sentOnly, stamps, texts, times, valueAt } from './packet-columns';
 
 /**
  * The packets of all seasons: a table of its own with a column for every figure that SQL sums. They come by the million,
@@ -25,6 +25,7 @@ const columns: readonly Column[] = [
   ...columnsOf(stamps, 'text'),
   ...columnsOf({ hideData: 'hideData' }, 'boolean'),
   ...columnsOf(readings, 'float8'),
+  ...columnsOf(origin, 'text'),
 ];
 
 function columnsOf(paths: Readonly<Record<string, string>>, type: Column['type']): Column[] {
@@ -43,9 +44,10 @@ prepareToo(async () => {
     `create table if not exists ${packetTable} (
        ${columns.map(({ name, type }) => `"${name}" ${type}`).join(', ')}, sent json, primary key ("clientId"))`,
   );
+  const added = Object.keys(origin).map((name) => `add column if not exists "${name}" text`);
   // Nobody looks for a reading, so the planner needn't know how each is spread: that takes longest to find out.
   const unsought = [...Object.keys(readings), 'sent'].map((name) => `alter "${name}" set statistics 0`);
-  await query(`alter table ${packetTable} ${unsought.join(', ')}`);
+  await query(`alter table ${packetTable} ${[...added, ...unsought].join(', ')}`);
   await makeIndexes();
 });
 

@@ -1,3 +1,5 @@
+import { dayLength } from '../../platform/time/spans';
+
 /**
  * A transmitter's summary of a short interval, mostly a second: how its wearer moved, the heart and the muscles. It is what
  * phones build and upload and what the server keeps. Speeds are in metres per second, distances in miles, jump heights
@@ -58,6 +60,10 @@ export const junkTime = 65_535;
 /** Before this no packet was measured: the transmitter didn't know the time yet. */
 export const firstTime = new Date('2000-01-01T00:00:00Z');
 
+/** Whether its transmitter's clock is wrong: it counts for nobody. Those of a day's difference may only have another zone's time. */
+export const isAhead = ({ reportTime }: { reportTime?: Date | undefined }): boolean =>
+  reportTime !== undefined && reportTime.getTime() > Date.now() + dayLength;
+
 export const milesPerMetre = 0.00062137;
 
 export interface Zones {
@@ -111,6 +117,8 @@ export interface PlayerBiometricsDoc extends Partially<Omit<StoragePacket, 'clie
   storedAt: Date;
   /** Who wore the transmitter, when that is known. */
   playerId?: string;
+  /** The user whose phone sent it, where that coaches nobody who wore the transmitter: only its own teams may believe it. */
+  senderId?: string;
   /** The team whose session it belongs to. */
   teamId?: string;
   tag?: PacketTag;

@@ -51,7 +51,13 @@ export async function getRecentTransmittersIdsWithBiometrics(when: AroundNow = {
               max("dateStamp") as "dateStamp",
               array_agg("dateStamp" order by "storedAt" desc, "dateStamp" desc)
                 filter (where "dateStamp" is not null) as stamps
-       from ${packetTable} where "storedAt" between $1 and $2 and "transmitterId" is not null group by 1
+       from ${packetTable} as packet
+       where "storedAt" between $1 and $2 and "transmitterId" is not null and (
+         "playerId" is not null or "senderId" is null or exists (
+           select from "calyxaDevices" as device join users on users._id = "senderId"
+           where device."transmitterId" = to_jsonb(packet."transmitterId")
+             and device.doc -> 'orgId' = users.doc -> 'profile' -> 'orgId'))
+       group by 1
      ) as sent order by 1`,
     around(when),
   );

@@ -1,4 +1,6 @@
 import { query } from '../../platform/store/database.server';
+import { coachIdsOf } from '../roster/assistants.server';
+import { nobodys } from './packet-selection.server';
 import { packetTable } from './packet-table.server';
 
 /** The session and drill that are stamped on packets, by which all their figures find them. */
@@ -135,7 +137,7 @@ export async function countUnseen(
   return counts ?? { newData: 0, untaggedData: 0 };
 }
 
-/** Whose packets may change hands, beside those of nobody. */
+/** Whose packets may change hands, beside those of nobody that the team's coaches or gateways have sent. */
 interface Yielding {
   /** The team that is stamped on them. */
   teamId: string;
@@ -149,13 +151,14 @@ export async function moveToPlayer(
   playerId: string,
   { teamId, playerIds }: Yielding,
 ): Promise<void> {
+  const coachIds = await coachIdsOf([teamId]);
   for (let start = span.from; start <= span.to; start += atATime * 1000) {
     await query(
       `update ${packetTable} set "playerId" = $1 where "transmitterId" = $2 and "reportTime" >= $3 and "reportTime" < $4
-         and "playerId" is distinct from $1 and ("playerId" is null or "teamId" = $5 or "playerId" = any($6::text[]))`,
+         and "playerId" is distinct from $1 and (${nobodys('$7')} or "teamId" = $5 or "playerId" = any($6::text[]))`,
       [
         ...[playerId, transmitterId, new Date(start), new Date(Math.min(span.to + 1, start + atATime * 1000))],
-        ...[teamId, playerIds],
+        ...[teamId, playerIds, coachIds],
       ],
     );
   }

@@ -34,7 +34,7 @@ export async function clearDuplicatePacketsForTransmitterId({
 }: Duplicates): Promise<void> {
   const found = await query<{ clientId: string }>(
     `select "clientId" from (
-       select "clientId", row_number() over (partition by "dateStamp" order by "storedAt", "clientId") as place
+       select "clientId", row_number() over (partition by "playerId", "dateStamp" order by "storedAt", "clientId") as place
        from ${packetTable} where "transmitterId" = $1 and "dateStamp" is not null
      ) as numbered where place > 1`,
     [transmitterId],

@@ -1,9 +1,10 @@
+import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { type IncomingPacket, packetFrom } from './incoming.server';
 import { junkTime } from './packet';
 import { insertPackets, type NewPacket } from './packet-table.server';
-import { wearersOf } from './wearers.server';
+import { isGateway, type Sender, wearersOf } from './wearers.server';
 
 /**
  * How packets get into the store: phones and gateways send them until the server says that it has them, so every packet
@@ -14,15 +15,13 @@ export interface HeldPacket {
   transmitterId: unknown;
 }
 
-interface Upload {
+interface Upload extends Sender {
   newPackets: readonly unknown[];
-  /** The gateway that sends them, in place of a signed-in phone. */
-  gatewayName?: string | undefined;
 }
 
-export async function storePacketsArrayFromApp({ newPackets, gatewayName }: Upload): Promise<HeldPacket[]> {
+export async function storePacketsArrayFromApp({ newPackets, ...sender }: Upload): Promise<HeldPacket[]> {
   const packets = newPackets.flatMap((sent) => usable(sent) ?? []);
-  await store(packets, gatewayName);
+  await store(packets, sender);
   return newPackets.map(heldAs);
 }
 
@@ -57,12 +56,14 @@ export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderP
   return { _id: clientId, clientId };
 }
 
-async function store(packets: readonly IncomingPacket[], gatewayName?: string): Promise<void> {
-  const [wearerOf, stampOf] = await Promise.all([wearersOf(packets, gatewayName), runningStamps()]);
+async function store(packets: readonly IncomingPacket[], sender: Sender = {}): Promise<void> {
+  const [wearerOf, stampOf] = await Promise.all([wearersOf(packets, sender), runningStamps()]);
   const storedAt = new Date();
+  const senderId = (isGateway(sender) ? null : callerId()) ?? undefined;
   const attributed = packets.map(({ playerId: _named, ...packet }, index): NewPacket => {
     const wearer = wearerOf(packets[index]);
-    return { ...packet, ...(wearer && { playerId: wearer._id, ...stampOf(packet, wearer.teams) }), storedAt };
+    if (!wearer) return { ...packet, senderId, storedAt };
+    return { ...packet, playerId: wearer._id, ...stampOf(packet, wearer.teams), storedAt };
   });
   const fresh = new Set(await insertPackets(attributed));
   const accepted = attributed.filter(({ clientId }) => fresh.delete(clientId));

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
+import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
@@ -10,6 +11,7 @@ import { cleanUpJunkPackets, fixBadReportTimesWithProcessedAt } from './upkeep.s
 import { hearPackets } from './upload.server';
 
 const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });
+useSettingsOf({ GATEWAY_KEY: 'a key for gateways' });
 useStore();
 useClubs();
 beforeAll(() => players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-leo' } }));
@@ -80,6 +82,34 @@ test('whose a packet is, and of which session, is not for its sender to say', as
   const stranger = await WireClient.connect(served.url());
   const refused = await stranger.call('storePacketsArrayFromApp', { newPackets: [{ ...packet, clientId: 'refused' }] });
   expect([refused.result, await storedAs('refused')]).toEqual([undefined, undefined]);
+});
+
+test('a packet counts for a player only when a coach of one of its teams or a gateway sends it, and before long', async () => {
+  const reportIn = (days: number) => new Date(Date.now() + days * 86_400_000);
+  const send = async (coach: string, more: object = {}) => {
+    const clientId = `of ${coach} ${Object.keys(more)}`;
+    expect(await upload(coach, { clientId, transmitterId: 'tap-lea', reportTime, ...more })).toHaveLength(1);
+    const { playerId, senderId } = (await storedAs(clientId)) ?? {};
+    return playerId ?? `sent by ${senderId}`;
+  };
+  expect(await send('ann')).toBe('lea');
+  expect(await send('ann', { reportTime: reportIn(0.9) })).toBe('lea');
+  expect(await send('ann', { reportTime: reportIn(2), gatewayName: 'x' })).toBe('sent by ann');
+  // It doesn't see her, but its phone collects for the whole team.
+  expect(await send('some')).toBe('lea');
+  expect(await send('none')).toBe('sent by none');
+  expect(await send('bob')).toBe('sent by bob');
+  expect(await send('bob', { playerId: 'lea' })).toBe('sent by bob');
+
+  const gateway = await WireClient.connect(served.url());
+  for (const key of ['a guess', 'a key for gateways']) {
+    const newPackets = [{ clientId: key, transmitterId: 'tap-lea', reportTime }];
+    await gateway.call('storePacketsArrayFromApp', { newPackets, gatewayName: 'gate', key });
+  }
+  expect([await storedAs('a guess'), await storedAs('a key for gateways')]).toMatchObject([
+    undefined,
+    { playerId: 'lea' },
+  ]);
 });
 
 test('a transmitter that lost its clock gets the time of the phone, at once and at every start', async () => {

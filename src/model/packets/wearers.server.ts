@@ -1,42 +1,66 @@
 import { isDeepStrictEqual } from 'node:util';
 import { callerId } from '../../platform/ddp/caller.server';
 import { type Change, watch } from '../../platform/store/changes.server';
-import { matcher, type Selector } from '../../platform/store/documents';
 import { unwatched } from '../../platform/store/reads.server';
 import { toText } from '../../platform/values';
-import { callingUser, openPlayers } from '../roster/access.server';
+import { maySeeTeam } from '../roster/access';
+import { callingUser } from '../roster/access.server';
 import { groups, players, teams, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
+import { hasGatewayKey } from '../sensors/gateway-key.server';
 import { gateways } from '../sensors/records.server';
 import type { IncomingPacket } from './incoming.server';
+import { isAhead } from './packet';
 
 /** Who wore the transmitter of a packet. */
-type Wearers = (packet: Pick<IncomingPacket, 'playerId' | 'transmitterId'> | undefined) => PlayerDoc | undefined;
+type Wearers = (packet: Worn | undefined) => PlayerDoc | undefined;
+type Worn = Pick<IncomingPacket, 'playerId' | 'transmitterId' | 'reportTime'>;
 
-/**
- * A player whom a packet names counts only where the sender may see it; of two who have the same transmitter, the sender's
- * own goes first.
- */
-export async function wearersOf(packets: readonly IncomingPacket[], gatewayName?: string): Promise<Wearers> {
-  const named = packets.flatMap(({ playerId }) => playerId ?? []);
-  const worn = packets.flatMap(({ transmitterId }) => transmitterId ?? []);
-  const [own, found] = await Promise.all([
-    ownPlayers(gatewayName),
-    players.find({ $or: [{ _id: { $in: [...new Set(named)] } }, { transmitterId: { $in: [...new Set(worn)] } }] }),
-  ]);
-  const isOwn = matcher(own);
-  const [seen, others] = [found.filter(isOwn), found.filter((player) => !isOwn(player))];
-  const bySeenId = new Map(seen.map((player) => [player._id, player]));
-  const byTransmitter = new Map([...others, ...seen].map((player) => [player.transmitterId || 'none', player]));
-  return (packet) => bySeenId.get(packet?.playerId ?? '') ?? byTransmitter.get(packet?.transmitterId ?? '');
+/** What the sender says of itself. */
+export interface Sender {
+  gatewayName?: string | undefined;
+  key?: string | undefined;
 }
 
-/** The players of the signed-in sender, or of the organisation that the gateway serves. */
-async function ownPlayers(gatewayName: string | undefined): Promise<Selector<PlayerDoc>> {
-  if (callerId() || !gatewayName) return openPlayers(await callingUser());
-  const orgId = (await gateways.findOne({ name: gatewayName }))?.orgId;
-  const served = orgId ? await teams.find({ orgId }, { fields: { _id: 1 } }) : [];
-  return { teams: { $in: served.map(({ _id }) => _id) } };
+/** In place of somebody's phone. */
+export const isGateway = (sender: Sender): boolean => callerId() === null || hasGatewayKey(sender);
+
+/**
+ * Everybody can write the name of another club's transmitter on a packet. It is a player's only if the sender coaches a team of
+ * that player, or is a gateway. The phone of an assistant who sees only some players collects for all of them.
+ */
+export async function wearersOf(packets: readonly Worn[], sender: Sender): Promise<Wearers> {
+  const named = packets.flatMap(({ playerId }) => playerId ?? []);
+  const worn = packets.flatMap(({ transmitterId }) => transmitterId ?? []);
+  const found = await players.find({
+    $or: [{ _id: { $in: [...new Set(named)] } }, { transmitterId: { $in: [...new Set(worn)] } }],
+  });
+  const { own, others } = isGateway(sender)
+    ? await reachedBy(sender, found)
+    : { own: await coached(found), others: [] };
+  const byId = new Map(own.map((player) => [player._id, player]));
+  const byTransmitter = new Map([...others, ...own].map((player) => [player.transmitterId || 'none', player]));
+  return (packet) =>
+    packet && !isAhead(packet)
+      ? (byId.get(packet.playerId ?? '') ?? byTransmitter.get(packet.transmitterId ?? ''))
+      : undefined;
+}
+
+/** The players whom the caller has or whose teams it coaches. */
+async function coached(found: readonly PlayerDoc[]): Promise<PlayerDoc[]> {
+  const teamIds = new Set(found.flatMap((player) => player.teams));
+  const [user, known] = await Promise.all([callingUser(), teams.find({ _id: { $in: [...teamIds] } })]);
+  if (!user) return [];
+  const own = new Set(known.filter((team) => maySeeTeam(user, team)).map(({ _id }) => _id));
+  return found.filter((player) => player.coach === user._id || player.teams.some((teamId) => own.has(teamId)));
+}
+
+/** A gateway brings what all players around it wear. Those of the organisation that it serves go first. */
+async function reachedBy({ gatewayName }: Sender, found: readonly PlayerDoc[]) {
+  const orgId = gatewayName && (await gateways.findOne({ name: gatewayName }))?.orgId;
+  const served = new Set((orgId ? await teams.find({ orgId }, { fields: { _id: 1 } }) : []).map(({ _id }) => _id));
+  const isServed = (player: PlayerDoc) => player.teams.some((teamId) => served.has(teamId));
+  return { own: found.filter(isServed), others: found.filter((player) => !isServed(player)) };
 }
 
 /** More transmitters than clubs have, times those who send for them. */
@@ -53,13 +77,14 @@ const known = new Map<string, Known>();
  * The same for one packet of a stream. The answer is kept until a player changes whom the packet names or who has the
  * transmitter, or anything else on which it depends. All have the same watchers: one for each would make changes slow.
  */
-export async function wearerOf(packet: IncomingPacket, gatewayName?: string): Promise<string | undefined> {
+export async function wearerOf(packet: Worn, sender: Sender): Promise<string | undefined> {
+  if (isAhead(packet)) return undefined;
   watchAll();
   const { transmitterId, playerId } = packet;
-  const key = toText([callerId(), gatewayName, transmitterId, playerId]);
+  const key = toText([callerId(), isGateway(sender), sender.gatewayName, transmitterId, playerId]);
   let found = known.get(key);
   if (!found) {
-    const wearer = unwatched(() => wearersOf([packet], gatewayName)).then((wearers) => wearers(packet)?._id);
+    const wearer = unwatched(() => wearersOf([packet], sender)).then((wearers) => wearers(packet)?._id);
     found = { names: [transmitterId, playerId], wearer };
     known.set(key, found);
     wearer.catch(() => known.delete(key));

@@ -2,7 +2,7 @@ import type { Fields } from '../../platform/store/documents';
 import { accessFor, isAssistant } from './access';
 import { userIfAny } from './access.server';
 import { assistantsOf, byLastNameInProfile } from './assistants';
-import { groups, players, users } from './records.server';
+import { groups, players, teams, users } from './records.server';
 import type { TeamAccessRecord, UserDoc, UserId } from './roster';
 import { openedPlayers, openingGroups } from './visible';
 
@@ -31,6 +31,18 @@ export const isOtherCoach = async (userId: UserId): Promise<boolean> => isAssist
 export async function getAdminCoach({ otherCoachId }: { otherCoachId: UserId }): Promise<string | false> {
   const user = await userIfAny(otherCoachId);
   return (isAssistant(user) && user?.adminCoachId) || false;
+}
+
+/** Whoever coaches one of the teams, with whatever access. */
+export async function coachIdsOf(teamIds: readonly string[]): Promise<string[]> {
+  const [coached, assistants] = await Promise.all([
+    teams.find({ _id: { $in: [...teamIds] } }, { fields: { coachId: 1 } }),
+    users.find(
+      { role: 'other_coach', access: { $elemMatch: { teamId: { $in: [...teamIds] } } } },
+      { fields: { _id: 1 } },
+    ),
+  ]);
+  return [...coached.map(({ coachId }) => coachId), ...assistants.map(({ _id }) => _id)];
 }
 
 export const getAccessForTeam = async (of: {

@@ -6,7 +6,7 @@ import type { Selector } from '../../platform/store/documents';
 import { type IncomingPacket, packetFrom } from '../packets/incoming.server';
 import { junkTime } from '../packets/packet';
 import { hearPackets } from '../packets/upload.server';
-import { wearerOf } from '../packets/wearers.server';
+import { type Sender, wearerOf } from '../packets/wearers.server';
 import { administrator, callingUser, openPlayers, signedIn } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
@@ -57,16 +57,15 @@ hearPackets((packets) => {
   for (const { storedAt: _storedAt, teamId: _teamId, tag: _tag, ...packet } of packets) pass(packet);
 });
 
-interface Streamed {
-  gatewayName?: string | undefined;
+interface Streamed extends Sender {
   data: { storagePacket?: unknown };
 }
 
 /** Passes a packet on before it is stored. What isn't one is left out: the upload tells its sender. */
-async function tapPacketStream({ gatewayName, data }: Streamed): Promise<void> {
+async function tapPacketStream({ data, ...sender }: Streamed): Promise<void> {
   const packet = packetFrom(data.storagePacket);
   if (!packet || packet.totalTime === junkTime) return;
-  pass({ ...packet, playerId: await wearerOf(packet, gatewayName) }, gatewayName);
+  pass({ ...packet, playerId: await wearerOf(packet, sender) }, sender.gatewayName);
 }
 
 export const liveFeedMethods = methods({

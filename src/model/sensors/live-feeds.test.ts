@@ -68,15 +68,16 @@ test.each([
     'everything for an administrator',
     'root',
     { transmitterId: 'all' },
-    ['tap-leo', 'tap-lea', 'tap-kit', 'tap-rex', 'x'],
+    ['tap-leo', 'tap-lea', 'tap-kit', 'x', 'tap-rex', 'tap-kit'],
   ],
 ])('live packets for %s', async (_, userId, asked, expected) => {
   if (userId === 'root') await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
   const client = await watcher(userId, asked);
   const phone = await clientOf(served.url(), 'ann');
-  for (const transmitterId of ['tap-leo', 'tap-lea', 'tap-kit', 'tap-rex', 'x']) {
-    await stream(phone, packetOf(transmitterId));
-  }
+  for (const transmitterId of ['tap-leo', 'tap-lea', 'tap-kit', 'x']) await stream(phone, packetOf(transmitterId));
+  // The last one is none of his players'.
+  const stranger = await clientOf(served.url(), 'bob');
+  for (const transmitterId of ['tap-rex', 'tap-kit']) await stream(stranger, packetOf(transmitterId));
   expect(await heardBy(client)).toEqual(expected);
 });
 

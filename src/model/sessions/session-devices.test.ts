@@ -25,6 +25,12 @@ test("what a transmitter measured becomes another player's, but not what one of 
       ...(playerId === 'rex' && { teamId: 'dogs', tag: { teamSessionId: 'training' } }),
     })),
   );
+  // Nobody's so far: what a stranger has sent stays that.
+  await insertPackets(
+    ['bob', 'ann'].map((senderId) => ({
+      ...{ clientId: `sent by ${senderId}`, transmitterId: 'tap-leo', reportTime: at, storedAt: at, senderId },
+    })),
+  );
 
   const bob = await clientOf(served.url(), 'bob');
   const asked = { teamId: 'dogs', teamSessionId: 'training', transmitterId: 'tap-leo', newPlayerId: 'ron' };
@@ -34,6 +40,8 @@ test("what a transmitter measured becomes another player's, but not what one of 
     ['of leo', 'leo'],
     ['of rex', 'ron'],
     ['of undefined', 'ron'],
+    ['sent by ann', undefined],
+    ['sent by bob', 'ron'],
   ]);
   await mergedRunsEnded();
 });
