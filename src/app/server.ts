@@ -54,11 +54,13 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     await web.listen({ host, port });
     opened.push(stopPrinting);
 
-    await startJobs();
+    // What is due at a copy of the database isn't to run before they have looked at it.
+    await Promise.all([initializeScheduledSends(), initializeScheduledTests()]);
+    startJobs();
     opened.push(stopJobs);
     TeamSession.scheduleTeamSessionDataRefresh();
     Gateway.scheduleGatewayDeviceCleanup();
-    await Promise.all([initializeScheduledSends(), initializeScheduledTests(), startPassingDays()]);
+    await startPassingDays();
     return { url: rootUrl, stop };
   } catch (error) {
     await stop();

@@ -3,9 +3,10 @@ import { clockTime, date, flag, id } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
-import { startRecurring, stopRecurring } from '../../platform/jobs/recurring.server';
+import { forHours, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
+import { transaction } from '../../platform/store/database.server';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { notifyPlayer } from '../messages/notices.server';
@@ -16,7 +17,7 @@ import { Team } from '../roster/team.server';
 import { zoneOfCoach } from '../roster/zones';
 import { hoursToComplete, type ReactionTimeTestDoc } from './reaction';
 import { ReactionTime } from './reaction-time.server';
-import { reactionTimeTests } from './records.server';
+import { reactionTimes, reactionTimeTests } from './records.server';
 
 type Schedule = Omit<ReactionTimeTestDoc, '_id' | 'deliveryJob'>;
 
@@ -47,7 +48,7 @@ export const ReactionTimeTests = {
     const schedule = await reactionTimeTests.get(scheduleId);
     if (!schedule) throw new Failure(404, 'There is no such schedule');
     await reactionTimeTests.remove({ _id: scheduleId });
-    stopRecurring(schedule.deliveryJob);
+    await testSchedule.end(scheduleId);
   },
 
   getReactionTimeTestForTeam: ({ teamId, coachId }: OfCoach) => reactionTimeTests.findOne({ teamId, coachId }),
@@ -63,19 +64,12 @@ export const ReactionTimeTests = {
   },
 
   /** Brings the recurring job in line with the stored schedule. */
-  async scheduleReactionTimeJob(scheduleId: string): Promise<void> {
-    const schedule = await reactionTimeTests.get(scheduleId);
-    if (!schedule) return;
-    const { deliveryJob, enableReactionTimeTesting, dayOfWeek } = schedule;
-    const clock = enableReactionTimeTesting && (await clockOf(schedule));
-    if (!clock) return stopRecurring(deliveryJob);
-    const weekday = dayOfWeek === everyDay ? undefined : dayOfWeek;
-    startRecurring(deliveryJob, { ...clock, weekday }, () => issueTests(scheduleId));
-  },
+  scheduleReactionTimeJob: (scheduleId: string): Promise<void> => testSchedule.follow(scheduleId),
 
-  /** Recurring jobs end with the process: the start of the server calls this. */
+  /** Takes in the schedules of earlier versions too. A copy of the database must not send anything to anybody. */
   async initializeScheduledTests(): Promise<void> {
     if (!settings().sendExternalEmail) {
+      await testSchedule.end();
       return log.info('[initializeScheduledTests] prevent sending on a non-production box');
     }
     for (const { _id } of await reactionTimeTests.find({ enableReactionTimeTesting: true })) {
@@ -89,6 +83,16 @@ export const ReactionTimeTests = {
 export const { initializeScheduledTests } = ReactionTimeTests;
 
 const everyDay = 7;
+
+export const testSchedule = schedule('reactionTimeTests', {
+  when: async (scheduleId) => {
+    const stored = await reactionTimeTests.get(scheduleId);
+    const clock = stored?.enableReactionTimeTesting && (await clockOf(stored));
+    return clock ? { ...clock, weekday: stored.dayOfWeek === everyDay ? undefined : stored.dayOfWeek } : undefined;
+  },
+  run: issueTests,
+  helps: forHours(2),
+});
 
 /** The time of the day and the zone whose clocks show it, or nothing, which the log explains. */
 async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfDay' | 'coachId'>) {
@@ -104,8 +108,11 @@ async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfD
   return { at: localTimeOfDay, timezone: zoneOfCoach(coach) ?? 'UTC' };
 }
 
-/** Gives every player whom the coach sees on the team a test, and tells those whose phones take notices. */
-async function issueTests(scheduleId: string): Promise<void> {
+/**
+ * Gives every player whom the coach sees on the team a test, and tells those whose phones take notices. Those who have got
+ * one since it was due don't get another: a run that the end of the process cut off goes on.
+ */
+async function issueTests(scheduleId: string, due: Date): Promise<void> {
   if (!settings().sendExternalEmail) {
     return log.info('[scheduleReactionTimeJob] prevent sending on a non-production box');
   }
@@ -119,10 +126,16 @@ async function issueTests(scheduleId: string): Promise<void> {
     return log.info(`The coach ${coachId} no longer has the team ${teamId}, so it gets no reaction time tests`);
   }
   const completeByDate = new Date(Date.now() + hoursToComplete * 60 * 60 * 1000);
+  const issued = await reactionTimes.find({ coachId, created: { $gte: due } }, { fields: { playerId: 1 } });
+  const served = new Set(issued.map(({ playerId }) => playerId));
   for (const player of await Team.getPlayersInTeam({ teamId, coachId })) {
-    const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
-    const payload = { reactionTimeId, action: 'loadReactionTime' };
-    await notifyPlayer(player, { title, badge: 1, payload, ...(player.push?.service === 'APN' ? onApple : onAndroid) });
+    if (served.has(player._id)) continue;
+    await transaction(async () => {
+      const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
+      const payload = { reactionTimeId, action: 'loadReactionTime' };
+      const texts = player.push?.service === 'APN' ? onApple : onAndroid;
+      await notifyPlayer(player, { title, badge: 1, payload, ...texts });
+    });
   }
   log.info(`sent reaction time notification to team: ${teamId}`);
 }

@@ -5,12 +5,11 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
-import { nextRun } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
-import { type Settings, settings, useSettings } from '../../platform/settings.server';
+import { settings, useSettings } from '../../platform/settings.server';
 import { savePhone } from '../roster/phones.server';
 import { users } from '../roster/records.server';
-import { ReactionTimeTests, reactionTimeTestMethods } from './reaction-time-tests.server';
+import { ReactionTimeTests, reactionTimeTestMethods, testSchedule } from './reaction-time-tests.server';
 import { reactionTimes, reactionTimeTests } from './records.server';
 
 const served = useEndpoint({ methods: [becoming, reactionTimeTestMethods], publications: [] });
@@ -28,7 +27,7 @@ const hour = 60 * 60 * 1000;
 const monday = { enableReactionTimeTesting: true, dayOfWeek: 1, timeOfDay: new Date(), localTimeOfDay: '21:00' };
 const ofAnn = { ...monday, teamId: 'lions', coachId: 'ann' };
 const inNewYork = () => users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
-const jobOf = async (id: unknown) => nextRun((await reactionTimeTests.get(String(id)))?.deliveryJob ?? '');
+const jobOf = (id: unknown) => testSchedule.next(String(id));
 
 test("a coach's schedule has a job while it is on and has a time", async () => {
   await inNewYork();
@@ -56,9 +55,8 @@ test("a coach's schedule has a job while it is on and has a time", async () => {
   expect(await jobOf(id)).toBeUndefined();
 
   await ann.call('updateCoachReactionTimeTest', id, monday);
-  const job = (await reactionTimeTests.get(String(id)))?.deliveryJob ?? '';
   await ann.call('removeCoachReactionTimeTest', { id });
-  expect(nextRun(job)).toBeUndefined();
+  expect(await jobOf(id)).toBeUndefined();
   expect(await ann.call('removeCoachReactionTimeTest', { id })).toMatchObject({ error: { error: 404 } });
 });
 
@@ -87,28 +85,22 @@ test('after a restart every player of the team gets a test on the day, and a not
   // This coach's access to the team was withdrawn.
   await users.updateMany({ _id: { $in: ['ann', 'none'] } }, { $set: { 'profile.timezone': 'America/New_York' } });
   await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7, coachId: 'none' });
-  await stopJobs();
+  const due = (await jobOf(id)) ?? new Date();
   const production = settings();
-  const startAndWait = async (set: Settings) => {
-    useSettings(set);
-    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-    await ReactionTimeTests.initializeScheduledTests();
-    const due = (await jobOf(id)) ?? new Date(Date.now() + 24 * hour);
-    await vi.advanceTimersByTimeAsync(due.getTime() - Date.now());
-    await stopJobs();
-    vi.useRealTimers();
-    return { due, issued: await reactionTimes.find() };
-  };
-  expect((await startAndWait({ ...production, sendExternalEmail: false })).issued).toEqual([]);
+  useSettings({ ...production, sendExternalEmail: false });
+  await ReactionTimeTests.initializeScheduledTests();
+  expect(await jobOf(id)).toBeUndefined();
+  useSettings(production);
+  await ReactionTimeTests.initializeScheduledTests();
+  expect(await jobOf(id)).toEqual(due);
 
-  const { due, issued } = await startAndWait(production);
-  const completeByDate = new Date(due.getTime() + 3 * hour);
-  expect(issued).toMatchObject([
-    { playerId: 'leo', completeByDate },
-    { playerId: 'lea', completeByDate },
-  ]);
-  vi.useFakeTimers({ toFake: ['Date'], now: completeByDate });
+  vi.useFakeTimers({ toFake: ['Date'], now: due });
   startJobs();
+  await vi.waitFor(async () => expect(await reactionTimes.count()).toBe(2));
+  const issued = await reactionTimes.find();
+  expect(issued.map(({ playerId }) => playerId)).toEqual(['leo', 'lea']);
+  const hours = issued.map(({ completeByDate }) => (completeByDate.getTime() - due.getTime()) / hour);
+  expect(hours.map(Math.round)).toEqual([3, 3]);
   const payload = { reactionTimeId: issued[0]?._id, action: 'loadReactionTime' };
   const text = 'New Reaction Time Test Available\nClick here to start reaction time test';
   await vi.waitFor(async () =>

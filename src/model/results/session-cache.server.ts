@@ -146,7 +146,7 @@ export async function refreshAllSessions(): Promise<void> {
 }
 
 export function scheduleTeamSessionDataRefresh(): void {
-  startRecurring('Checking for new data and uploading session cache', { everySeconds: 5 * 60 }, async () => {
+  startRecurring('Checking for new data and uploading session cache', 5 * 60, async () => {
     await updateCacheOnNewData();
     log.info('updated all data');
   });

@@ -40,7 +40,7 @@ function stateOf({ storedAt, batteryLife, dateStamp, lastPacketDateStamp, dateSt
 
 export function scheduleGatewayDeviceCleanup(): void {
   let reported = '';
-  startRecurring('Gateway & Transmitter Status Cleanup', { everySeconds: 30 }, async () => {
+  startRecurring('Gateway & Transmitter Status Cleanup', 30, async () => {
     const report = await updateConnections();
     // Every half minute the same would hide the rest of the log.
     if (report !== reported) log.info(report);

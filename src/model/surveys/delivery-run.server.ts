@@ -27,16 +27,17 @@ const coachMails = jobKind('surveyCoachMails', sendMail, { attempts: 8 });
 
 /**
  * Gives each player of the team today's survey, and reminds those who have it and haven't completed it. However often
- * it is called in a day, nobody gets a second one.
+ * it is called in a day, nobody gets a second one. Who got it after it was `due` isn't reminded: a run that the end of the
+ * process cut off goes on.
  */
-export const sendPlayerSurveyInstance = (surveyId: string): Promise<void> =>
+export const sendPlayerSurveyInstance = (surveyId: string, due?: Date): Promise<void> =>
   inTurn(`delivery of ${surveyId}`, async () => {
     const survey = await surveys.get(surveyId);
     if (!survey?.teamId) return;
     const todays = await todaysInstances(survey);
     for (const player of await players.find({ teams: survey.teamId, surveysEnabled: { $ne: false } })) {
       const own = todays.filter(({ playerId }) => playerId === player._id);
-      if (own.some(({ complete }) => complete)) continue;
+      if (own.some(({ complete, created }) => complete || (due && created >= due))) continue;
       await deliver(survey, player, own[0]?._id).catch((error) =>
         log.error(`The survey ${surveyId} didn't reach the player ${player._id}`, error),
       );

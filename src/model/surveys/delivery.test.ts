@@ -6,17 +6,15 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
-import { nextRun } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
 import { settings, useSettings } from '../../platform/settings.server';
 import { savePhone } from '../roster/phones.server';
 import { players, users } from '../roster/records.server';
-import { scheduled } from './delivery.server';
+import { deliveries } from './delivery.server';
 import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { surveyInstances, surveys } from './records.server';
 import { Survey, surveyMethods } from './survey.server';
-import type { SurveyDoc } from './surveys';
 import { surveyWrites } from './writes.server';
 
 const served = useEndpoint({ methods: [becoming, surveyMethods, surveyWrites], publications: [] });
@@ -42,21 +40,14 @@ afterEach(async () => {
   await surveys.remove({});
 });
 
-const jobFields = [
-  'initialDeliveryJob',
-  'reminderDeliveryJob',
-  'secondReminderDeliveryJob',
-  'coachUpdateDeliveryJob',
-] as const satisfies (keyof SurveyDoc)[];
-
 const jobNames = async () => {
   const survey = await surveys.get(surveyId);
-  return jobFields.map((field) => survey?.[field]);
+  return deliveries.map(({ job }) => survey?.[job]);
 };
 
-/** When UTC's clocks will show that the jobs run. */
-const times = (names: readonly (string | null | undefined)[]) =>
-  names.map((name) => nextRun(scheduled(surveyId, name))?.toISOString().slice(11, 16));
+/** What UTC's clocks will show when the jobs run. */
+const times = () =>
+  Promise.all(deliveries.map(async ({ schedule }) => (await schedule.next(surveyId))?.toISOString().slice(11, 16)));
 
 const none = [undefined, undefined, undefined, undefined];
 
@@ -68,7 +59,7 @@ test('a survey has its jobs while delivery is on, in place of those that it had 
   // The clocks change that night.
   await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: true });
   const first = await jobNames();
-  expect(times(first)).toEqual(['13:00', '14:00', '14:30', '16:00']);
+  expect(await times()).toEqual(['13:00', '14:00', '14:30', '16:00']);
   await Survey.createJobsForSurvey(surveyId);
   expect(await jobNames()).toEqual(first);
 
@@ -82,11 +73,12 @@ test('a survey has its jobs while delivery is on, in place of those that it had 
     ann.call('updateSurveyDeliveryTimes', changed),
   ]);
   const second = await jobNames();
-  expect(times(first)).toEqual(none);
-  expect(times(second)).toEqual(['07:15', undefined, undefined, '12:00']);
+  expect(second).toEqual([expect.any(String), null, null, expect.any(String)]);
+  expect(first).not.toContain(second[0]);
+  expect(await times()).toEqual(['07:15', undefined, undefined, '12:00']);
 
   await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: false });
-  expect(times(second)).toEqual(none);
+  expect(await times()).toEqual(none);
 });
 
 test('a survey that a page has stored goes out, whatever becomes of the page', async () => {
@@ -94,7 +86,7 @@ test('a survey that a page has stored goes out, whatever becomes of the page', a
   const delivered = { localTimeZone: 'UTC', localSurveyDeliveryTime: '07:15' };
   surveyId = 'new';
   await ann.call('/surveys/insert', { _id: surveyId, ...sent, ...delivered });
-  expect(times(await jobNames())).toEqual(['07:15', undefined, undefined, undefined]);
+  expect(await times()).toEqual(['07:15', undefined, undefined, undefined]);
 });
 
 test('of settings that are sent right after one another, the last ones count', async () => {
@@ -114,31 +106,38 @@ test.each([
   ['removed from the page', () => ann.call('/surveys/remove', { _id: surveyId })],
 ])('a survey that is %s takes its jobs with it', async (_, remove) => {
   await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: true });
-  const names = await jobNames();
-  expect(times(names)).not.toContain(undefined);
+  expect(await times()).not.toContain(undefined);
   await remove();
-  expect(times(names)).toEqual(none);
+  expect(await times()).toEqual(none);
 });
 
-test('after a restart a survey goes out at its time, on a production server only', async () => {
-  await surveys.updateOne(
-    { _id: surveyId },
-    { $set: { enableAutoSend: true, initialDeliveryJob: 'of the last start' } },
+test('a server that was away at the time of a survey sends it at its return, once and on a production server only', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-08T12:55:00Z') });
+  const ofLions = { title: '', questions: [], coach: 'ann', teamId: 'lions', enableAutoSend: true };
+  // A survey that can't be delivered holds up no other one.
+  await surveys.insert({ ...ofLions, localSurveyDeliveryTime: '9' });
+  vi.spyOn(log, 'error').mockImplementation(() => {});
+  await ann.call('updateSurveyAutoSend', { surveyId, enableAutoSend: true });
+  await stopJobs();
+
+  const restarted = async (at: string) => {
+    vi.setSystemTime(new Date(at));
+    await Survey.initializeScheduledSends();
+    startJobs();
+  };
+  await restarted('2026-03-08T13:05:00Z');
+  await vi.waitFor(async () => expect(await surveyInstances.count({ surveyId })).toBe(2));
+  await vi.waitFor(async () =>
+    expect(await deliveries[0]?.schedule.next(surveyId)).toEqual(new Date('2026-03-09T13:00Z')),
   );
+  await stopJobs();
+
   const production = settings();
   useSettings({ ...production, sendExternalEmail: false });
-  await Survey.initializeScheduledSends();
+  await restarted('2026-03-09T13:05:00Z');
   useSettings(production);
-  expect(times(await jobNames())).toEqual(none);
-
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date('2026-03-07T23:00:00Z') });
-  // A survey that can't be delivered holds up no other one.
-  await surveys.insert({ title: '', questions: [], coach: 'ann', enableAutoSend: true, localSurveyDeliveryTime: '9' });
-  vi.spyOn(log, 'error').mockImplementation(() => {});
-  await Survey.initializeScheduledSends();
-  await vi.advanceTimersByTimeAsync(new Date('2026-03-08T13:00:00Z').getTime() - Date.now());
-  vi.useRealTimers();
-  await vi.waitFor(async () => expect(await surveyInstances.count({ surveyId })).toBe(2));
+  expect(await times()).toEqual(none);
+  expect(await surveyInstances.count({ surveyId })).toBe(2);
 });
 
 /** Waits until so many messages have come. */

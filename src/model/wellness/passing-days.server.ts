@@ -21,7 +21,7 @@ export async function startPassingDays(): Promise<void> {
     `update players set doc = jsonb_set(doc, '{statsUntil}', $1::jsonb) where "statsUntil" is null and doc ? 'stats'`,
     [toText(unknown)],
   );
-  startRecurring('passing days', { everySeconds: 60 }, passDays);
+  startRecurring('passing days', 60, passDays);
 }
 
 const unknown = new Date(0);

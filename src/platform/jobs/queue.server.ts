@@ -20,8 +20,8 @@ export interface JobKind<Details> {
   add: (details: Details, when?: { at?: Date; key?: string }) => Promise<string>;
   /** Takes back the job with the key. When it is running it comes to its end, but isn't tried again. */
   remove: (key: string) => Promise<void>;
-  /** The jobs that haven't ended, by the time when they are due. */
-  list: () => Promise<QueuedJob<Details>[]>;
+  /** The jobs that haven't ended, or the one with the key, by the time when they are due. */
+  list: (key?: string) => Promise<QueuedJob<Details>[]>;
 }
 
 export interface QueuedJob<Details> {
@@ -30,12 +30,20 @@ export interface QueuedJob<Details> {
   at: Date;
 }
 
+/**
+ * Notes that the job's work is done. In one transaction with what the work leaves, that is left exactly once: the job isn't
+ * run again when the process ends before the job has.
+ */
+export type Settle = () => Promise<void>;
+
 export interface JobOptions<Details> {
   /**
    * How often a job is tried, with pauses that grow from seconds to hours. By default that takes four days. A run that
    * the end of the process cuts off counts too.
    */
   attempts?: number;
+  /** Seconds before a job that failed is tried again, in place of the usual pauses. */
+  pause?: number;
   /** Whose job it is: a job of this kind waits until the one before it of the same name has ended. */
   inTurn?: (details: Details) => string;
 }
@@ -45,13 +53,21 @@ const tasks: TaskList = {};
 /** Declares a kind of job. Its name is stored with each job, so it never changes. */
 export function jobKind<Details extends object>(
   name: string,
-  run: (details: Details) => Promise<unknown>,
-  { attempts = 25, inTurn }: JobOptions<Details> = {},
+  run: (details: Details, settle: Settle) => Promise<unknown>,
+  { attempts = 25, pause: longer, inTurn }: JobOptions<Details> = {},
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
-  tasks[name] = async (payload) => {
+  tasks[name] = async (payload, { job }) => {
+    const change = async (what: string, ...values: unknown[]) => {
+      await query(`update graphile_worker._private_jobs set ${what} where id = $1`, [job.id, ...values]);
+    };
     try {
-      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details);
+      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details, () =>
+        change('attempts = max_attempts, key = null'),
+      );
+    } catch (error) {
+      if (longer) await change('run_at = $2', new Date(Date.now() + longer * 1000));
+      throw error;
     } finally {
       // Once the end of this job is stored, which takes a moment, the next in turn can begin.
       if (inTurn) setTimeout(wakeWorker, 50);
@@ -70,13 +86,14 @@ export function jobKind<Details extends object>(
     remove: async (key) => {
       await query('select from graphile_worker.remove_job($1)', [stored(key)]);
     },
-    list: async () => {
+    list: async (key) => {
       const rows = await query<{ key: string; details: string; at: Date }>(
         `select jobs.key, stored.payload::text as details, jobs.run_at as at
         from graphile_worker.jobs join graphile_worker._private_jobs as stored using (id)
-        where task_identifier = $1 and jobs.key is not null and jobs.attempts < jobs.max_attempts
+        where task_identifier = $1 and jobs.attempts < jobs.max_attempts
+          and case when $2::text is null then jobs.key is not null else jobs.key = $2 end
         order by jobs.run_at, id`,
-        [name],
+        [name, key === undefined ? null : stored(key)],
       );
       return rows.map(({ key, details, at }) => ({
         key: key.slice(stored('').length),

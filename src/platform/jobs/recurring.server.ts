@@ -1,69 +1,48 @@
-import { Cron } from 'croner';
 import { log } from '../log.server';
-import { isZone } from '../time/zone-names';
 import { onItsOwn } from './on-its-own.server';
 
 /**
- * Jobs that come again and again, each known by its name. They last as long as the process, so the start makes them
- * anew. Time is what `Date` and `setTimeout` say, which a test can replace.
+ * Jobs that come every so many seconds for as long as the process lasts, from its start on, each known by its name. What
+ * comes at a time of the day is a `schedule`.
  */
-export type Recurrence = DailyTime | { everySeconds: number };
-
-/** The time ("HH:mm") that clocks in the zone show, whatever they are changed to. */
-export interface DailyTime {
-  at: string;
-  timezone: string;
-  /** From 0, Sunday, to 6. Without it the job comes every day. */
-  weekday?: number | undefined;
+interface Recurring {
+  timer: NodeJS.Timeout;
+  run?: Promise<void> | undefined;
 }
 
-const jobs = new Map<string, Cron>();
-const running = new Set<Promise<unknown>>();
+const jobs = new Map<string, Recurring>();
+const running = new Set<Promise<void>>();
 
 /**
  * Starts the job, in place of one with the same name. A run that fails is logged and the next one still comes; while a
  * run is going on, no second one starts.
  */
-export function startRecurring(name: string, recurrence: Recurrence, work: () => Promise<unknown>): void {
-  const { pattern, ...when } = schedule(recurrence);
-  const job = new Cron(
-    pattern,
-    {
-      ...when,
-      unref: true,
-      protect: () => log.info(`The job ${name} is still running, so it isn't started again`),
-      catch: (error) => log.error(`The job ${name} failed`, error),
-    },
-    async () => {
-      const run = onItsOwn(async () => work());
-      running.add(run);
-      await run.finally(() => running.delete(run));
-    },
-  );
+export function startRecurring(name: string, everySeconds: number, work: () => Promise<unknown>): void {
+  const job: Recurring = { timer: setInterval(() => begin(), everySeconds * 1000).unref() };
+  const begin = () => {
+    if (job.run) return log.info(`The job ${name} is still running, so it isn't started again`);
+    const run = onItsOwn(async () => void (await work()))
+      .catch((error) => log.error(`The job ${name} failed`, error))
+      .finally(() => {
+        job.run = undefined;
+        running.delete(run);
+      });
+    job.run = run;
+    running.add(run);
+  };
   stopRecurring(name);
   jobs.set(name, job);
+  begin();
 }
-
-/** When the job comes next; nothing when there is no such job. */
-export const nextRun = (name: string): Date | undefined => jobs.get(name)?.nextRun() ?? undefined;
 
 /** Ends the job of that name, if there is one. A run that is going on comes to its end. */
 export function stopRecurring(name: string): void {
-  jobs.get(name)?.stop();
+  clearInterval(jobs.get(name)?.timer);
   jobs.delete(name);
 }
 
 /** Ends all of them and waits for their runs. */
 export async function stopAllRecurring(): Promise<void> {
   for (const name of jobs.keys()) stopRecurring(name);
-  await Promise.allSettled(running);
-}
-
-function schedule(recurrence: Recurrence) {
-  if ('everySeconds' in recurrence) return { pattern: '* * * * * *', interval: recurrence.everySeconds };
-  const { at, timezone, weekday = '*' } = recurrence;
-  const [, hour, minute] = /^(\d\d):(\d\d)$/.exec(at) ?? [];
-  if (!hour) throw new Error(`"${at}" is no time of the day`);
-  if (!isZone(timezone)) throw new Error(`There is no time zone "${timezone}"`);
-  return { pattern: `${minute} ${hour} * * ${weekday}`, timezone };
+  await Promise.all(running);
 }
