@@ -1,8 +1,8 @@
+import * as sessionExports from '../model/results/session-exports.server';
 import { getStatsPerSession } from '../model/results/session-tables.server';
 import { isAssistant } from '../model/roster/access';
 import { orgs, teams, users } from '../model/roster/records.server';
 import type { UserDoc } from '../model/roster/roster';
-import { TeamSession } from '../model/sessions/team-session.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
 
@@ -18,11 +18,11 @@ export class Misused extends Error {}
 
 /** Tables of a team's sessions: one of all, or a file for each. */
 const exports: Readonly<Record<string, (of: { teamId: string }) => Promise<void>>> = {
-  summary: TeamSession.exportAllTeamSessionsSummary,
-  players: TeamSession.exportAllTeamSessionsSummaryByPlayer,
-  'players-by-session': TeamSession.exportMultipleSessionsToSummaryCSV,
-  'drills-by-session': TeamSession.exportMultipleSessionsToSummaryWithTagsCSV,
-  packets: TeamSession.exportMultipleSessionsToCSV,
+  summary: sessionExports.exportAllTeamSessionsSummary,
+  players: sessionExports.exportAllTeamSessionsSummaryByPlayer,
+  'players-by-session': sessionExports.exportMultipleSessionsToSummaryCSV,
+  'drills-by-session': sessionExports.exportMultipleSessionsToSummaryWithTagsCSV,
+  packets: sessionExports.exportMultipleSessionsToCSV,
   'last-week': async (of) => {
     await getStatsPerSession({ ...of, includePlayerName: true });
   },

@@ -1,10 +1,10 @@
 import '../platform/utc.server';
 import { stampArrivals } from '../model/packets/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
+import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
 import { moveTokens } from '../model/roster/phones.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { runningStamps } from '../model/sessions/arrivals.server';
-import { TeamSession } from '../model/sessions/team-session.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { startPassingDays } from '../model/wellness/passing-days.server';
@@ -58,7 +58,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     await Promise.all([initializeScheduledSends(), initializeScheduledTests()]);
     startJobs();
     opened.push(stopJobs);
-    TeamSession.scheduleTeamSessionDataRefresh();
+    scheduleTeamSessionDataRefresh();
     Gateway.scheduleGatewayDeviceCleanup();
     await startPassingDays();
     return { url: rootUrl, stop };

@@ -1,9 +1,10 @@
 import { remote } from '../../platform/server.client';
+import type { sessionResultMethods } from '../results/session-results.server';
 import type { sessionPacketMethods } from '../sessions/session-packets.server';
 import { type CsvExportBatchRecord, joinPages } from './export-pages';
 import type { playerBiometricsMethods } from './player-biometrics.server';
 
-const server = remote<typeof playerBiometricsMethods & typeof sessionPacketMethods>();
+const server = remote<typeof playerBiometricsMethods & typeof sessionPacketMethods & typeof sessionResultMethods>();
 
 export const PlayerBiometrics = server;
 

@@ -8,12 +8,13 @@ import { toText } from '../../platform/values';
 import { countUnseen } from '../packets/stamping.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { teamSessions } from '../sessions/records.server';
+import { sessionChanged, sessionCopied } from '../sessions/session-events.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { changeSession, type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { spanOf } from '../sessions/stretches';
 import { clearDeletedSession, reclaimPackets, tagTeamSession } from '../sessions/tagging.server';
 import { dayLoads } from './day-loads.server';
-import { removePlayerRows, storePlayerRows } from './player-rows.server';
+import { copyPlayerRows, removePlayerRows, storePlayerRows } from './player-rows.server';
 import { figuresOfSession, type SessionFigures } from './session-summaries.server';
 import type { SessionNormRecord } from './summaries';
 
@@ -115,14 +116,17 @@ async function refresh({ teamId = '', teamSessionId, fromDate, retag = false }: 
   for (const { _id } of sessions) await rebuildFigures({ teamId, teamSessionId: _id, retag });
 }
 
-/**
- * After a stop or a change. Phones still send what was measured last, and a change mostly comes with others, so it waits a
- * little (ms); of several for one session one is enough.
- */
-export async function refreshSoon({ teamId, teamSessionId }: SessionOfTeam, pause = 5000): Promise<void> {
-  const at = new Date(Date.now() + pause);
-  await teamSessionJobs.add({ teamId, teamSessionId, retag: true }, { at, key: teamSessionId });
-}
+/** Phones still send what was measured last, and a change mostly comes with others, so figures wait for a little (ms). */
+const pause = 5000;
+
+// Of several changes of one session the last is enough.
+sessionChanged.hear(({ teamId, teamSessionId, settled }) => {
+  const at = new Date(Date.now() + (settled ? 0 : pause));
+  return teamSessionJobs.add({ teamId, teamSessionId, retag: true }, { at, key: teamSessionId });
+});
+
+// The copy has the figures of the other one until its own are made.
+sessionCopied.hear(({ from, to }) => copyPlayerRows(from, to));
 
 /** Has the sessions that are over rebuilt: one, those of a team, or all. */
 export async function refreshRecentSessions({

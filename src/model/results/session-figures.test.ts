@@ -10,6 +10,7 @@ import { reassignTransmitterForSession } from '../sessions/session-devices.serve
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { TeamSession } from '../sessions/team-session.server';
 import { rebuildFigures } from './session-cache.server';
+import { getTeamSessionsForTeam } from './session-lists.server';
 
 useStore();
 useClubs();
@@ -78,7 +79,7 @@ async function recount(teamSessionId: string) {
 }
 
 async function expectFresh(teamSessionId: string): Promise<TeamSessionDoc> {
-  const [session] = await TeamSession.getTeamSessionsForTeam({ teamId: 'lions', includeSessionData: true });
+  const [session] = await getTeamSessionsForTeam({ teamId: 'lions', includeSessionData: true });
   if (!session) throw new Error('There is no session');
   const { packets, of } = await recount(teamSessionId);
   const all = of(packets);

@@ -2,7 +2,6 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { atLatestNow } from '../../platform/time/spans';
-import { refreshSoon } from '../results/session-cache.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import {
   type EditedDrill,
@@ -14,8 +13,8 @@ import {
   stopDrill,
 } from './drills';
 import { teamSessions } from './records.server';
-import { scheduleSessionReport } from './report-requests.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
+import { sessionChanged, sessionIsOver } from './session-events.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam } from './stored-session.server';
 import { clearDeletedSession, taggingPad, tagPlayerBiometrics } from './tagging.server';
@@ -36,7 +35,7 @@ export const lifeCycle = {
   async addTeamSession({ createdBy, ...sent }: SentSession): Promise<string> {
     const session = await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? createdBy });
     const teamSessionId = await teamSessions.insert(session);
-    await refreshIfOver({ ...session, _id: teamSessionId });
+    await tellIfOver({ ...session, _id: teamSessionId });
     return teamSessionId;
   },
 
@@ -48,7 +47,7 @@ export const lifeCycle = {
     const changed = await changeSession(of, (session) =>
       partialUpdate ? changesOf(of, sent) : buildTeamSessionDoc(sent, session),
     );
-    await refreshIfOver(changed);
+    await tellIfOver(changed);
     return changed ? 1 : 0;
   },
 
@@ -60,7 +59,7 @@ export const lifeCycle = {
     const changed = await changeSession(of, (session) => ({
       tags: mergeSessionTags(session.tags ?? [], tags, heldTagIds),
     }));
-    await refreshIfOver(changed);
+    await tellIfOver(changed);
     return changed?.tags ?? null;
   },
 
@@ -83,7 +82,7 @@ export const lifeCycle = {
       if (!tags || session.startedAt) return tags && { tags };
       return { tags, startedAt: at, taggingStartedAt: new Date(at.getTime() - taggingPad) };
     });
-    await refreshIfOver(changed);
+    await tellIfOver(changed);
     return changed?.tags;
   },
 
@@ -146,7 +145,7 @@ export const lifeCycle = {
       tags: tags.filter(({ _id, name }) => _id !== tag._id || name !== tag.name),
     }));
     if (!changed) log.info('no team session doc found');
-    await refreshIfOver(changed);
+    await tellIfOver(changed);
   },
 
   /** What the form of a past session has changed in its drills. */
@@ -173,7 +172,7 @@ export const lifeCycle = {
     const isRemoved = await transaction(async () => {
       const removed = await teamSessions.remove({ _id: teamSessionId, teamId });
       // Should the server end before the stamps are gone, the job takes them off.
-      if (removed > 0) await refreshSoon({ teamId, teamSessionId });
+      if (removed > 0) await sessionChanged.tell({ teamId, teamSessionId });
       return removed > 0;
     });
     if (isRemoved) await clearDeletedSession({ teamId, teamSessionId });
@@ -187,14 +186,14 @@ interface EditedDrills {
 
 /** What follows when a drill or a session has ended, or was changed afterwards. */
 async function afterStop(of: SessionOfTeam, isOver: boolean): Promise<void> {
-  if (isOver) await scheduleSessionReport(of);
+  if (isOver) await sessionIsOver.tell(of);
   await tagPlayerBiometrics(of);
-  await refreshSoon(of);
+  await sessionChanged.tell(of);
 }
 
 /** Packets carry the names of drills and the kind of session, so a change of a past session reaches them too. */
-async function refreshIfOver(changed: TeamSessionDoc | undefined): Promise<void> {
-  if (changed?.completedAt) await refreshSoon({ teamId: changed.teamId, teamSessionId: changed._id });
+async function tellIfOver(changed: TeamSessionDoc | undefined): Promise<void> {
+  if (changed?.completedAt) await sessionChanged.tell({ teamId: changed.teamId, teamSessionId: changed._id });
 }
 
 /** The clocks of two coaches' phones can differ. */

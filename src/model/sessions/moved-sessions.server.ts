@@ -3,11 +3,10 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
-import { copyPlayerRows } from '../results/player-rows.server';
-import { refreshRecentSessions } from '../results/session-cache.server';
 import { ZoneTimes } from '../roster/time-utils';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
+import { sessionChanged, sessionCopied } from './session-events.server';
 import { type SessionTagRecord, startOf, type TeamSessionDoc, TeamSessionType } from './sessions';
 import { changeSession } from './stored-session.server';
 
@@ -51,7 +50,7 @@ export async function changeTeamSessionDate({
   const changed = move
     ? await changeTeamSessionDateMove({ teamSessionDoc, ...shift })
     : await changeTeamSessionDateCopy({ teamSessionDoc, ...shift });
-  await refreshRecentSessions({ teamId: teamSessionDoc.teamId, teamSessionId, retag: true });
+  await sessionChanged.tell({ teamId: teamSessionDoc.teamId, teamSessionId, settled: true });
   return changed;
 }
 
@@ -68,7 +67,7 @@ export const changeTeamSessionDateCopy = ({
     const window = { ...(taggingStartedAt && { taggingStartedAt }), ...(taggingCompletedAt && { taggingCompletedAt }) };
     const copy = { ...moved, _id: newId(), tags: [], ...(includeTags && tags.length > 0 && { tags, ...window }) };
     await teamSessions.insert(copy);
-    await copyPlayerRows(teamSessionDoc._id, copy._id);
+    await sessionCopied.tell({ from: teamSessionDoc._id, to: copy._id });
     return copy;
   });
 

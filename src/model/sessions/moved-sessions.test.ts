@@ -4,6 +4,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { playerRowsOf, storePlayerRows } from '../results/player-rows.server';
+import '../results/session-cache.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from '../results/summaries';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';

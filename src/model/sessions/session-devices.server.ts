@@ -2,12 +2,12 @@ import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
 import { packetTable } from '../packets/packet-table.server';
 import { moveToPlayer } from '../packets/stamping.server';
-import { refreshSoon } from '../results/session-cache.server';
 import { callingUser, coachOfPlayer, openPlayers } from '../roster/access.server';
 import { players } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { namedWearers } from './records.server';
+import { sessionChanged } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
 import { type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf } from './stretches';
@@ -81,7 +81,7 @@ export async function reassignTransmitterForSession({
   await namedWearers.remove(worn);
   await namedWearers.insert({ ...worn, playerId: newPlayerId });
   await tagPlayerBiometrics(of);
-  await refreshSoon(of, 0);
+  await sessionChanged.tell({ ...of, settled: true });
 }
 
 /** Whether the player is on the team, and the transmitter one of the session or of a player whom the caller sees. */

@@ -5,9 +5,8 @@ import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
-import { TimeUtils } from '../roster/time-utils.server';
 import { namedWearers } from './records.server';
-import { createTeamBiometricReportData, sendSpecificDateBiometricReport } from './report-requests.server';
+import { sessionStamped } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf, stretchesOf } from './stretches';
@@ -93,7 +92,7 @@ interface AskedTagging extends Tagging {
   createReport?: boolean | undefined;
 }
 
-/** Has the session's packets stamped and its reports made. Fulfilled with the end of it all, which nobody has to wait for. */
+/** Has the session's packets stamped, and then its reports made. Fulfilled with the end of it all, which nobody has to wait for. */
 export async function tagPlayerBiometrics({
   sendReport = false,
   createReport = true,
@@ -104,7 +103,8 @@ export async function tagPlayerBiometrics({
   if (!session) throw new Failure('teamSession-upsert-error', 'Missing params required: teamId, date');
   const work = async () => {
     await tagTeamSession({ ...of, retag });
-    if (createReport) await makeReports(session, sendReport);
+    // Every screen of a running session asks for its stamps again and again: there is nothing to report yet.
+    if (createReport && session.completedAt) await sessionStamped.tell({ session, coachId: callerId(), sendReport });
   };
   const done = work().catch((error) =>
     log.error('[teamsession.tagPlayerBiometrics] Error calling playerBiometrics.tagTeamSession:', error),
@@ -119,12 +119,4 @@ function missingWindow(session: TeamSessionDoc): Partial<TeamSessionDoc> | undef
     ...(completedAt && !taggingCompletedAt && { taggingCompletedAt: new Date(completedAt.getTime() + taggingPad) }),
   };
   return Object.keys(missing).length > 0 ? missing : undefined;
-}
-
-async function makeReports({ _id: teamSessionId, teamId, date }: TeamSessionDoc, sendReport: boolean): Promise<void> {
-  const coachId = callerId();
-  const day = await TimeUtils.getStartEndOfDayForTimezone({ coachId, dateObj: date });
-  const reportDate = day ? day.startOfDayDateObj : date;
-  await createTeamBiometricReportData({ teamId, teamSessionId, userId: coachId, reportDate });
-  if (sendReport) await sendSpecificDateBiometricReport({ teamId, teamSessionId, coachId, reportDate: date });
 }

@@ -1,8 +1,9 @@
 import { remote } from '../../platform/server.client';
+import type { sessionResultMethods } from '../results/session-results.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
 import type { teamSessionMethods } from './team-session.server';
 
-const server = remote<typeof teamSessionMethods>();
+const server = remote<typeof teamSessionMethods & typeof sessionResultMethods>();
 
 /** The team's sessions as screens use them: planned, run drill by drill, and stopped. */
 export const TeamSession = {

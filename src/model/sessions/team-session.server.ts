@@ -1,24 +1,7 @@
 import { z } from 'zod';
-import { date, fieldList, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
+import { date, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import {
-  refreshAllSessions,
-  refreshRecentSessions,
-  scheduleTeamSessionDataRefresh,
-  updateCacheOnNewData,
-} from '../results/session-cache.server';
-import * as sessionExports from '../results/session-exports.server';
-import {
-  getTeamSessionById,
-  getTeamSessionForPlayer,
-  getTeamSessionLoadForDays,
-  getTeamSessionsForTeam,
-  getTeamSessionWithTags,
-  getTeamSessionWithTeamDoc,
-} from '../results/session-lists.server';
-import { getTeamSessionData, shownTags } from '../results/session-totals.server';
-import { namedZone } from '../results/team-session-data.server';
-import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
+import { coachOfTeam, signedIn } from '../roster/access.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
 import { lifeCycle } from './life-cycle.server';
 import {
@@ -30,26 +13,14 @@ import {
 import { teamSessions } from './records.server';
 import { tagPlayerBiometrics } from './tagging.server';
 
-/** The team's sessions: planned, run drill by drill, stopped, and looked back at. */
+/** The team's sessions: planned, run drill by drill, stopped and moved. What came of them is in `results/`. */
 export const TeamSession = {
   ...lifeCycle,
   getTeamSessionTagsDurationSecs,
-  getTeamSessionById,
-  getTeamSessionWithTags,
-  getTeamSessionData,
-  getTeamSessionsForTeam,
-  getTeamSessionWithTeamDoc,
-  getTeamSessionLoadForDays,
-  getTeamSessionForPlayer,
-  refreshRecentSessions,
-  refreshAllSessions,
-  scheduleTeamSessionDataRefresh,
-  updateCacheOnNewData,
   changeTeamSessionDate,
   changeTeamSessionDateCopy,
   changeTeamSessionDateMove,
   addSessionsFromCSV,
-  ...sessionExports,
 
   /** Answers before the packets have their stamps. */
   async tagPlayerBiometrics(asked: Parameters<typeof tagPlayerBiometrics>[0]): Promise<void> {
@@ -121,19 +92,6 @@ const drillOfSession = {
   }),
 };
 
-const sortedBy = z.enum(['date', 'startedAt', 'completedAt', 'createdAt', 'type']);
-const list = {
-  teamId: id,
-  sort: optional(z.partialRecord(sortedBy, z.union([z.literal(1), z.literal(-1)]))),
-  limit: optional(z.number().int()),
-  filterOutIncomplete: optional(flag),
-  includeSessionData: optional(flag),
-  forceUpdate: optional(flag),
-  teamSessionId: optional(id),
-  retag: optional(flag),
-  fields: optional(fieldList),
-};
-
 export const teamSessionMethods = methods({
   addTeamSession: {
     args: sessionFields,
@@ -141,8 +99,6 @@ export const teamSessionMethods = methods({
     may: ({ teamId }) => (teamId ? coachOfTeam({ teamId }) : signedIn()),
     run: TeamSession.addTeamSession,
   },
-  getTeamSessionById: { args: session, may: coachOfTeam, run: TeamSession.getTeamSessionById, again: true },
-  getTeamSessionWithTags: { args: session, may: coachOfTeam, run: TeamSession.getTeamSessionWithTags, again: true },
   updateTeamSessionById: {
     args: [z.object(session), z.object({ ...sessionFields, partialUpdate: optional(flag) })],
     may: async (of, { teamId }) => (!teamId || teamId === of.teamId) && coachOfTeam(of),
@@ -194,40 +150,6 @@ export const teamSessionMethods = methods({
     args: { ...session, sendReport: optional(flag), createReport: optional(flag), retag: optional(flag) },
     may: coachOfTeam,
     run: TeamSession.tagPlayerBiometrics,
-    again: true,
-  },
-  getTeamSessionData: {
-    args: session,
-    may: coachOfTeam,
-    run: async (of) => shownTags(of.teamId, await getTeamSessionData(of)),
-    unblock: true,
-    again: true,
-  },
-  getTeamSessionsForTeam: {
-    args: { ...list, fromDate: optional(date), toDate: optional(date), filterOutCompleted: optional(flag) },
-    may: coachOfTeam,
-    run: getTeamSessionsForTeam,
-    unblock: true,
-    again: true,
-  },
-  getTeamSessionWithTeamDoc: {
-    args: list,
-    may: coachOfTeam,
-    run: getTeamSessionWithTeamDoc,
-    unblock: true,
-    again: true,
-  },
-  getTeamSessionLoadForDays: {
-    args: {
-      teamId: id,
-      numSessions: z.number().int().min(1).max(1000),
-      timezone: optional(namedZone),
-      startingFrom: optional(date),
-      coachId: optional(id),
-    },
-    may: async ({ teamId, coachId }) => isCaller(coachId) && coachOfTeam({ teamId }),
-    run: getTeamSessionLoadForDays,
-    unblock: true,
     again: true,
   },
   changeTeamSessionDate: {

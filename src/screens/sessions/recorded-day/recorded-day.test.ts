@@ -4,6 +4,7 @@ import { desktop, interceptAnswers, phone, useBrowsers } from '../../../../test/
 import { storeClubs } from '../../../../test/clubs';
 import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
+import { getTeamSessionById } from '../../../model/results/session-lists.server';
 import { players, users } from '../../../model/roster/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { TeamSession } from '../../../model/sessions/team-session.server';
@@ -132,7 +133,7 @@ test("a day's load becomes a session with drills and players, and its devices ar
   await device('tap-lea').getByText('Ida Reyes', { exact: true }).waitFor();
   const wearers = async () => {
     const of = { teamId: 'lions', teamSessionId: made?._id ?? '' };
-    return (await TeamSession.getTeamSessionById(of))?.playerData?.map(({ _id }) => _id.playerId).sort();
+    return (await getTeamSessionById(of))?.playerData?.map(({ _id }) => _id.playerId).sort();
   };
   await expect.poll(wearers).toEqual(['ida', 'leo']);
   await device('tap-leo').getByLabel('Exclude from session').check();
