@@ -7,6 +7,8 @@ import { reactionTimeMethods, reactionTimePublications } from '../model/reaction
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
 import { sessionResultMethods } from '../model/results/session-results.server';
+import { wellnessReportMethods } from '../model/reports/wellness-report.server';
+import { wellnessWeeklyReportMethods } from '../model/reports/wellness-weekly-report.server';
 import { teamSessionDataMethods } from '../model/results/team-session-data.server';
 import { coachMethods } from '../model/roster/coach.server';
 import { filteredPlayersMethods } from '../model/roster/filtered-players.server';
@@ -85,6 +87,8 @@ export const offer: EndpointOptions = {
     teamSessionTagMethods,
     teamStatsMethods,
     weightMethods,
+    wellnessReportMethods,
+    wellnessWeeklyReportMethods,
   ],
   publications: [
     announcementPublications,

@@ -1,4 +1,41 @@
-import { collection } from '../../platform/store/collection.server';
+import { type Collection, collection } from '../../platform/store/collection.server';
+import { transaction } from '../../platform/store/database.server';
+import type { Doc, Selector } from '../../platform/store/documents';
+import type { ReportsBiometricDataDoc } from './biometric-report';
+import type { ReportsBiometricWeeklyDataDoc } from './biometric-weekly-report';
 import type { ReportSendTimesDoc } from './send-times';
+import type { ReportsDataDoc } from './wellness-report';
+import type { ReportsWeeklyDataDoc } from './wellness-weekly-report';
 
 export const reportSendTimes = collection<ReportSendTimesDoc>('reportsendtimes', { index: ['coachId', 'teamId'] });
+
+const byDay = { index: ['teamId', 'reportDate'], together: [['teamId', 'reportDate']] };
+
+export const biometricReports = collection<ReportsBiometricDataDoc>('reportsbiometricdata', {
+  ...byDay,
+  index: [...byDay.index, 'biometricReportType', 'teamSessionId'],
+});
+export const biometricWeeklyReports = collection<ReportsBiometricWeeklyDataDoc>('reportsbiometricweeklydata', byDay);
+export const wellnessReports = collection<ReportsDataDoc>('reportsdata', byDay);
+export const wellnessWeeklyReports = collection<ReportsWeeklyDataDoc>('reportsweeklydata', byDay);
+
+/** Stores a report whole, in the place of the one with the same key if there is one. Answers its id. */
+export const storeReport = <T extends Doc>(
+  reports: Collection<T>,
+  key: Selector<T>,
+  report: Omit<T, '_id'>,
+): Promise<string> =>
+  transaction(async () => {
+    const { id, inserted } = await reports.upsert(key, { $set: report as Partial<T> });
+    if (!inserted) {
+      const isOld = (name: string) => name !== '_id' && !Object.hasOwn(report, name);
+      await reports.updateMany({ _id: id } as Selector<T>, (stored) => ({
+        $unset: Object.fromEntries(
+          Object.keys(stored)
+            .filter(isOld)
+            .map((name) => [name, true]),
+        ),
+      }));
+    }
+    return id;
+  });

@@ -2,9 +2,8 @@ import { z } from 'zod';
 import { date, flag, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
-import { headCoachOf } from '../roster/access';
-import { callingUser, coachOfTeam } from '../roster/access.server';
 import { teams } from '../roster/records.server';
+import { ownReports } from './access.server';
 import { reportSendTimes } from './records.server';
 import { type ReportKind, type ReportSendTime, reportKinds, switchOf } from './send-times';
 
@@ -35,12 +34,6 @@ export const ReportSendTimes = {
     return { teamName: team.teamName, ...record };
   },
 };
-
-/** The coach's own reports, or those of the head coach whose team an assistant looks after. */
-async function ownReports({ teamId, coachId }: Pick<ReportSendTime, 'teamId' | 'coachId'>): Promise<boolean> {
-  const [user, mayAct] = await Promise.all([callingUser(), coachOfTeam({ teamId })]);
-  return mayAct && user !== undefined && (coachId === user._id || coachId === headCoachOf(user, teamId));
-}
 
 /** Whether the record is one's own, and stays that with the changes. */
 async function ownRecord(recordId: string, changes: Partial<ReportSendTime> = {}): Promise<boolean> {

@@ -22,7 +22,7 @@ export interface PlayersVsTeamSeriesRecord {
 
 /** How far each shown player's last seven days (x) and three days (y) are from the team's last three weeks. */
 export function playersAgainstTeam(
-  players: readonly PlayerDoc[],
+  players: readonly Pick<PlayerDoc, '_id' | 'scoreDetail' | 'playerNumber'>[],
   shown: { has(playerId: string): boolean },
 ): PlayersVsTeamSeriesRecord[] {
   const usual = players.flatMap(({ scoreDetail }) => scoreDetail?.twentyOneDayAverage?.scorePercent ?? []);

@@ -1,8 +1,10 @@
 import { own } from '../../platform/own';
 import { daysAfter } from '../../platform/time/spans';
 import { players } from '../roster/records.server';
+import type { PlayerDoc } from '../roster/roster';
 import { questions } from '../surveys/records.server';
-import { scoringSurveysOf } from './player-history.server';
+import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
+import { scoringSurveysOfEach } from './player-history.server';
 
 /** A player's week in one question: the average answer, and by how many per cent it differs from the usual. */
 export interface PlayerGroupScoreRecord {
@@ -12,9 +14,7 @@ export interface PlayerGroupScoreRecord {
   questionTotal?: number | undefined;
 }
 
-interface GroupScoresOf {
-  teamId?: string | undefined;
-  playerId: string;
+interface AskedScores {
   /** "body", "mind" or a coach's own; without it, every question. */
   groupType?: string | undefined;
   /** Leaves out surveys that the player has not completed for so many days. */
@@ -22,22 +22,40 @@ interface GroupScoresOf {
   reportDate?: Date | undefined;
 }
 
+interface GroupScoresOf extends AskedScores {
+  teamId?: string | undefined;
+  playerId: string;
+}
+
 /** The questions of one group, the greatest fall first. */
-export async function playerGroupScores({
-  playerId,
-  groupType,
-  includeDaysBeforeNow,
-  reportDate = new Date(),
-}: GroupScoresOf): Promise<PlayerGroupScoreRecord[]> {
+export async function playerGroupScores({ playerId, ...asked }: GroupScoresOf): Promise<PlayerGroupScoreRecord[]> {
   const player = await players.get(playerId);
-  if (!player) return [];
+  return (player && (await groupScoresOfPlayers([player], asked)).get(playerId)) ?? [];
+}
+
+/** The same of each of the players. */
+export async function groupScoresOfPlayers(
+  of: readonly PlayerDoc[],
+  asked: AskedScores,
+): Promise<Map<string, PlayerGroupScoreRecord[]>> {
+  const scoring = await scoringSurveysOfEach(of);
+  const questionIds = new Set([...scoring.values()].flat().flatMap((survey) => survey.questions));
+  const known = await questions.find({ _id: { $in: [...questionIds] } });
+  return new Map(of.map((player) => [player._id, scoresOf(player, scoring.get(player._id) ?? [], known, asked)]));
+}
+
+function scoresOf(
+  player: PlayerDoc,
+  scoring: readonly SurveyDoc[],
+  known: readonly QuestionDoc[],
+  { groupType, includeDaysBeforeNow, reportDate = new Date() }: AskedScores,
+): PlayerGroupScoreRecord[] {
   const oldest = includeDaysBeforeNow ? daysAfter(reportDate, -includeDaysBeforeNow) : undefined;
-  const answered = (await scoringSurveysOf(player)).filter(({ _id }) => {
+  const answered = scoring.filter(({ _id }) => {
     const latest = own(player.latestSurveyResponses, _id);
     return latest && !(oldest && latest.lastCompleteSurveyInstance && oldest > latest.lastCompleteSurveyInstance);
   });
-  const asked = await questions.find({ _id: { $in: answered.flatMap((survey) => survey.questions) } });
-  const inGroup = asked.filter(({ questionGroup }) => !groupType || questionGroup === groupType);
+  const inGroup = known.filter(({ questionGroup }) => !groupType || questionGroup === groupType);
   return answered
     .flatMap((survey) => {
       const scores = own(player.latestSurveyScores, survey._id);

@@ -19,8 +19,20 @@ export interface PlayerHistory {
   instances: SurveyInstanceDoc[];
 }
 
-export async function scoringSurveysOf({ coach, teams: [teamId] = [] }: PlayerDoc): Promise<SurveyDoc[]> {
-  return teamId ? surveys.find({ coach, teamId }, { sort: { created: 1 } }) : [];
+export const scoringSurveysOf = async (player: PlayerDoc): Promise<SurveyDoc[]> =>
+  (await scoringSurveysOfEach([player])).get(player._id) ?? [];
+
+/** By the players' ids. */
+export async function scoringSurveysOfEach(of: readonly PlayerDoc[]): Promise<Map<string, SurveyDoc[]>> {
+  const coaches = new Set(of.map(({ coach }) => coach));
+  const firstTeams = new Set(of.flatMap(({ teams: [teamId] = [] }) => teamId || []));
+  const all = await surveys.find(
+    { coach: { $in: [...coaches] }, teamId: { $in: [...firstTeams] } },
+    { sort: { created: 1 } },
+  );
+  const scoring = ({ coach, teams: [first] = [] }: PlayerDoc) =>
+    all.filter((survey) => survey.coach === coach && survey.teamId === first);
+  return new Map(of.map((player) => [player._id, scoring(player)]));
 }
 
 /** Nothing for an unknown player, or one without a team. */

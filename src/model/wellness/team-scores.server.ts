@@ -2,7 +2,7 @@ import { date, id, number, optional } from '../../platform/ddp/arguments.server'
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { averageOf, mean } from '../../platform/statistics';
-import { dateOf } from '../../platform/time/calendar';
+import { dateOf, type Span } from '../../platform/time/calendar';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { Group } from '../roster/group.server';
@@ -25,6 +25,7 @@ import { completedShare, dailyScores, justBefore, meanScores } from './survey-su
 import { askingCoach, contextOf, headCoach, idsOf, type TeamOfCoach } from './team-context.server';
 import { localDays, rangeAndOffset } from './team-days.server';
 import { bodyAndMindOf, colorsOf, completionOf, homeSummary, type Since, wellnessSummary } from './team-summary.server';
+import type { TwoWeeks } from './two-weeks';
 
 interface LastDays {
   teamId: string;
@@ -76,19 +77,15 @@ export const TeamScores = {
   },
 
   /** The completed share of the last week's surveys, and how it differs from the week before. */
-  async getTeamWeeklyParticipation({
-    teamId,
-    coachId,
-    startingFrom = new Date(),
-  }: Since): Promise<ParticipationRecord> {
-    const coach = await headCoach(coachId, teamId);
-    const sent = await surveys.find({ coach, teamId, enableAutoSend: true }, { fields: { _id: 1 } });
+  getTeamWeeklyParticipation({ startingFrom = new Date(), ...team }: Since): Promise<ParticipationRecord> {
     const [lastWeek, weekBefore] = [daysAfter(startingFrom, -7), daysAfter(startingFrom, -14)];
-    const [current, previous] = await Promise.all([
-      completedShare({ surveyIds: idsOf(sent), after: lastWeek }),
-      completedShare({ surveyIds: idsOf(sent), after: weekBefore, until: lastWeek }),
-    ]);
-    return { currentWeekParticipation: current, changeParticipationFromLastWeek: current - previous };
+    return participation(team, { after: lastWeek }, { after: weekBefore, until: lastWeek });
+  },
+
+  /** The same of a week that is over. */
+  getParticipationInWeek({ weeks: { current, last }, ...team }: TeamOfCoach & { weeks: TwoWeeks }) {
+    const within = ({ from, to }: Span) => ({ after: justBefore(from), until: to });
+    return participation(team, within(current), within(last));
   },
 
   getNumberOfPlayersWithIncompleteSurveys: async (team: Since & { days?: number }): Promise<SurveyCompletionRecord> =>
@@ -147,6 +144,20 @@ export const TeamScores = {
     return homeSummary(team);
   },
 };
+
+async function participation(
+  { teamId, coachId }: TeamOfCoach,
+  ...weeks: readonly [current: AskedShare, last: AskedShare]
+): Promise<ParticipationRecord> {
+  const coach = await headCoach(coachId, teamId);
+  const surveyIds = idsOf(await surveys.find({ coach, teamId, enableAutoSend: true }, { fields: { _id: 1 } }));
+  const [current = Number.NaN, last = Number.NaN] = await Promise.all(
+    weeks.map((week) => completedShare({ surveyIds, ...week })),
+  );
+  return { currentWeekParticipation: current, changeParticipationFromLastWeek: current - last };
+}
+
+type AskedShare = Pick<Parameters<typeof completedShare>[0], 'after' | 'until'>;
 
 /** All surveys of the team, over the days before the day of `startingFrom`. */
 async function teamSpan({ teamId, startingFrom = new Date(), days = 7 }: LastDays) {

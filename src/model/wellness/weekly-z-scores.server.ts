@@ -1,9 +1,10 @@
-import { daysAfter } from '../../platform/time/spans';
+import type { Span } from '../../platform/time/calendar';
 import { teams } from '../roster/records.server';
 import { surveys } from '../surveys/records.server';
 import { averageAnswers } from './answer-sums.server';
 import { idsOf, questionsOf } from './team-context.server';
 import { type QuestionZScores, rangeOfZScores } from './team-z-scores.server';
+import { type TwoWeeks, weeksBefore } from './two-weeks';
 
 /** One question of the weekly report. The weeks' fields are there only with answers in the last week. */
 export interface ReportZScore {
@@ -21,18 +22,26 @@ export interface ReportZScore {
 
 const reportedLabels = ['Muscle Soreness', 'Sleep (hrs)', 'Nutrition', 'Practice Difficulty', 'Soreness'];
 
+interface AskedWeek {
+  teamId: string;
+  /** The first of eight days whose z-scores are told. */
+  startDate: Date;
+  /** The week whose averages are told, and the one that it is held against; without them, those before `startDate`. */
+  weeks?: TwoWeeks;
+}
+
 /** How unusual the week was in the questions that coaches ask for most, beside the week before it. */
-export async function weeklyZScores({ teamId, startDate }: { teamId: string; startDate: Date }) {
+export async function weeklyZScores({ teamId, startDate, weeks = weeksBefore(startDate) }: AskedWeek) {
   const team = await teams.get(teamId);
   if (!team) throw new Error('getZscoresForCoachWeeklyReport: no teamDoc');
   const all = await surveys.find({ teamId });
   const surveyIds = idsOf(all.filter(({ coach, enableAutoSend }) => coach === team.coachId && enableAutoSend));
-  const weekBefore = (to: Date) => averageAnswers({ surveyIds, from: daysAfter(to, -7), to }, 'questionId');
+  const averagesOf = (week: Span) => averageAnswers({ surveyIds, ...week }, 'questionId');
   const [asked, { scoresByQuestion }, current, last] = await Promise.all([
     questionsOf(all),
     rangeOfZScores({ teamId, startDate, numDays: 8 }),
-    weekBefore(startDate),
-    weekBefore(daysAfter(startDate, -7)),
+    averagesOf(weeks.current),
+    averagesOf(weeks.last),
   ]);
   const reported = new Set(idsOf(asked.filter(({ reportLabel = '' }) => reportedLabels.includes(reportLabel))));
   const reportZscores = Object.entries(scoresByQuestion)

@@ -1,0 +1,13 @@
+import type { PlayerDoc } from '../roster/roster';
+
+/** What no report tells of a player: how to reach the player, and long details that no report shows. */
+const left = ['cellPhone', 'push', 'latestSurveyResponses', 'latestSurveyScores', 'stats', 'statsUntil'] as const;
+
+/** A player as reports keep one. */
+export type ReportedPlayer = Omit<PlayerDoc, (typeof left)[number]>;
+
+export function reportedPlayer(player: PlayerDoc): ReportedPlayer {
+  const reported: Partial<PlayerDoc> & ReportedPlayer = { ...player };
+  for (const name of left) delete reported[name];
+  return reported;
+}

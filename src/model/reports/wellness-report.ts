@@ -1,0 +1,80 @@
+import type { Doc } from '../../platform/store/documents';
+import type { RecentCommentRecord } from '../messages/survey-comments.server';
+import type { GroupDoc } from '../roster/roster';
+import type { MentalVsPhysicalRecord, SurveyCompletionRecord, TeamBreakdownRecord } from '../wellness/breakdowns';
+import type { PlayerGroupScoreRecord } from '../wellness/player-group-scores.server';
+import type { ZScoreRangeRecord } from '../wellness/team-z-scores.server';
+import type { ReportedPlayer } from './reported-player';
+
+/** How a team's players are on one day of their coach, by what they have answered. */
+
+type Period = 'oneDayAverage' | 'threeDayAverage' | 'sevenDayAverage' | 'twentyOneDayAverage';
+
+/** Shares of the best possible score, not a number where nobody has answered, with their colours. */
+export type AverageStats = Record<Period, number> & Record<`${Period}Color`, string>;
+
+export interface TeamWellnessStats extends AverageStats {
+  teamStatus: number;
+  teamStatusColor: string;
+}
+
+/** What a report adds to a player. */
+interface Wellness {
+  playerScoresArr: (PlayerGroupScoreRecord & { questionColor: string })[];
+  /** The latest of the day. */
+  playerComment?: string;
+  playerColor: string;
+}
+
+export type WellnessPlayer = Omit<ReportedPlayer, 'playerColor'> & Wellness;
+
+export type WellnessGroupPlayer = Pick<ReportedPlayer, '_id' | 'playerHealth' | 'lastName' | 'scoreDetail'> & Wellness;
+
+/** The players whom no group has stand in one of their own, without a coach and without stats. */
+export interface WellnessGroup extends Omit<GroupDoc, 'players' | 'coachId'> {
+  coachId?: string;
+  players: WellnessGroupPlayer[];
+  groupStats?: AverageStats;
+}
+
+export interface ScatterPoint {
+  x: number;
+  y: number;
+  label?: string;
+  size: number;
+  shape: 'circle';
+}
+
+/** A list of one, as the chart takes it. */
+export type ScatterSeries = { key: string; color: string; values: ScatterPoint[] }[];
+
+/** Without phone numbers. */
+export type ReportedCompletion = Omit<SurveyCompletionRecord, 'incompleteSiDocs'> & {
+  incompleteSiDocs: ReportedPlayer[];
+};
+
+export interface ReportsDataDoc extends Doc, ZScoreRangeRecord {
+  teamId: string;
+  /** The instant for which it was built. */
+  reportDate: Date;
+  /** Whose clock told the day. */
+  timezone: string;
+  teamStats: TeamWellnessStats;
+  teamGroupsWithPlayerDocs: WellnessGroup[];
+  teamPlayerDocsWithMoreStats: WellnessPlayer[];
+  playersVsTeamScatterPlotData: ScatterSeries;
+  groupsVsTeamScatterPlotData: ScatterSeries;
+  teamBreakdown: TeamBreakdownRecord;
+  mentalVsPhysical: MentalVsPhysicalRecord | null;
+  surveyCompletion: ReportedCompletion;
+  recentTeamComments: RecentCommentRecord[] | null;
+}
+
+/** The records of one day as they are read, the latest first. */
+export interface WellnessReports {
+  timezone: string | null;
+  data: (ReportsDataDoc & {
+    /** In the first one: the groups of the assistant for whom it is printed. */
+    groupsForCoach?: string[];
+  })[];
+}

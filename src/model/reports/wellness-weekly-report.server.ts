@@ -1,0 +1,119 @@
+import { date, id, optional, text } from '../../platform/ddp/arguments.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { log } from '../../platform/log.server';
+import { daysAfter } from '../../platform/time/spans';
+import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { players, teams } from '../roster/records.server';
+import { GroupScores } from '../wellness/group-scores.server';
+import { idsOf } from '../wellness/team-context.server';
+import { zoneOfTeam, zoneOfViewer } from '../wellness/team-days.server';
+import { type CorrelationRecord, TeamForecast } from '../wellness/team-forecast.server';
+import { TeamScores } from '../wellness/team-scores.server';
+import { TeamStats } from '../wellness/team-stats.server';
+import { weeksUpTo } from '../wellness/two-weeks';
+import { ownReports, readerOf } from './access.server';
+import { haveAnswered } from './answered-days.server';
+import { storeReport, wellnessWeeklyReports } from './records.server';
+import { type DayOrInstant, dayMeant, dayOrInstant, zoneForReport } from './report-days.server';
+import { weeklyColor } from './status-colors';
+import type { WellnessWeeklyReport } from './wellness-weekly-report';
+
+interface AskedWeek {
+  teamId: string;
+  /** Whose day ends the week. */
+  coachId: string;
+  reportDate: Date;
+}
+
+export const ReportsWeeklyData = {
+  /** Answers the record's id; nothing when nobody has completed a survey in the week. */
+  async createTeamWeeklyData({ teamId, coachId, reportDate }: AskedWeek): Promise<string | undefined> {
+    const [team, roster, timezone, teamZone] = await Promise.all([
+      teams.get(teamId),
+      players.find({ teams: teamId }, { fields: { _id: 1 } }),
+      zoneForReport(coachId, 'reportsData.createTeamWeeklyData'),
+      zoneOfTeam(teamId),
+    ]);
+    const day = dayOf(reportDate, timezone);
+    const [weekStart, end] = [startOfDay(addDays(day, -7), timezone), endOfDay(day, timezone)];
+    if (!team || !(await haveAnswered(idsOf(roster), weekStart, end))) {
+      log.error(
+        `Nobody of the team ${teamId} has completed a survey from ${weekStart.toISOString()} to ${end.toISOString()}`,
+      );
+      return undefined;
+    }
+    const ofCoach = { teamId, coachId: team.coachId };
+    // What is worked out day by day goes by the team's calendar.
+    const weeks = weeksUpTo(day, teamZone);
+    const [correlations, { reportZscores }, { teamBreakdown }, participation, teamStatus, groups] = await Promise.all([
+      TeamForecast.getTeamCorrelationsForCoachWeeklyReport({
+        teamId,
+        startingFrom: startOfDay(addDays(day, 1), teamZone),
+        days: 7,
+      }),
+      // A day's figure is there at its end.
+      TeamStats.getZscoresForCoachWeeklyReport({ teamId, startDate: endOfDay(addDays(day, -7), teamZone), weeks }),
+      TeamScores.getTeamSummaryData({ ...ofCoach, startingFrom: weekStart }),
+      TeamScores.getParticipationInWeek({ ...ofCoach, weeks }),
+      TeamScores.getTeamStatus({ teamId }),
+      GroupScores.getKeyScoresForAllGroups({ teamId }),
+    ]);
+    return storeReport(
+      wellnessWeeklyReports,
+      { teamId, reportDate: end },
+      {
+        teamId,
+        reportDate: end,
+        analysisGraphsArr: correlations.slice(0, 4).map(datedFromFirstDay),
+        reportZscores,
+        teamBreakdown,
+        ...participation,
+        teamStatus,
+        teamStatusColor: weeklyColor(teamStatus[0]?.teamAVG),
+        positionalAnalysisGroups: groups ?? [],
+      },
+    );
+  },
+
+  /** Only the record of the very week. Without one the answer is empty. */
+  async getTeamWeeklyData({
+    teamId,
+    coachId,
+    reportDate,
+  }: Omit<AskedWeek, 'reportDate'> & { reportDate: DayOrInstant }): Promise<WellnessWeeklyReport> {
+    const timezone = await zoneOfViewer({ teamId, coachId });
+    const end = endOfDay(dayMeant(reportDate, timezone), timezone);
+    return (await wellnessWeeklyReports.findOne({ teamId, reportDate: end })) ?? {};
+  },
+};
+
+/** The points of a correlation are dated from the day after the week on. */
+function datedFromFirstDay(record: CorrelationRecord): CorrelationRecord {
+  const dated = (points: CorrelationRecord['questionAGraphData']) =>
+    points.map(({ value, date: late }) => {
+      const at = daysAfter(late, -7);
+      return { value, date: at, numDate: at.getTime() };
+    });
+  return {
+    ...record,
+    questionAGraphData: dated(record.questionAGraphData),
+    questionBGraphData: dated(record.questionBGraphData),
+  };
+}
+
+export const wellnessWeeklyReportMethods = methods({
+  createTeamWeeklyData: {
+    args: { teamId: id, coachId: id, reportDate: date },
+    may: ownReports,
+    run: ReportsWeeklyData.createTeamWeeklyData,
+    unblock: true,
+    again: true,
+  },
+  getTeamWeeklyData: {
+    args: { teamId: id, coachId: id, reportDate: dayOrInstant, pdfSig: optional(text) },
+    may: async (asked) => (await readerOf(asked)) !== undefined,
+    run: ReportsWeeklyData.getTeamWeeklyData,
+    unblock: true,
+    again: true,
+  },
+});
