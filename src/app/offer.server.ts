@@ -6,9 +6,9 @@ import { surveyCommentsMethods } from '../model/messages/survey-comments.server'
 import { reactionTimeMethods, reactionTimePublications } from '../model/reaction/reaction-time.server';
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
-import { sessionResultMethods } from '../model/results/session-results.server';
 import { wellnessReportMethods } from '../model/reports/wellness-report.server';
 import { wellnessWeeklyReportMethods } from '../model/reports/wellness-weekly-report.server';
+import { sessionResultMethods } from '../model/results/session-results.server';
 import { teamSessionDataMethods } from '../model/results/team-session-data.server';
 import { coachMethods } from '../model/roster/coach.server';
 import { filteredPlayersMethods } from '../model/roster/filtered-players.server';

@@ -11,9 +11,9 @@ import { players, teams, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { type SeenPlayers, seenPlayers } from '../roster/seen.server';
 import { playersAgainstTeam } from '../roster/team';
+import { viewerZone } from '../surveys/survey-zones.server';
 import { groupScoresOfPlayers } from '../wellness/player-group-scores.server';
 import { contextOf, idsOf } from '../wellness/team-context.server';
-import { zoneOfViewer } from '../wellness/team-days.server';
 import { bodyAndMindOf, colorsOf, completionOf } from '../wellness/team-summary.server';
 import { rangeOfZScores } from '../wellness/team-z-scores.server';
 import { ownReports, readerOf } from './access.server';
@@ -115,7 +115,7 @@ export const ReportsData = {
 
   /** The day's records as the reader may see them. */
   async getTeamDailyReportData({ teamId, userId, reportDate, ocId, readerId }: AskedReading): Promise<WellnessReports> {
-    const timezone = await zoneOfViewer({ teamId, coachId: userId });
+    const timezone = await viewerZone({ teamId, coachId: userId });
     const day = dayMeant(reportDate, timezone);
     const [found, seen, groupsForCoach] = await Promise.all([
       wellnessReports.find(

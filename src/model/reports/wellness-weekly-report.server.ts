@@ -4,9 +4,9 @@ import { log } from '../../platform/log.server';
 import { daysAfter } from '../../platform/time/spans';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { players, teams } from '../roster/records.server';
+import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
 import { GroupScores } from '../wellness/group-scores.server';
 import { idsOf } from '../wellness/team-context.server';
-import { zoneOfTeam, zoneOfViewer } from '../wellness/team-days.server';
 import { type CorrelationRecord, TeamForecast } from '../wellness/team-forecast.server';
 import { TeamScores } from '../wellness/team-scores.server';
 import { TeamStats } from '../wellness/team-stats.server';
@@ -32,7 +32,7 @@ export const ReportsWeeklyData = {
       teams.get(teamId),
       players.find({ teams: teamId }, { fields: { _id: 1 } }),
       zoneForReport(coachId, 'reportsData.createTeamWeeklyData'),
-      zoneOfTeam(teamId),
+      surveyZoneOfTeam(teamId),
     ]);
     const day = dayOf(reportDate, timezone);
     const [weekStart, end] = [startOfDay(addDays(day, -7), timezone), endOfDay(day, timezone)];
@@ -81,7 +81,7 @@ export const ReportsWeeklyData = {
     coachId,
     reportDate,
   }: Omit<AskedWeek, 'reportDate'> & { reportDate: DayOrInstant }): Promise<WellnessWeeklyReport> {
-    const timezone = await zoneOfViewer({ teamId, coachId });
+    const timezone = await viewerZone({ teamId, coachId });
     const end = endOfDay(dayMeant(reportDate, timezone), timezone);
     return (await wellnessWeeklyReports.findOne({ teamId, reportDate: end })) ?? {};
   },
