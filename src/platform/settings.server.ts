@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path';
 import { z } from 'zod';
+import { newId } from './ids';
 import { appleKey, googleCredentials } from './outgoing/push-credentials.server';
 
 /**
@@ -100,7 +101,8 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
     trustProxy: set.TRUST_PROXY,
     sendExternalEmail: set.SEND_EXTERNAL_EMAIL,
     devEmail: set.DEV_EMAIL,
-    pdfSignature: set.PDF_SIGNATURE,
+    // Only this server's own browser has to know it, unless the operator names one.
+    pdfSignature: set.PDF_SIGNATURE ?? newId(43),
     serverAuth: set.SERVER_AUTH,
     showDemo: set.SHOW_DEMO,
     gatewayKey: set.GATEWAY_KEY,

@@ -1,11 +1,5 @@
-import { createHash, timingSafeEqual } from 'node:crypto';
+import { isSecret } from '../../platform/same-secret.server';
 import { settings } from '../../platform/settings.server';
 
-const digest = (text: string) => createHash('sha256').update(text).digest();
-
-/** Whether the caller has the key that the operator gave to the gateways. Without one in the settings nobody has. */
-export function hasGatewayKey({ key }: { key?: string | undefined }): boolean {
-  if (!key) return false;
-  const { gatewayKey } = settings();
-  return gatewayKey !== undefined && timingSafeEqual(digest(key), digest(gatewayKey));
-}
+/** Whether the caller has the key that the operator gave to the gateways. */
+export const hasGatewayKey = ({ key }: { key?: string | undefined }): boolean => isSecret(key, settings().gatewayKey);

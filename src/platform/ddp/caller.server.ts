@@ -9,6 +9,8 @@ export interface Caller {
   readonly connectionId: string;
   /** The network address that the call comes from. */
   readonly address: string;
+  /** What the browser says that it is. */
+  readonly userAgent?: string;
   /** Makes the connection somebody's, or nobody's. `session` names the login, so that it can be ended from elsewhere. */
   signIn(user: { userId: string; session: string } | null): void;
 }

@@ -44,6 +44,7 @@ export class Client {
     private readonly socket: WebSocket,
     private readonly stream: Socket,
     readonly address: string,
+    readonly userAgent: string,
     offer: Offer,
     private readonly limits: Limits,
   ) {

@@ -21,6 +21,7 @@ export interface Offer {
 /** What a connection needs of the socket under it. */
 interface Socket {
   address: string;
+  userAgent: string;
   send(text: string): void;
   /** Sends what is of no use later, unless the client is behind with reading. */
   sendPassing(text: string): void;
@@ -69,6 +70,10 @@ export class Connection implements Caller, Subscriber {
 
   get address(): string {
     return this.socket.address;
+  }
+
+  get userAgent(): string {
+    return this.socket.userAgent;
   }
 
   get userId(): string | null {

@@ -51,7 +51,8 @@ export function serveClients(server: Server, options: EndpointOptions): Endpoint
   sockets.on('error', () => {});
 
   sockets.on('connection', (socket, request) => {
-    const client = new Client(socket, request.socket, addressOf(request), offer, limits);
+    const userAgent = request.headers['user-agent'] ?? '';
+    const client = new Client(socket, request.socket, addressOf(request), userAgent, offer, limits);
     const remove = clients.add(client);
     socket.on('close', async () => {
       await client.connection.closed();
