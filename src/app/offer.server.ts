@@ -21,6 +21,7 @@ import { teamMethods, teamPublications } from '../model/roster/team.server';
 import { userPublications } from '../model/roster/user.server';
 import { deviceMethods, devicePublications } from '../model/sensors/devices.server';
 import { gatewayMethods, gatewayPublications } from '../model/sensors/gateway.server';
+import { gatewayReadingMethods } from '../model/sensors/gateway-readings.server';
 import { liveFeedMethods, liveFeedPublications } from '../model/sensors/live-feeds.server';
 import { recordingMethods, recordingPublications } from '../model/sensors/recordings.server';
 import { sessionPacketMethods } from '../model/sessions/session-packets.server';
@@ -53,6 +54,7 @@ export const offer: EndpointOptions = {
     deviceMethods,
     filteredPlayersMethods,
     gatewayMethods,
+    gatewayReadingMethods,
     groupMethods,
     groupScoresMethods,
     liveFeedMethods,

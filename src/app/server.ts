@@ -4,6 +4,7 @@ import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
 import { moveTokens } from '../model/roster/phones.server';
 import { Gateway } from '../model/sensors/gateway.server';
+import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';
 import { runningStamps } from '../model/sessions/arrivals.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
@@ -44,7 +45,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     await openStore({ url: databaseUrl, dataDir, dumpFile: options.dumpFile });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
-    await moveTokens();
+    await Promise.all([moveTokens(), endOldStreams()]);
     stampArrivals(runningStamps);
 
     const web = await openWeb(options.clientDir);
@@ -60,6 +61,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     opened.push(stopJobs);
     scheduleTeamSessionDataRefresh();
     Gateway.scheduleGatewayDeviceCleanup();
+    startKeepingStreams();
     await startPassingDays();
     return { url: rootUrl, stop };
   } catch (error) {

@@ -26,6 +26,18 @@ export interface ScaleReader {
   stop: () => void;
 }
 
+/** The files that the app keeps for itself, all in one folder. Each call fails where the phone can't do it. */
+export interface PhoneFiles {
+  names: () => Promise<readonly string[]>;
+  read: (name: string) => Promise<string>;
+  /** A file of this name is replaced. */
+  write: (name: string, text: string) => Promise<void>;
+  rename: (name: string, newName: string) => Promise<void>;
+  remove: (name: string) => Promise<void>;
+  /** Shows it in whatever the phone has for files of this type, such as "application/csv". */
+  view: (name: string, type: string) => Promise<void>;
+}
+
 /** What the device offers when the client runs inside the phone app. Its native wrapper hands one in before the start. */
 export interface PhoneShell {
   readonly isPhoneApp: boolean;
@@ -45,6 +57,7 @@ export interface PhoneShell {
   onDeepLink: (handler: (link: string) => void) => void;
   /** The notice that the system shows while the app goes on in the background. */
   setBackgroundNotice: (notice: { title: string; text: string }) => void;
+  readonly files?: PhoneFiles;
   /** Only where the phone has it and may use it. */
   bluetooth?: Bluetooth;
   /** Only where the phone can read a scale. */

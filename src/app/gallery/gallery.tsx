@@ -16,6 +16,7 @@ const pages = {
   'live-charts': async () => (await import('./live-charts')).examples,
   tiles: async () => (await import('./tiles')).examples,
   'player-rows': async () => (await import('./player-rows')).examples,
+  body: async () => (await import('./body')).examples,
   'busy-charts': async () => (await import('./busy-charts')).examples,
 };
 

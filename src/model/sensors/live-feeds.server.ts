@@ -2,15 +2,14 @@ import { z } from 'zod';
 import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Feed } from '../../platform/ddp/feed.server';
-import type { Selector } from '../../platform/store/documents';
 import { type IncomingPacket, packetFrom } from '../packets/incoming.server';
 import { junkTime } from '../packets/packet';
 import { hearPackets } from '../packets/upload.server';
 import { type Sender, wearerOf } from '../packets/wearers.server';
-import { administrator, callingUser, openPlayers, signedIn } from '../roster/access.server';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { administrator, signedIn } from '../roster/access.server';
 import { hasGatewayKey } from './gateway-key.server';
+import { all, allSources, type Source, sourcesFor } from './live-sources.server';
+import { streamsOf, whileStreamed } from './muscle-streams.server';
 import type { EmgChannelsRecord, HrSamplesRecord, ModuleReadingRecord, TapStreamRecord } from './sensors';
 
 /**
@@ -18,16 +17,11 @@ import type { EmgChannelsRecord, HrSamplesRecord, ModuleReadingRecord, TapStream
  * wears the sensor, and reaches only those who may see that player.
  */
 
-interface Source {
-  transmitterId?: string | undefined;
-  playerId?: string | undefined;
-}
-
 const packetFeed = new Feed<{ data: TapStreamRecord }, Source>('memoryTAPFeed');
-/** These three have no source yet. */
+/** What gateways pass on of these three comes by `sendLiveReadings`. */
 export const readingFeed = new Feed<{ data: { data: ModuleReadingRecord } }, Source>('memoryGatewayFeed');
-const muscleFeed = new Feed<{ data: EmgChannelsRecord }, Source>('memoryRealTimeEMGFeed');
-const heartFeed = new Feed<{ data: HrSamplesRecord }>('memoryRealTimeHRFeed');
+export const muscleFeed = new Feed<{ data: EmgChannelsRecord }, Source>('memoryRealTimeEMGFeed');
+export const heartFeed = new Feed<{ data: HrSamplesRecord }>('memoryRealTimeHRFeed');
 
 /** What passed lately. Phones send each packet twice, at once and to be stored: whichever comes first is passed on. */
 class Passed {
@@ -82,38 +76,6 @@ export const liveFeedMethods = methods({
   },
 });
 
-interface Asked {
-  transmitterId?: string | undefined;
-  teamId?: string | undefined;
-  playerIds?: readonly string[] | undefined;
-}
-
-type Wanted = (source: Source) => boolean;
-
-const all = 'all';
-const nothing: Wanted = () => false;
-
-/** What somebody gets of what was asked for: the players whom a coach sees one by one. Administrators get any transmitter. */
-async function sourcesFor({ transmitterId, teamId, playerIds }: Asked): Promise<Wanted> {
-  const isNamed = transmitterId !== undefined && transmitterId !== all;
-  if (transmitterId && !teamId && !playerIds && (await administrator())) {
-    return (source) => !isNamed || source.transmitterId === transmitterId;
-  }
-  if (!isNamed && !teamId && !playerIds) return nothing;
-  const asked: Selector<PlayerDoc> = {
-    ...(isNamed && { transmitterId }),
-    ...(teamId && { teams: teamId }),
-    ...(playerIds && { _id: { $in: playerIds } }),
-  };
-  const open = await openPlayers(await callingUser());
-  const seen = await players.find({ $and: [open, asked] }, { fields: { _id: 1 } });
-  const wanted = new Set(seen.map(({ _id }) => _id));
-  return (source) =>
-    source.playerId !== undefined &&
-    wanted.has(source.playerId) &&
-    (!isNamed || source.transmitterId === transmitterId);
-}
-
 export const liveFeedPublications = publications({
   memoryTAPFeed: {
     args: { transmitterId: optional(id), teamId: optional(id), playerIds: optional(ids) },
@@ -124,15 +86,16 @@ export const liveFeedPublications = publications({
     args: { modules: optional(z.literal(all)), playerIds: optional(ids) },
     may: signedIn,
     run: async ({ modules, playerIds }) =>
-      readingFeed.where(await sourcesFor(playerIds ? { playerIds } : { transmitterId: modules })),
+      readingFeed.where(await (modules && !playerIds ? allSources() : sourcesFor({ playerIds }))),
   },
   memoryRealTimeEMGFeed: {
     args: { playerId: id, deviceName: optional(id) },
     may: signedIn,
-    run: async ({ playerId, deviceName = all }) =>
-      muscleFeed.where(
-        await sourcesFor(playerId === 'any' ? { transmitterId: deviceName } : { playerIds: [playerId] }),
-      ),
+    run: async ({ playerId, deviceName = all }) => {
+      const asked = playerId === 'any' ? { transmitterId: deviceName } : { playerIds: [playerId] };
+      const wanted = await sourcesFor(asked);
+      return whileStreamed(muscleFeed.where(wanted), await streamsOf(asked, wanted));
+    },
   },
   memoryRealTimeHRFeed: { args: {}, may: administrator, run: () => heartFeed.where() },
 });

@@ -65,10 +65,12 @@ interface RingInputs {
   /** In the middle, in place of the percentage. */
   text?: string;
   label?: string;
+  /** The height of the figure in pixels. */
+  letters?: number;
 }
 
 /** A share of a whole as a ring, with its figure in the middle. */
-export function Ring({ percentage, size = 73, width = 5, color, text, label }: RingInputs) {
+export function Ring({ percentage, size = 73, width = 5, color, text, label, letters }: RingInputs) {
   const radius = (size - width) / 2;
   const round = 2 * Math.PI * radius;
   const figure = text ?? `${Math.round(percentage)}%`;
@@ -94,7 +96,14 @@ export function Ring({ percentage, size = 73, width = 5, color, text, label }: R
           transform={`rotate(-90 ${size / 2} ${size / 2})`}
         />
       )}
-      <text x="50%" y="50%" dy="0.35em" textAnchor="middle" fill="var(--ink)" style={{ font: 'var(--figure-small)' }}>
+      <text
+        x="50%"
+        y="50%"
+        dy="0.35em"
+        textAnchor="middle"
+        fill="var(--ink)"
+        style={{ font: 'var(--figure-small)', ...(letters && { fontSize: letters }) }}
+      >
         {figure}
       </text>
     </svg>
