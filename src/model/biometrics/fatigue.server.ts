@@ -3,7 +3,8 @@ import { rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { colors } from '../colors';
 import { column } from '../expressions.server';
-import { type Muscle, muscles, type StoragePacket } from '../packets/packet';
+import { type Muscle, muscles } from '../packets/packet';
+import { sentOnly } from '../packets/packet-columns';
 import { conditionOf } from '../packets/packet-selection.server';
 import { packetTable } from '../packets/packet-table.server';
 import { players } from '../roster/records.server';
@@ -30,6 +31,8 @@ type Active = Record<Muscle | `${Muscle}Frequency`, number | null> & {
   reportTime: Date;
   load: number;
   tagName: string | null;
+  /** What came with it and has no column of its own. */
+  sent: unknown[];
 };
 
 export async function getFatigueResults({
@@ -120,7 +123,7 @@ function activePackets(playerId: string, teamSessionId: string): Promise<Active[
   const { where, values } = conditionOf({ playerIds: [playerId], teamSessionId });
   const readings = muscles.flatMap((muscle) => [column(muscle), column(`${muscle}Frequency`)]).join(', ');
   return query<Active>(
-    `select "reportTime", "traditionalPlayerLoad" as load, "tagName", ${readings} from ${packetTable}
+    `select "reportTime", "traditionalPlayerLoad" as load, "tagName", sent, ${readings} from ${packetTable}
      where ${where} and "traditionalPlayerLoad" > 3 order by "reportTime", "clientId"`,
     values,
   );
@@ -137,13 +140,22 @@ function movingAverages(values: readonly number[], length: number): string[] {
   return averages;
 }
 
+const medianPlaces = muscles.map((muscle) => {
+  const name = `${muscle}MedianFrequency` as const;
+  return { name, place: sentOnly.indexOf(`muscle.medianFrequency.${name}`) };
+});
+
+type Readings<Name extends string> = Partial<Record<Name, number | null>>;
+
 const muscleRecordOf = (
   packet: Active,
-): Partial<Record<Muscle, number | null>> & {
-  frequency: Partial<Record<keyof StoragePacket['muscle']['frequency'], number | null>>;
+): Readings<Muscle> & {
+  frequency: Readings<`${Muscle}Frequency`>;
+  medianFrequency: Readings<`${Muscle}MedianFrequency`>;
 } => ({
   ...Object.fromEntries(muscles.map((muscle) => [muscle, packet[muscle]])),
   frequency: Object.fromEntries(muscles.map((muscle) => [`${muscle}Frequency`, packet[`${muscle}Frequency`]])),
+  medianFrequency: Object.fromEntries(medianPlaces.map(({ name, place }) => [name, packet.sent[place] ?? null])),
 });
 
 type Balance<Group extends string> = Record<`${Group}Ratio` | `${Group}RatioAbsPercent`, number> &

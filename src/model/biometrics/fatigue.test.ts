@@ -18,7 +18,10 @@ const store = (teamSessionId: string, drills: string, values: Partial<NewPacket>
       reportTime: new Date(start + index * 1000),
       storedAt: new Date(),
       load: { traditionalPlayerLoad: 10 },
-      muscle: { rightQuad: 12.9, leftQuad: 10, rightHamstring: 5, leftHamstring: 5, rightGlute: 0, leftGlute: 4 },
+      muscle: {
+        ...{ rightQuad: 12.9, leftQuad: 10, rightHamstring: 5, leftHamstring: 5, rightGlute: 0, leftGlute: 4 },
+        medianFrequency: { leftHamstringMedianFrequency: 70 },
+      },
       tag: { teamSessionId, ...(letter !== '.' && { tagName: letter }) },
       ...values,
     })),
@@ -38,7 +41,7 @@ test('averages are of whole readings, and say which side works more', async () =
     load: 10,
     avgMuscleOutput: '6.00',
     reportTime: new Date(start + 10_000),
-    muscle: { rightQuad: 12.9 },
+    muscle: { rightQuad: 12.9, medianFrequency: { leftHamstringMedianFrequency: 70 } },
     ratios: {
       quadRatio: 1.2,
       quadFinding: '20% more right',

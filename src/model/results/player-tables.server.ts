@@ -2,7 +2,12 @@ import { toCsv } from '../../platform/csv';
 import { writeExport } from '../../platform/export-files.server';
 import { log } from '../../platform/log.server';
 import { BiometricsConversion } from '../biometrics/conversion.server';
-import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics/main-metrics.server';
+import {
+  getMainMetricsAggregation,
+  getZoneMetricsAggregation,
+  type MainMetricsRecord,
+  type ZoneMetricsRecord,
+} from '../biometrics/main-metrics.server';
 import type { AskedPackets, GroupBy } from '../biometrics/selections.server';
 import { players } from '../roster/records.server';
 import { fullNameOf, type PlayerDoc, type TeamDoc } from '../roster/roster';
@@ -20,9 +25,11 @@ export interface AskedTable {
   mode?: (typeof tableModes)[number] | undefined;
   playerId?: string | undefined;
   includePlayerName?: boolean | undefined;
+  /** Whether rows as summed for screens have the lists of every packet's value, which are long. */
+  graphs?: boolean | undefined;
 }
 
-export type PlayerRow = ZoneMetricsRecord & { playerName?: string; playerId?: string };
+export type PlayerRow = (ZoneMetricsRecord | MainMetricsRecord) & { playerName?: string; playerId?: string };
 
 /** The rows, and the players whose names were looked up for them. */
 export interface PlayerRows {
@@ -33,17 +40,11 @@ export interface PlayerRows {
 
 /** A row of its own is only for those who see all players in it. One row for everybody is for everybody. */
 export async function playerRows(
-  {
-    teamId,
-    includePlayerName = false,
-    ...of
-  }: AskedPackets & { teamId: string; includePlayerName?: boolean | undefined },
+  { teamId, includePlayerName = false, mode, graphs = true, ...of }: AskedPackets & AskedTable,
   groupBy: GroupBy,
 ): Promise<PlayerRows> {
-  const [{ res }, seen] = await Promise.all([
-    getZoneMetricsAggregation({ ...of, teamId, groupBy }),
-    seenPlayers({ teamId }),
-  ]);
+  const metricsOf = mode === 'aggregation' && graphs ? getMainMetricsAggregation : getZoneMetricsAggregation;
+  const [{ res }, seen] = await Promise.all([metricsOf({ ...of, teamId, groupBy }), seenPlayers({ teamId })]);
   const rows = groupBy
     ? res.filter((row) => row.playerIds.every(seen.has))
     : res.map((row) => ({ ...row, playerIds: idsShownTo(seen, row.playerIds) }));

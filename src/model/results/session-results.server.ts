@@ -41,6 +41,7 @@ const table = {
   mode: optional(z.enum(tableModes)),
   playerId: optional(id),
   includePlayerName: optional(flag),
+  graphs: optional(flag),
 };
 
 /** The coach of the team, who sees the player where one is named. */

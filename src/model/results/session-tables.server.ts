@@ -50,7 +50,7 @@ export async function getStatsPerPlayerForSession({
   const { teamId, teamSessionId, includePlayerName } = asked;
   const teamSessionDoc = await sessionOf(asked);
   if (!teamSessionDoc) return undefined;
-  const { rows, ...named } = await playerRows(asked, groupBy);
+  const { rows, ...named } = await playerRows({ ...asked, mode }, groupBy);
   const [first, second] = rows;
   if (!first) return { teamSessionDoc };
   if (mode === 'aggregation') {
@@ -80,7 +80,10 @@ export async function getStatsPerPlayerForSessionByTag({ mode = 'localfile', ...
   const { teamId, teamSessionId } = asked;
   const teamSessionDoc = await sessionOf(asked);
   if (!teamSessionDoc) return undefined;
-  const { rows, ...named } = await playerRows(asked, { playerId: '$playerId', teamSessionTagName: '$tag.tagName' });
+  const { rows, ...named } = await playerRows(
+    { ...asked, mode },
+    { playerId: '$playerId', teamSessionTagName: '$tag.tagName' },
+  );
   if (rows.length === 0) return { teamSessionDoc };
   if (mode === 'aggregation') return { sessionData: rows, teamSessionDoc, ...named };
 
@@ -130,7 +133,7 @@ interface AskedPeriod extends AskedTable {
 export async function getStatsPerSession({ mode = 'localfile', ...asked }: AskedPeriod) {
   const { teamId } = asked;
   const groupBy = { teamSessionId: '$tag.teamSessionId', playerId: '$playerId' } as const;
-  const { rows, ...named } = await playerRows(asked, groupBy);
+  const { rows, ...named } = await playerRows({ ...asked, mode }, groupBy);
   if (mode === 'aggregation') return { sessionData: rows, teamSessionDoc: undefined, ...named };
   if (rows.length === 0) return undefined;
 

@@ -63,7 +63,9 @@ test('a table of players, in the units of the team', async () => {
   const file = join(settings().exportDir, '2026-03-10_tuesday_lions-session-biometrics.csv');
   expect(await readFile(file, 'utf8')).toBe(csv);
   const all = await getStatsPerPlayerForSession({ ...of, mode: 'aggregation' });
-  expect(all).toMatchObject({ sessionData: { totalDistance: 1.5, traditionalPlayerLoad: 750 } });
+  expect(all).toMatchObject({
+    sessionData: { totalDistance: 1.5, traditionalPlayerLoad: 750, speedGraphArray: [null, null, null] },
+  });
   expect(await getPlayerStatsForSession({ ...of, playerId: 'lea', preAdjustPlayerLoad: true })).toMatchObject({
     traditionalPlayerLoad: 2.5,
   });

@@ -27,7 +27,12 @@ async function recorded(
   of: OfSession,
   by: { groupBy?: '$transmitterId'; includePlayerName?: true },
 ): Promise<Recorded | undefined> {
-  const answer = await PlayerBiometrics.getStatsPerPlayerForSession({ ...of, ...by, mode: 'aggregation' });
+  const answer = await PlayerBiometrics.getStatsPerPlayerForSession({
+    ...of,
+    ...by,
+    mode: 'aggregation',
+    graphs: false,
+  });
   if (typeof answer !== 'object' || !('teamSessionDoc' in answer) || !answer.teamSessionDoc) return undefined;
   const { teamSessionDoc, sessionData = [] } = answer;
   const lastNames = new Map(
