@@ -1,4 +1,5 @@
 import { groupBy } from '../../platform/group-by';
+import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { mean, rounded } from '../../platform/statistics';
 import { movementClasses } from '../biometrics/readings.server';
 import { rangeOf } from '../biometrics/selections.server';
@@ -26,28 +27,21 @@ export interface TeamSessionTagDataRecord {
   playerCount: number;
 }
 
-/** How long one count serves all the screens that show a running session (ms). */
-const momentLength = 4000;
-const lately = new Map<string, ReturnType<typeof measuredDrills>>();
+/** Screens ask every few seconds, each by itself: one count serves all who have asked before it began. */
+const counts = new MergedRuns(measuredDrills, (one) => one);
 
-/** Screens ask for it every few seconds, each by itself. */
 export async function getTeamSessionTagData(of: SessionOfTeam): Promise<TeamSessionTagDataRecord | undefined> {
   const { teamId, teamSessionId } = of;
   if (!(await sessionOf(of))) return undefined;
-  const rows = lately.get(teamSessionId) ?? measuredDrills(of);
-  if (!lately.has(teamSessionId)) {
-    lately.set(teamSessionId, rows);
-    setTimeout(() => lately.delete(teamSessionId), momentLength).unref();
-  }
-  const drills = await rows;
+  const drills = await counts.ask(teamSessionId, of);
   const worn = transmittersOf(drills);
   return { tags: drills.map(tagOf), activePlayers: await wearersOf(teamId, worn), playerCount: worn.size || 1 };
 }
 
 type MeasuredRow = Awaited<ReturnType<typeof measuredDrills>>[number];
 
-const measuredDrills = async ({ teamId, teamSessionId }: SessionOfTeam) =>
-  packetFigures({
+async function measuredDrills({ teamId, teamSessionId }: SessionOfTeam) {
+  return packetFigures({
     of: { teamSessionId },
     by: { tagId: '"tagId"', sequence: '"tagSequence"' },
     figures: {
@@ -57,6 +51,7 @@ const measuredDrills = async ({ teamId, teamSessionId }: SessionOfTeam) =>
       ...movementClasses,
     },
   });
+}
 
 const transmittersOf = (drills: readonly MeasuredRow[]): Set<string> =>
   new Set(drills.flatMap(({ figures }) => figures.transmitterIds));

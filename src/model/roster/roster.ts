@@ -1,3 +1,4 @@
+import { groupBy } from '../../platform/group-by';
 import type { Doc } from '../../platform/store/documents';
 
 /** The records of who belongs to whom. Teams, players and groups belong to one head coach; assistants own nothing. */
@@ -117,9 +118,27 @@ export interface LatestResponsesRecord {
 export const transmitterOf = (player: PlayerDoc | undefined): string | null =>
   player?.transmitterId && player.transmitterId !== 'n/a' ? player.transmitterId : null;
 
+interface Named {
+  firstName?: string | null;
+  lastName?: string | null;
+}
+
 /** As somebody is called, whatever is known of the name. */
-export const fullNameOf = ({ firstName, lastName }: { firstName?: string | null; lastName?: string | null }): string =>
-  [firstName, lastName].filter(Boolean).join(' ');
+export const fullNameOf = ({ firstName, lastName }: Named): string => [firstName, lastName].filter(Boolean).join(' ');
+
+/** As a list has it that goes by last names. */
+export const listedNameOf = ({ firstName, lastName }: Named): string =>
+  [lastName, firstName].filter(Boolean).join(', ');
+
+/**
+ * As those who know them call the players of a list: by the last name, with the first one where several have the same. Who
+ * has no last name goes by the first.
+ */
+export function shortNames(list: Iterable<Named>): (player: Named) => string {
+  const bearers = groupBy(list, ({ lastName }) => lastName);
+  return (player) =>
+    player.lastName && (bearers.get(player.lastName)?.length ?? 0) < 2 ? player.lastName : listedNameOf(player);
+}
 
 export interface PlayerDoc extends Doc {
   firstName?: string;

@@ -1,54 +1,54 @@
 import { onItsOwn } from './on-its-own.server';
 
-const running = new Set<Promise<void>>();
+const running = new Set<Promise<unknown>>();
 
 /** Fulfilled when no run goes on or waits. */
 export async function mergedRunsEnded(): Promise<void> {
   while (running.size > 0) await Promise.allSettled(running);
 }
 
-interface Run<Wish> {
-  wish: Wish;
-  done: Promise<void>;
+interface Run<Wish, Result> {
+  asked: { wish: Wish };
+  done: Promise<Result>;
 }
 
 /**
  * Work on one record that many ask for at the same time. One run goes on and at most one waits for its end; the waiting one
  * does for all who ask meanwhile what any of them wants.
  */
-export class MergedRuns<Wish> {
-  private readonly waiting = new Map<string, Run<Wish>>();
-  private readonly last = new Map<string, Promise<void>>();
+export class MergedRuns<Wish, Result = void> {
+  private readonly waiting = new Map<string, Run<Wish, Result>>();
+  private readonly last = new Map<string, Promise<Result>>();
 
   constructor(
-    private readonly work: (wish: Wish) => Promise<void>,
+    private readonly work: (wish: Wish) => Promise<Result>,
     private readonly together: (one: Wish, another: Wish) => Wish,
   ) {}
 
   /** Fulfilled when a run that has begun after this call has ended. */
-  ask(key: string, wish: Wish): Promise<void> {
+  ask(key: string, wish: Wish): Promise<Result> {
     const known = this.waiting.get(key);
     if (known) {
-      known.wish = this.together(known.wish, wish);
+      known.asked.wish = this.together(known.asked.wish, wish);
       return known.done;
     }
     const before = this.last.get(key);
-    const run: Run<Wish> = { wish, done: Promise.resolve() };
-    run.done = onItsOwn(async () => {
+    const asked = { wish };
+    const done = onItsOwn(async () => {
       if (before) {
         await before.catch(() => {});
         this.waiting.delete(key);
       }
-      await this.work(run.wish);
+      return this.work(asked.wish);
     });
-    if (before) this.waiting.set(key, run);
-    this.last.set(key, run.done);
-    running.add(run.done);
+    if (before) this.waiting.set(key, { asked, done });
+    this.last.set(key, done);
+    running.add(done);
     const end = () => {
-      running.delete(run.done);
-      if (this.last.get(key) === run.done) this.last.delete(key);
+      running.delete(done);
+      if (this.last.get(key) === done) this.last.delete(key);
     };
-    run.done.then(end, end);
-    return run.done;
+    done.then(end, end);
+    return done;
   }
 }

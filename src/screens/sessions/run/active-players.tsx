@@ -1,4 +1,5 @@
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
+import { shortNames } from '../../../model/roster/roster';
 import { Pill } from '../../../ui/kit/choices';
 
 const text = new Intl.Collator();
@@ -13,8 +14,11 @@ const inOrder = (players: readonly ActivePlayer[]) => {
   return players.toSorted(order);
 };
 
-export const playerLabel = ({ playerNumber, lastName }: Pick<ActivePlayer, 'playerNumber' | 'lastName'>) =>
-  playerNumber ? `#${playerNumber} ${lastName}` : lastName;
+/** What each of them is called, such as "#17 Miller". */
+export function labelsOf(players: readonly ActivePlayer[]): (player: ActivePlayer) => string {
+  const nameOf = shortNames(players);
+  return (player) => [player.playerNumber && `#${player.playerNumber}`, nameOf(player)].filter(Boolean).join(' ');
+}
 
 interface PlayersInputs {
   players: readonly ActivePlayer[];
@@ -24,19 +28,22 @@ interface PlayersInputs {
 }
 
 /** Whose transmitters send data. A tap shows that player. */
-export const ActivePlayers = ({ players, isChosen, choose, className = '' }: PlayersInputs) => (
-  <section className={`session__active ${className}`.trim()}>
-    <h2>Active Players</h2>
-    {players.length > 0 ? (
-      <div className="session__players">
-        {inOrder(players).map((player) => (
-          <Pill key={player._id} chosen={isChosen(player)} onTouchTap={() => choose(player)}>
-            {playerLabel(player)}
-          </Pill>
-        ))}
-      </div>
-    ) : (
-      <p>Players come here as soon as their transmitters send data.</p>
-    )}
-  </section>
-);
+export function ActivePlayers({ players, isChosen, choose, className = '' }: PlayersInputs) {
+  const labelOf = labelsOf(players);
+  return (
+    <section className={`session__active ${className}`.trim()}>
+      <h2>Active Players</h2>
+      {players.length > 0 ? (
+        <div className="session__players">
+          {inOrder(players).map((player) => (
+            <Pill key={player._id} chosen={isChosen(player)} onTouchTap={() => choose(player)}>
+              {labelOf(player)}
+            </Pill>
+          ))}
+        </div>
+      ) : (
+        <p>Players come here as soon as their transmitters send data.</p>
+      )}
+    </section>
+  );
+}

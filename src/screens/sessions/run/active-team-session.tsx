@@ -3,18 +3,20 @@ import { useState } from 'react';
 import { router } from '../../../frame/navigation';
 import type { FatigueResultsRecord } from '../../../model/biometrics/fatigue.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import type { ActivePlayer } from '../../../model/results/session-totals.server';
-import type { TagBiometricDataRecord } from '../../../model/results/summaries';
+import type { ActivePlayer, TeamSessionTagDataRecord } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { phoneShell } from '../../../platform/phone-shell';
+import { sum } from '../../../platform/statistics';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
 import { saidTime } from '../../../ui/said-time';
+import { figureOf, unitOf } from '../live/live-figures';
 import { FatigueChart } from '../results/fatigue-chart';
 import type { TickLabels } from '../results/session-course';
-import { ActivePlayers, playerLabel } from './active-players';
+import { ActivePlayers, labelsOf } from './active-players';
 import { TeamSessionClock } from './clocks';
 import './session.css';
 import type { SessionRun } from './session-run';
@@ -49,7 +51,14 @@ const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }:
         isChosen={({ _id }) => _id === player?._id}
         choose={(tapped) => setPlayer(tapped._id === player?._id ? undefined : tapped)}
       />
-      {player && <PlayerChart key={player._id} player={player} teamSessionId={teamSessionId} />}
+      {player && (
+        <PlayerChart
+          key={player._id}
+          playerId={player._id}
+          label={labelsOf(players)(player)}
+          teamSessionId={teamSessionId}
+        />
+      )}
       {!player && isWide && players.length > 0 && (
         <div className="session__chart">
           <Empty>Choose a player to see fatigue and efficiency.</Empty>
@@ -63,17 +72,22 @@ const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }:
 /** Such as "Mar 5th @ 3:04 PM", which the style sheet sets in capitals. */
 export const dateText = (date: Date): string => saidTime(date, 'MMM do @ h:mm a');
 
-const sumOf = (tags: readonly TagBiometricDataRecord[], name: 'traditionalPlayerLoad' | 'totalDistance') =>
-  tags.reduce((sum, tag) => sum + (Number(tag[name]) || 0), 0);
+/** Of one player, as the plan is. */
+const meanOf = (
+  { tags, playerCount }: TeamSessionTagDataRecord,
+  name: 'traditionalPlayerLoad' | 'totalDistance',
+): number => sum(tags.map((tag) => tag[name])) / playerCount;
 
 const Facts = observer(function Facts({ run, session }: { run: SessionRun; session: TeamSessionDoc }) {
   const { _id, date, notes, plannedDuration, plannedLoad } = session;
-  const tags = run.figures?.tags;
+  const { figures } = run;
+  const isWide = useWide();
+  const distance = figures && meanOf(figures, 'totalDistance');
   const facts = {
     'Planned Duration': TimeUtils.displaySecondsAsClock({ seconds: (plannedDuration ?? 0) * 60 }),
     'Planned Load': (plannedLoad ?? 0).toFixed(1),
-    'Actual Load': tags && sumOf(tags, 'traditionalPlayerLoad').toFixed(1),
-    Distance: tags && sumOf(tags, 'totalDistance').toFixed(2),
+    'Actual Load': figures && meanOf(figures, 'traditionalPlayerLoad').toFixed(1),
+    Distance: distance && `${figureOf('distance', distance)} ${unitOf('distance')}`,
   };
   const monitor = `/liveteamstats/session/${_id}`;
   return (
@@ -84,10 +98,15 @@ const Facts = observer(function Facts({ run, session }: { run: SessionRun; sessi
         {notes}{' '}
         <a
           href={monitor}
-          onClick={(event) => {
-            event.preventDefault();
-            router.go(monitor);
-          }}
+          // Beside the drills where there is room for a second window.
+          {...(isWide && !phoneShell.isPhoneApp
+            ? { target: '_blank' }
+            : {
+                onClick: (event) => {
+                  event.preventDefault();
+                  router.go(monitor);
+                },
+              })}
         >
           (view live feed)
         </a>
@@ -105,14 +124,20 @@ const Facts = observer(function Facts({ run, session }: { run: SessionRun; sessi
   );
 });
 
-function PlayerChart({ player, teamSessionId }: { player: ActivePlayer; teamSessionId: string }) {
+interface ChartInputs {
+  playerId: string;
+  label: string;
+  teamSessionId: string;
+}
+
+function PlayerChart({ playerId, label, teamSessionId }: ChartInputs) {
   const height = useWide() ? 420 : 240;
-  const course = useLoaded(player._id, () =>
-    PlayerBiometrics.getFatigueResults({ playerId: player._id, teamSessionId, numPoints: 100, maxPoints: 300 }),
+  const course = useLoaded(playerId, () =>
+    PlayerBiometrics.getFatigueResults({ playerId, teamSessionId, numPoints: 100, maxPoints: 300 }),
   );
   return (
     <section className="card session__chart">
-      <h2 className="card__title">{playerLabel(player)}</h2>
+      <h2 className="card__title">{label}</h2>
       <LoadedView of={course} failure="The chart could not be loaded.">
         {(results) =>
           results.effNumbers.length > 0 ? (

@@ -34,7 +34,7 @@ const Panel = observer(function Panel({
   singlePlayerId,
   onSinglePlayer,
 }: PanelInputs & { teamId: string; teamSessionId: string }) {
-  const run = useSessionRun({ teamId, teamSessionId, preventAutoTagging, createReport: false });
+  const run = useSessionRun({ teamId, teamSessionId, preventAutoTagging });
   if (!run.stored) return <WithoutSession run={run} />;
   const choose = (player: ActivePlayer) =>
     player._id === singlePlayerId ? onSinglePlayer(null) : onSinglePlayer(player._id, player);

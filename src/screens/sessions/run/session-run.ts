@@ -13,8 +13,6 @@ export interface RunInputs {
   teamSessionId: string;
   /** The host has packets stamped itself. */
   preventAutoTagging?: boolean;
-  /** Whether the session's report data is made with each stamping. */
-  createReport?: boolean;
   /** Told when the session was ended here. */
   onEndTeamSession: () => void;
   /** Told when somebody else has ended it. */
@@ -241,9 +239,9 @@ export class SessionRun {
   }
 
   private async updateTeamSessionData(): Promise<void> {
-    const { teamId, teamSessionId, preventAutoTagging, createReport = true } = this.inputs;
+    const { teamId, teamSessionId, preventAutoTagging } = this.inputs;
     const isFinal = Boolean(this.stored?.completedAt);
-    if (!preventAutoTagging) await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, createReport });
+    if (!preventAutoTagging) await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, createReport: false });
     const figures = await PlayerBiometrics.getTeamSessionTagData({ teamId, teamSessionId });
     runInAction(() => {
       if (figures) this.figures = figures;

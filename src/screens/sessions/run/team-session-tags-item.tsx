@@ -10,6 +10,7 @@ import type { TagBiometricDataRecord } from '../../../model/results/summaries';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
+import { rounded } from '../../../platform/statistics';
 import { Tap } from '../../../ui/kit/tap';
 import { wholeMinutes } from '../plan/planned-tags';
 import { Countdown } from './clocks';
@@ -90,35 +91,36 @@ function DoneLines({
   biometricData: TagBiometricDataRecord | undefined;
 }) {
   const { actualDurationSecs = 0, duration, defaultLoadPerMinute } = tag;
-  const loadPerMinute = (biometricData?.traditionalPlayerLoad ?? 0) / (actualDurationSecs / 60);
+  const loadPerMinute = meanOf(biometricData, biometricData?.traditionalPlayerLoad) / (actualDurationSecs / 60);
   return (
     <p>
       time: {clockText(actualDurationSecs)} ({clockText(60 * (wholeMinutes(duration) ?? 0))} planned)
       <br />
-      load / min: {loadPerMinute.toFixed(2)} ({defaultLoadPerMinute ?? 0} planned)
+      load / min: {loadPerMinute.toFixed(1)} ({defaultLoadPerMinute ?? 0} planned)
     </p>
   );
 }
 
-/** What the transmitters have measured in a drill so far: its totals, but the load of one player. */
+/** What is planned for a drill is for one player, and so is what is shown of it. */
+const meanOf = (data: TagBiometricDataRecord | undefined, total = 0): number => total / (data?.playerIds?.length || 1);
+
+/** What a player has done in a drill so far, on average. */
 export function getCalculatedBiometricData(data: TagBiometricDataRecord | undefined) {
-  const {
-    totalActiveTime = 0,
-    traditionalPlayerLoad = 0,
-    totalDistance: distance = 0,
-    highExplosiveMovements: high = 0,
-    mediumExplosiveMovements: medium = 0,
-    lowExplosiveMovements: low = 0,
-  } = data ?? {};
-  const players = data?.playerIds?.length ?? 0;
+  const mean = (total: number | undefined) => meanOf(data, total);
+  const [high, medium, low] = [
+    mean(data?.highExplosiveMovements),
+    mean(data?.mediumExplosiveMovements),
+    mean(data?.lowExplosiveMovements),
+  ];
+  const distance = mean(data?.totalDistance);
   return {
-    'active time': clockText(Math.round(totalActiveTime / 1000)),
-    load: players > 0 ? traditionalPlayerLoad / players : 0,
+    'active time': clockText(Math.round(mean(data?.totalActiveTime) / 1000)),
+    load: mean(data?.traditionalPlayerLoad).toFixed(1),
     distance: BiometricsConversion.convertToTeamDistanceValue({ distance }) ?? distance,
-    '# total exm': high + medium + low,
-    '# high exm': high,
-    '# medium exm': medium,
-    '# low exm': low,
+    '# total exm': rounded(high + medium + low, 1),
+    '# high exm': rounded(high, 1),
+    '# medium exm': rounded(medium, 1),
+    '# low exm': rounded(low, 1),
   };
 }
 
@@ -127,7 +129,7 @@ const Figures = ({ of }: { of: TagBiometricDataRecord | undefined }) => (
     {Object.entries(getCalculatedBiometricData(of)).map(([name, value]) => (
       <div key={name}>
         <dt>{name}:</dt>
-        <dd title={String(value)}>{value}</dd>
+        <dd>{value}</dd>
       </div>
     ))}
   </dl>
