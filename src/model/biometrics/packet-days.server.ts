@@ -10,7 +10,7 @@ import { allTransmitters } from '../packets/packet-reader.server';
 import { packetTable } from '../packets/packet-table.server';
 import { administrator } from '../roster/access.server';
 import { teams } from '../roster/records.server';
-import { seenPlayers } from '../roster/seen.server';
+import { idsShownTo, seenPlayers } from '../roster/seen.server';
 import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { headCoachZone } from '../roster/zones.server';
@@ -61,7 +61,7 @@ export interface MissingSessionDayRecord {
   dateStr: string;
   /** Such as "3/5/2019". */
   dateMMDDYYYY: string;
-  /** The players themselves, as far as the caller sees them. */
+  /** As many ids as players. Those whom the caller doesn't see have none. */
   numPlayers: string[];
   /** The mean of all of them. */
   traditionalPlayerLoad: number;
@@ -99,7 +99,10 @@ export async function getDaysWithMissingSessions({
       return {
         dateStr: `${weekdayOf(day)} ${monthOf(day)} ${date}${ordinals.get(numbers.select(date))}`,
         dateMMDDYYYY: `${month}/${date}/${year}`,
-        numPlayers: found.map(({ key }) => String(key.playerId)).filter(seen.has),
+        numPlayers: idsShownTo(
+          seen,
+          found.map(({ key }) => String(key.playerId)),
+        ),
         traditionalPlayerLoad: rounded(total / found.length / 100, 2),
       };
     });

@@ -1,9 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
-import { becoming, clientOf } from '../../../test/people';
+import { becoming, clientOf, runFor } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
-import { runAs } from '../../platform/ddp/caller.server';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
 import { players, teams, users } from '../roster/records.server';
 import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
@@ -212,10 +211,14 @@ test('muscles are told by how hard a player speeds up, and an assistant gets the
 });
 
 test('days on which players trained without a session are told by their own calendar', async () => {
-  const days = await PlayerBiometrics.getDaysWithMissingSessions({ teamId: 'lions', startingFrom: day.startDate });
+  const asked = { teamId: 'lions', startingFrom: day.startDate };
+  const days = await PlayerBiometrics.getDaysWithMissingSessions(asked);
   expect(days).toEqual([
     { dateStr: 'Sun Mar 8th', dateMMDDYYYY: '3/8/2026', numPlayers: ['lea', 'leo'], traditionalPlayerLoad: 40.01 },
   ]);
+  // An assistant reads how many they were, but not who.
+  const shown = await runFor('some', () => PlayerBiometrics.getDaysWithMissingSessions(asked));
+  expect(shown).toMatchObject([{ numPlayers: ['', 'leo'], traditionalPlayerLoad: 40.01 }]);
   expect(await PlayerBiometrics.getDaysWithMissingSessions({ teamId: 'nobody' })).toBeUndefined();
 });
 
@@ -225,10 +228,7 @@ test('administrators count packets by day', async () => {
     { _id: { year: 2026, month: 3, day: 7 }, numPackets: 2 },
   ]);
   await users.insert({ _id: 'admin', created: new Date(), role: 'brovik-admin', profile: { timezone } });
-  const as = (userId: string) =>
-    runAs({ userId, session: null, connectionId: '', address: '', signIn: () => {} }, () =>
-      PlayerBiometrics.getCounterPerDayByTransmitter(),
-    );
+  const as = (userId: string) => runFor(userId, PlayerBiometrics.getCounterPerDayByTransmitter);
   expect(await as('ann')).toBeUndefined();
   expect((await as('admin'))?.map(({ _id, numPackets }) => [_id.day, _id.transmitterId, numPackets])).toEqual([
     [9, 'tap-lea', 1],

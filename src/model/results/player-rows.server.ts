@@ -25,7 +25,7 @@ prepareToo(async () => {
   );
 });
 
-/** As it is stored. Without `tagName` it is about the whole session, and without names the player had left the team. */
+/** As it is stored. Without `tagName` it is about the whole session, and without names nobody has known the player. */
 type Row = Omit<Required<SessionSummaryByPlayerRecord>, '_id' | `player${'First' | 'Last'}Name`> & {
   teamSessionId: string;
   place: number;
@@ -41,8 +41,11 @@ export async function storePlayerRows(
 ): Promise<void> {
   // The time outside drills is shown nowhere.
   const ofDrills = byTagByPlayer.filter(({ _id }) => _id.tagName !== null);
-  const rows = [...byPlayer, ...ofDrills].map(({ _id, ...row }): Record<string, unknown> => ({ ...row, ..._id }));
   await transaction(async () => {
+    const called = await namesIn(teamSessionId);
+    const rows = [...byPlayer, ...ofDrills].map(
+      ({ _id, ...row }): Record<string, unknown> => ({ ...called.get(_id.playerId), ...row, ..._id }),
+    );
     await removePlayerRows(teamSessionId);
     await query(
       `insert into "${playerRowTable}" ("teamSessionId", place, ${quoted(names)})
@@ -57,6 +60,16 @@ export async function storePlayerRows(
   });
 }
 
+/** Who was removed since then is called as before. */
+async function namesIn(teamSessionId: string) {
+  const named = await query<Pick<Row, 'playerId' | `player${'First' | 'Last'}Name`>>(
+    `select distinct "playerId", "playerFirstName", "playerLastName" from "${playerRowTable}"
+     where "teamSessionId" = $1 and "playerLastName" is not null`,
+    [teamSessionId],
+  );
+  return new Map(named.map(({ playerId, ...name }) => [playerId, name]));
+}
+
 export async function removePlayerRows(teamSessionId: string): Promise<void> {
   await query(`delete from "${playerRowTable}" where "teamSessionId" = $1`, [teamSessionId]);
 }
@@ -67,6 +80,16 @@ export async function copyPlayerRows(from: string, to: string): Promise<void> {
      select $2, place, ${quoted(names)} from "${playerRowTable}" where "teamSessionId" = $1`,
     [from, to],
   );
+}
+
+/** How many players have figures in each session. */
+export async function playerCountsOf(teamSessionIds: readonly string[]): Promise<Map<string, number>> {
+  const rows = await query<{ teamSessionId: string; players: number }>(
+    `select "teamSessionId", count(*)::int as players from "${playerRowTable}"
+     where "teamSessionId" = any($1::text[]) and "tagName" is null group by 1`,
+    [teamSessionIds],
+  );
+  return new Map(rows.map(({ teamSessionId, players }) => [teamSessionId, players]));
 }
 
 export interface PlayerRows {
@@ -93,14 +116,14 @@ export async function playerRowsOf(teamSessionIds: readonly string[]): Promise<M
 }
 
 function recordOfPlayer({ teamSessionId: _, place: __, tagName: ___, ...row }: Row): SessionSummaryByPlayerRecord {
-  const { playerId, playerFirstName, playerLastName, loadPerMinute, loadPerActiveMinute, ...sums } = row;
-  if (playerLastName === null || playerFirstName === null) return { _id: { playerId }, ...sums };
-  const ofTeam = { playerId, playerFirstName, playerLastName, loadPerMinute, loadPerActiveMinute };
-  return { _id: { playerId }, ...sums, ...ofTeam };
+  const { playerFirstName, playerLastName, ...figures } = row;
+  return { _id: { playerId: row.playerId }, ...figures, ...nameOf(row) };
 }
 
+const nameOf = ({ playerFirstName, playerLastName }: Pick<Row, `player${'First' | 'Last'}Name`>) =>
+  playerFirstName !== null && playerLastName !== null && { playerFirstName, playerLastName };
+
 function recordOfDrill(row: Row): SessionSummaryByTagByPlayerRecord {
-  const { tagName, playerId, playerFirstName, playerLastName } = row;
-  const record = { _id: { tagName, playerId }, ...only(shown.byTagByPlayer, row) };
-  return playerLastName === null || playerFirstName === null ? record : { ...record, playerFirstName, playerLastName };
+  const { tagName, playerId } = row;
+  return { _id: { tagName, playerId }, ...only(shown.byTagByPlayer, row), ...nameOf(row) };
 }

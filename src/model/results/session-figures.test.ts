@@ -1,16 +1,18 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { runFor } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { stopJobs } from '../../platform/jobs/jobs.server';
 import { startQueue } from '../../platform/jobs/queue.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { SimulatedWearer } from '../packets/simulated-wearer';
+import { Player } from '../roster/player.server';
 import { teamSessions } from '../sessions/records.server';
 import { reassignTransmitterForSession } from '../sessions/session-devices.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { TeamSession } from '../sessions/team-session.server';
 import { rebuildFigures } from './session-cache.server';
-import { getTeamSessionsForTeam } from './session-lists.server';
+import { getTeamSessionById, getTeamSessionsForTeam } from './session-lists.server';
 
 useStore();
 useClubs();
@@ -171,4 +173,24 @@ test('what overlaps counts for the session that began last, also when a forgotte
   // Of the other transmitter there is a minute twice.
   expect(await minutesOf('tap-lea')).toEqual([5, 4, 4]);
   expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
+});
+
+test('an old session names players who were removed, and an assistant reads how many there were', async () => {
+  await teamSessions.remove({});
+  const teamSessionId = await storeTraining();
+  const of = { teamId: 'lions', teamSessionId };
+  const session = () => getTeamSessionById(of);
+  await rebuildFigures({ ...of, retag: true });
+  await Player.removePlayer('lea');
+  await rebuildFigures({ ...of, retag: false });
+  const names = [{ playerLastName: 'Abbot' }, { playerLastName: 'Young' }];
+  expect(await session()).toMatchObject({ playerData: names, tags: [{ playerData: names }, { playerData: names }] });
+  const shown = {
+    sessionData: { playerCount: 2 },
+    playerData: [{ playerLastName: 'Young' }],
+    tags: [{ sessionData: { playerCount: 2 }, playerData: [{ playerLastName: 'Young' }] }, {}],
+  };
+  expect(await runFor('some', session)).toMatchObject(shown);
+  const [listed] = await getTeamSessionsForTeam({ ...of, fields: { playerData: 0 } });
+  expect(listed?.sessionData?.playerCount).toBe(2);
 });

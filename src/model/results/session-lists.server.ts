@@ -17,7 +17,7 @@ import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { tagTeamSession } from '../sessions/tagging.server';
 import { playerSessions } from './cached-sessions.server';
-import { type PlayerRows, playerRowsOf } from './player-rows.server';
+import { type PlayerRows, playerCountsOf, playerRowsOf } from './player-rows.server';
 import { cachedFields, hasFigures, normOf, rebuildFigures } from './session-cache.server';
 import { figuresOfSession } from './session-summaries.server';
 
@@ -68,7 +68,7 @@ export async function getTeamSessionsForTeam({
   for (const session of sessions) {
     listed.push(includeSessionData ? await withFigures(session, forceUpdate, retag) : { session });
   }
-  const answered = namesPlayerData(fields) ? await withPlayers(teamId, listed) : listed.map(({ session }) => session);
+  const answered = await (namesPlayerData(fields) ? withPlayers(teamId, listed) : withCounts(listed));
   return arrange(answered, { fields });
 }
 
@@ -125,10 +125,22 @@ async function withPlayers(teamId: string, listed: readonly Listed[]): Promise<T
     rows.filter(({ _id }) => seen.has(_id.playerId));
   return listed.map(({ session, rows = stored.get(session._id) }) => {
     if (!rows) return session;
-    const tags = session.tags?.map((drill) => ({ ...drill, playerData: own(rows.ofDrills.get(drill.name)) }));
-    return { ...session, ...(tags && { tags }), playerData: own(rows.playerData) };
+    const tags = session.tags?.map((drill) => {
+      const inDrill = rows.ofDrills.get(drill.name);
+      return { ...counted(drill, inDrill?.length), playerData: own(inDrill) };
+    });
+    return { ...counted(session, rows.playerData.length), ...(tags && { tags }), playerData: own(rows.playerData) };
   });
 }
+
+async function withCounts(listed: readonly Listed[]): Promise<TeamSessionDoc[]> {
+  const counts = await playerCountsOf(listed.flatMap(({ session }) => (session.sessionData ? session._id : [])));
+  return listed.map(({ session, rows }) => counted(session, rows?.playerData.length ?? counts.get(session._id)));
+}
+
+/** Among how many the sums are divided is for everybody, whomever the caller sees. */
+const counted = <T extends SessionTagRecord | TeamSessionDoc>(of: T, playerCount = 0): T =>
+  of.sessionData ? { ...of, sessionData: { ...of.sessionData, playerCount } } : of;
 
 /** The session as the team's coaches see it, and the team's time zone. */
 export async function getTeamSessionById(of: SessionOfTeam): Promise<TeamSessionDoc | null> {

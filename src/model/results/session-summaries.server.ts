@@ -24,7 +24,7 @@ export interface SessionFigures {
 /** Nothing for a session without packets. */
 export async function figuresOfSession(session: TeamSessionDoc): Promise<SessionFigures | null> {
   const { _id: teamSessionId, teamId, actualTotalDurationSecs } = session;
-  const [team, roster] = await Promise.all([teams.get(teamId), players.find({ teams: teamId })]);
+  const team = await teams.get(teamId);
   const summed = await summedPackets({
     of: { teamSessionId },
     by: { tagName: '"tagName"', playerId: '"playerId"' },
@@ -34,8 +34,12 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
   if (!total) return null;
 
   const minutes = (actualTotalDurationSecs ?? Number.NaN) / 60;
-  const known = new Map(roster.map((player) => [player._id, player]));
-  const byPlayer = summed.by('playerId').map(({ key, figures }): SessionSummaryByPlayerRecord => {
+  const perPlayer = summed.by('playerId');
+  const playerIds = perPlayer.map(({ key }) => String(key.playerId));
+  // Also those who have changed to another team since.
+  const trained = await players.find({ _id: { $in: playerIds } }, { fields: { firstName: 1, lastName: 1 } });
+  const known = new Map(trained.map((player) => [player._id, player]));
+  const byPlayer = perPlayer.map(({ key, figures }): SessionSummaryByPlayerRecord => {
     const playerId = String(key.playerId);
     const load = figures.traditionalPlayerLoad / 100;
     return {
@@ -43,11 +47,9 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
       ...only(shown.byPlayer, figures),
       traditionalPlayerLoad: load,
       ...namesOf(known.get(playerId)),
-      ...(known.has(playerId) && {
-        playerId,
-        loadPerMinute: load / minutes,
-        loadPerActiveMinute: load / (figures.totalActiveTime / 60_000),
-      }),
+      playerId,
+      loadPerMinute: load / minutes,
+      loadPerActiveMinute: load / (figures.totalActiveTime / 60_000),
       internalLoad: figures.internalLoad,
     };
   });

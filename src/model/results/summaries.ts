@@ -1,4 +1,5 @@
 import type { Muscle } from '../packets/packet';
+import { listedNameOf } from '../roster/roster';
 
 /**
  * What the packets of a session add up to: for the team, a drill, a player, or a player in a drill. Distances are in miles,
@@ -46,6 +47,8 @@ export interface SessionSummaryRecord {
   avgHighSpeedDistance: number;
   /** Transmitters with packets of the session. */
   numPlayers: number;
+  /** In answers only: the players with packets, also those whom the caller doesn't see. One can wear two transmitters. */
+  playerCount?: number;
   avgNumJumps: number;
   avgExplosiveMovements: number;
   totalActiveTime: number;
@@ -67,13 +70,19 @@ export interface SessionSummaryRecord {
 export interface SessionSummaryByTagRecord extends Sums, Extremes, MuscleFigures {
   _id: { tagName: string | null };
   internalLoad: number;
+  /** In answers only, as that of the session. */
+  playerCount?: number;
 }
 
-/** Names are there as long as the player is on the team. */
+/** Names are there when anybody has known them: a player who leaves keeps them in old sessions. */
 interface OfPlayer {
   playerFirstName?: string;
   playerLastName?: string;
 }
+
+/** Who was removed before anybody asked for the figures has no name any more. */
+export const playerNameOf = ({ playerFirstName, playerLastName }: OfPlayer): string =>
+  listedNameOf({ firstName: playerFirstName, lastName: playerLastName }) || 'Removed player';
 
 /** Here standing still counts for `averageSpeed`. */
 export interface SessionSummaryByTagByPlayerRecord extends Sums, Extremes, MovementClasses, OfPlayer {
@@ -88,9 +97,9 @@ export interface SessionSummaryByPlayerRecord
     Record<`avg${Capitalize<Muscle>}Frequency`, number | null>,
     OfPlayer {
   _id: { playerId: string };
-  playerId?: string;
-  loadPerMinute?: number;
-  loadPerActiveMinute?: number;
+  playerId: string;
+  loadPerMinute: number;
+  loadPerActiveMinute: number;
   internalLoad: number;
 }
 

@@ -6,8 +6,7 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
-import type { PlayerDoc } from '../../model/roster/roster';
-import { fullNameOf } from '../../model/roster/roster';
+import { fullNameOf, listedNameOf, type PlayerDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
@@ -133,7 +132,7 @@ export const SurveyDelivery = observer(function SurveyDelivery() {
         <tbody>
           {myPlayers.map((player) => (
             <tr key={player._id}>
-              <td>{[player.lastName, player.firstName].filter(Boolean).join(', ')}</td>
+              <td>{listedNameOf(player)}</td>
               <td>{player.push ? <strong>App</strong> : 'Text'}</td>
               <td>{lastSurvey(player)}</td>
             </tr>

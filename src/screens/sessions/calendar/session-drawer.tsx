@@ -3,7 +3,7 @@ import EditIcon from '@mui/icons-material/Edit';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useState } from 'react';
 import { goTo } from '../../../frame/navigation';
-import type { SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
+import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Fold } from '../../../ui/kit/fold';
@@ -57,7 +57,11 @@ export function SessionDrawer({ session, menu, close }: DrawerInputs) {
           {(found) =>
             found ? (
               <>
-                <Players teamSessionId={teamSessionId} players={found.playerData ?? []} />
+                <Players
+                  teamSessionId={teamSessionId}
+                  players={found.playerData ?? []}
+                  count={found.sessionData?.playerCount ?? 0}
+                />
                 <Tags tags={found.tags ?? []} span={span} />
               </>
             ) : (
@@ -79,29 +83,31 @@ const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
   </div>
 );
 
-const counted = ({ length }: readonly unknown[], name: string) => `${length} ${name}${length === 1 ? '' : 's'}`;
+const counted = (count: number, name: string) => `${count} ${name}${count === 1 ? '' : 's'}`;
 
 interface PlayersInputs {
   teamSessionId: string;
   players: readonly SessionSummaryByPlayerRecord[];
+  /** Also those whom the coach doesn't see. */
+  count: number;
 }
 
-function Players({ teamSessionId, players }: PlayersInputs) {
+function Players({ teamSessionId, players, count }: PlayersInputs) {
   const [isOpen, setOpen] = useState(true);
   const [shown, setShown] = useState<SessionSummaryByPlayerRecord>();
   if (players.length === 0) return null;
   return (
-    <Fold title={counted(players, 'Player')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
+    <Fold title={counted(count, 'Player')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
       {players.map((player) => (
         <Row key={idOf(player)} className="session-drawer__entry" onTouchTap={() => setShown(player)}>
-          {player.playerFirstName} {player.playerLastName}
+          {playerNameOf(player)}
         </Row>
       ))}
       {shown && (
         <PlayerResultsDialog
           teamSessionId={teamSessionId}
           playerId={idOf(shown)}
-          title={`${shown.playerLastName}, ${shown.playerFirstName}`}
+          title={playerNameOf(shown)}
           close={() => setShown(undefined)}
         />
       )}
@@ -109,7 +115,7 @@ function Players({ teamSessionId, players }: PlayersInputs) {
   );
 }
 
-const idOf = ({ playerId, _id }: SessionSummaryByPlayerRecord) => playerId ?? _id.playerId;
+const idOf = ({ _id }: SessionSummaryByPlayerRecord) => _id.playerId;
 
 interface TagsInputs {
   tags: readonly SessionTagRecord[];
@@ -120,7 +126,7 @@ function Tags({ tags, span }: TagsInputs) {
   const [isOpen, setOpen] = useState(false);
   if (tags.length === 0) return null;
   return (
-    <Fold title={counted(tags, 'Session Tag')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
+    <Fold title={counted(tags.length, 'Session Tag')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
       {tags.map(({ _id, name, notes, startedAt, completedAt }) => (
         <div key={_id} className="row session-drawer__entry">
           <div className="row__text">

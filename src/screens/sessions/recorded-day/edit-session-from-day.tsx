@@ -59,7 +59,7 @@ function EditedSession({ session: loaded, playerData }: EditedInputs) {
     <SessionOfDay
       teamId={teamId}
       playerData={playerData}
-      initial={formOf(session, playerData.length, zone)}
+      initial={formOf(session, playerData, zone)}
       edited={{
         teamSessionId,
         devices: (
@@ -85,8 +85,9 @@ function EditedSession({ session: loaded, playerData }: EditedInputs) {
   );
 }
 
-function formOf(session: TeamSessionDoc, teamSize: number, zone: string): DayForm {
-  const { date, startedAt, completedAt, type, notes, tags, sessionData, playerData = [] } = session;
+function formOf(session: TeamSessionDoc, team: readonly PlayerOptionRecord[], zone: string): DayForm {
+  const { date, startedAt, completedAt, type, notes, tags, playerData = [] } = session;
+  const took = new Set(playerData.map(({ playerId }) => playerId));
   const day = dayOf(startedAt ?? date, zone);
   return {
     ...emptyForm({
@@ -98,9 +99,9 @@ function formOf(session: TeamSessionDoc, teamSize: number, zone: string): DayFor
     sessionType: type ?? TeamSessionType.PRACTICE,
     notes: notes ?? '',
     tags: tags ?? [],
-    playerOpt: sessionData?.numPlayers === teamSize ? 'all' : 'custom',
-    selectedPlayers: playerData.map(({ playerId, _id, playerFirstName, playerLastName }) => ({
-      _id: playerId ?? _id.playerId,
+    playerOpt: team.every(({ _id }) => took.has(_id)) ? 'all' : 'custom',
+    selectedPlayers: playerData.map(({ playerId, playerFirstName, playerLastName }) => ({
+      _id: playerId,
       fullName: fullNameOf({ firstName: playerFirstName, lastName: playerLastName }),
     })),
   };

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
-import type { SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
+import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
@@ -26,22 +26,18 @@ type Section = (typeof sections)[number];
 /** What a session's figures are made of, by players, by drills, or by both. One breakdown is open at a time. */
 export function TeamSessionCardData({ teamSession, openPlayerDetailsDialog }: DataInputs) {
   const [open, setOpen] = useState<Section>();
-  const { _id, teamId, tags = [], playerData, sessionData, dataCachedOn } = teamSession;
+  const { _id, teamId, tags = [], sessionData, dataCachedOn } = teamSession;
   // The players' rows are most of a session's record: they come when somebody looks at them.
   const whole = useLoaded(open && `${_id} ${dataCachedOn?.getTime()}`, () =>
     TeamSession.getTeamSessionById({ teamId, teamSessionId: _id }),
   );
   const titles: Record<Section, string> = {
-    players: `${playerData?.length ?? sessionData?.numPlayers ?? 0} Players`,
+    players: `${sessionData?.playerCount ?? 0} Players`,
     tags: `${tags.length} Tags`,
     combined: 'Combined',
   };
-  const select = ({ _id: id, playerLastName, playerFirstName }: SessionSummaryByPlayerRecord) =>
-    openPlayerDetailsDialog({
-      teamSessionId: _id,
-      playerId: id.playerId,
-      title: `${playerLastName}, ${playerFirstName}`,
-    });
+  const select = (player: SessionSummaryByPlayerRecord) =>
+    openPlayerDetailsDialog({ teamSessionId: _id, playerId: player._id.playerId, title: playerNameOf(player) });
   const breakdowns: Record<Section, (session: TeamSessionDoc) => ReactNode> = {
     players: (session) => <ShowPlayerList teamSession={session} onPlayerSelection={select} />,
     tags: (session) => <ShowTagDataList teamSession={session} />,
@@ -84,7 +80,7 @@ export const ShowPlayerList = observer(function ShowPlayerList({ teamSession, on
   return teamSession.playerData?.map((player) => (
     <div key={player._id.playerId}>
       <button type="button" className="session-card__player" onClick={() => onPlayerSelection(player)}>
-        {player.playerLastName}, {player.playerFirstName}
+        {playerNameOf(player)}
       </button>
       <MetricRow
         of={{
@@ -105,9 +101,9 @@ const tagTitle = ({ name, actualDurationSecs }: SessionTagRecord) =>
 /** Each drill that ran, with what a player did in it on average. */
 export const ShowTagDataList = observer(function ShowTagDataList({ teamSession: { tags = [] } }: OfSession) {
   return tags.map((tag) => {
-    const { _id, sessionData, playerData = [] } = tag;
-    const among = playerData.length;
+    const { _id, sessionData } = tag;
     if (!sessionData) return null;
+    const { playerCount: among = 0 } = sessionData;
     const mean = (total: number) => (among > 0 ? Math.round(total / among) : 0);
     return (
       <div key={_id}>
@@ -131,9 +127,7 @@ export const ShowTagAndPlayerList = observer(function ShowTagAndPlayerList({ tea
       <SubHeader label={tagTitle(tag)} />
       {tag.playerData?.map((player) => (
         <div key={player._id.playerId}>
-          <h4>
-            {player.playerLastName},{player.playerFirstName}
-          </h4>
+          <h4>{playerNameOf(player)}</h4>
           <MetricRow
             of={{
               L: Math.round(player.traditionalPlayerLoad),
