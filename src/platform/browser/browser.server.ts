@@ -6,31 +6,101 @@ import { launchChromium } from './chromium.server';
 export interface Printing {
   /** A CSS selector of what the page shows once it is complete. */
   until: string;
+  /** The same of what it shows when it never will be. */
+  unless?: string;
+  /** Somebody waits for it, so it goes before all pages for which nobody does. */
+  isAwaited?: boolean;
   /** The browser as the page sees it, such as its `userAgent` or `timezoneId`. */
   as?: BrowserContextOptions;
   paper?: Parameters<Page['pdf']>[0];
-  /** In milliseconds. */
+  /** In milliseconds, from when its turn has come. */
   patience?: number;
 }
 
+const mostAtOnce = 2;
 const endAfterIdle = 60_000;
 
 /** The one headless browser of the server. It starts when a page is wanted, and ends when none has been for a while. */
 let browser: Promise<Browser> | undefined;
 let idle: NodeJS.Timeout | undefined;
-let lastTurn: Promise<unknown> = Promise.resolve();
+let printing = 0;
+/** Each lets a page begin that has to wait. */
+const waiting: Record<'awaited' | 'others', (() => void)[]> = { awaited: [], others: [] };
+const wanted = new Set<Promise<unknown>>();
 
-/** A page of this server as a PDF. `path` may be its whole address. Pages wait for each other. */
-export function pdfOf(path: string, printing: Printing): Promise<Buffer> {
-  const turn = lastTurn.then(() => print(path, printing));
-  lastTurn = turn.catch(() => {});
-  return turn;
+/** A page of this server as a PDF. `path` may be its whole address. What goes wrong with one page is nothing to the others. */
+export function pdfOf(path: string, how: Printing): Promise<Buffer> {
+  const printed = inLine(how.isAwaited ? 'awaited' : 'others', () => print(path, how));
+  wanted.add(printed);
+  const ended = () => wanted.delete(printed);
+  printed.then(ended, ended);
+  return printed;
 }
 
 /** Lets the pages that are wanted come to their end first. */
 export async function stopPrinting(): Promise<void> {
-  await lastTurn;
+  while (wanted.size > 0) await Promise.allSettled(wanted);
   await closeBrowser();
+}
+
+async function inLine<T>(line: keyof typeof waiting, work: () => Promise<T>): Promise<T> {
+  if (printing < mostAtOnce) printing++;
+  else await new Promise<void>((begin) => waiting[line].push(begin));
+  clearTimeout(idle);
+  try {
+    return await work();
+  } finally {
+    const next = waiting.awaited.shift() ?? waiting.others.shift();
+    if (next) next();
+    else if (--printing === 0) idle = setTimeout(closeBrowser, endAfterIdle).unref();
+  }
+}
+
+async function print(path: string, how: Printing): Promise<Buffer> {
+  const address = localAddress(path);
+  const open = await openBrowser();
+  const context = await open.newContext(how.as);
+  try {
+    const tooLong = pause(how.patience ?? 60_000, undefined, { ref: false }).then(() => {
+      throw new Error('it took too long');
+    });
+    return await Promise.race([printIn(await context.newPage(), address, how), tooLong]);
+  } catch (error) {
+    // What follows the question mark can be secret, and what goes wrong is logged.
+    const reason = String(error instanceof Error ? error.message : error).replaceAll(address.search || '?', '');
+    throw new Error(`The page ${address.pathname} can't be printed: ${reason}`);
+  } finally {
+    // A page that hangs can take the browser with it. The next one then starts afresh.
+    const closed = context.close().then(() => true);
+    if (!(await Promise.race([closed.catch(() => false), pause(5000, false, { ref: false })]))) await closeBrowser();
+  }
+}
+
+async function printIn(page: Page, address: URL, { until, unless, paper }: Printing): Promise<Buffer> {
+  const isThere = () => decodeURI(new URL(page.url()).pathname) === decodeURI(address.pathname);
+  const left = new Promise<never>((_, reject) => {
+    page.on('framenavigated', (frame) => {
+      if (frame === page.mainFrame() && !isThere()) reject(new Error('it leads to another one'));
+    });
+  });
+  const whole = async () => {
+    await page.goto(address.href);
+    await page.locator([until, unless].filter(Boolean).join(', ')).first().waitFor({ state: 'attached', timeout: 0 });
+    if (unless && (await page.locator(unless).count()) > 0) throw new Error('it has nothing to show');
+    return page.pdf({ format: 'A4', printBackground: true, ...paper });
+  };
+  return Promise.race([whole(), left]);
+}
+
+function openBrowser(): Promise<Browser> {
+  if (browser) return browser;
+  const opening = launchChromium();
+  const forget = () => {
+    if (browser === opening) browser = undefined;
+  };
+  opening.then((open) => open.on('disconnected', forget), forget);
+  browser = opening;
+  return opening;
 }
 
 async function closeBrowser(): Promise<void> {
@@ -40,44 +110,12 @@ async function closeBrowser(): Promise<void> {
   await closing?.then((open) => open.close()).catch(() => {});
 }
 
-async function print(path: string, { until, as, paper, patience = 60_000 }: Printing): Promise<Buffer> {
-  clearTimeout(idle);
-  const open = await openBrowser();
-  const printed = (async () => {
-    const context = await open.newContext(as);
-    const page = await context.newPage();
-    await page.goto(localAddress(path));
-    await page.locator(until).first().waitFor({ state: 'attached', timeout: patience });
-    const pdf = await page.pdf({ format: 'A4', printBackground: true, ...paper });
-    await context.close();
-    return pdf;
-  })();
-  printed.catch(() => {});
-  try {
-    const pdf = await Promise.race([printed, pause(patience, undefined, { ref: false })]);
-    if (!pdf) throw new Error(`The page ${new URL(localAddress(path)).pathname} took too long to print`);
-    return pdf;
-  } catch (error) {
-    // Whatever it hangs on, the next page starts afresh.
-    await closeBrowser();
-    throw error;
-  } finally {
-    idle = setTimeout(closeBrowser, endAfterIdle).unref();
-  }
-}
-
-async function openBrowser(): Promise<Browser> {
-  const open = await browser?.catch(() => undefined);
-  if (open?.isConnected()) return open;
-  browser = launchChromium();
-  return browser;
-}
-
 const reachable: Readonly<Record<string, string>> = { '0.0.0.0': '127.0.0.1', '::': '[::1]' };
 
 /** The server is asked directly, whatever proxy stands in front of it, and no page of another server is ever opened. */
-function localAddress(path: string): string {
+function localAddress(path: string): URL {
   const { host, port, rootUrl } = settings();
   const { pathname, search } = new URL(path, rootUrl);
-  return `http://${reachable[host] ?? (host.includes(':') ? `[${host}]` : host)}:${port}${pathname}${search}`;
+  const server = reachable[host] ?? (host.includes(':') ? `[${host}]` : host);
+  return new URL(`http://${server}:${port}${pathname}${search}`);
 }
