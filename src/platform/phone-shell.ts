@@ -17,15 +17,6 @@ export interface PushMessage {
   foreground: boolean;
 }
 
-/** One reader of a bathroom scale that speaks Bluetooth. */
-export interface ScaleReader {
-  /** Set by whoever wants to hear how far the reader is, such as "Found scale". */
-  onNewStatus: (status: string) => void;
-  /** Looks for a scale, and hands over what it reads for as long as it is not stopped. */
-  findScale: (reading: (weight: { finalkilos: number; finallbs: number }) => void) => void;
-  stop: () => void;
-}
-
 /** The files that the app keeps for itself, all in one folder. Each call fails where the phone can't do it. */
 export interface PhoneFiles {
   names: () => Promise<readonly string[]>;
@@ -60,8 +51,6 @@ export interface PhoneShell {
   readonly files?: PhoneFiles;
   /** Only where the phone has it and may use it. */
   bluetooth?: Bluetooth;
-  /** Only where the phone can read a scale. */
-  newScale?: () => ScaleReader;
 }
 
 /** A browser has none of it. */

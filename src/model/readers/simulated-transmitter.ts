@@ -1,4 +1,4 @@
-import type { SimulatedDevice } from '../../platform/bluetooth/simulated-phone';
+import { type SimulatedDevice, sending } from '../../platform/bluetooth/simulated-phone';
 import { SimulatedWearer } from '../packets/simulated-wearer';
 import { encodeFields } from '../packets/transmitter-bytes';
 import type { FlatTransmitterPacketRecord } from '../packets/transmitter-data';
@@ -50,13 +50,13 @@ export class SimulatedTransmitter implements SimulatedDevice {
           },
         },
         [profile.muscles.characteristic]: {
-          notify: (send) => every(100, () => this.showsMuscles && send(this.muscles())),
+          notify: sending(100, () => (this.showsMuscles ? this.muscles() : undefined)),
         },
       },
       [profile.battery.service]: { [profile.battery.characteristic]: { read: () => Uint8Array.of(this.battery) } },
       [profile.heartRate.service]: {
         [profile.heartRate.characteristic]: {
-          notify: (send) => every(1000, () => send(Uint8Array.of(0, this.latest?.heartRate ?? 70))),
+          notify: sending(1000, () => Uint8Array.of(0, this.latest?.heartRate ?? 70)),
         },
       },
     };
@@ -98,8 +98,3 @@ export class SimulatedTransmitter implements SimulatedDevice {
 }
 
 const channels = [1, 2, 3, 4, 5, 6] as const;
-
-function every(milliseconds: number, work: () => void): () => void {
-  const timer = setInterval(work, milliseconds);
-  return () => clearInterval(timer);
-}

@@ -1,5 +1,5 @@
 import type { FeedSelection } from '../../platform/ddp/feed.server';
-import { inTurn } from '../../platform/jobs/in-turn.server';
+import { inTurn } from '../../platform/in-turn';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';

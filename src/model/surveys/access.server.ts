@@ -1,4 +1,4 @@
-import { inTurn } from '../../platform/jobs/in-turn.server';
+import { inTurn } from '../../platform/in-turn';
 import { maySeeTeam } from '../roster/access';
 import { callingUser, phoneOrCoach, signedIn } from '../roster/access.server';
 import { teams } from '../roster/records.server';

@@ -1,5 +1,5 @@
 import { newId } from '../../platform/ids';
-import { inTurn } from '../../platform/jobs/in-turn.server';
+import { inTurn } from '../../platform/in-turn';
 import { forHours, type Schedule, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';

@@ -1,5 +1,5 @@
 import { Failure } from '../../platform/failure';
-import { inTurn } from '../../platform/jobs/in-turn.server';
+import { inTurn } from '../../platform/in-turn';
 import { log } from '../../platform/log.server';
 import { afterSubmission } from '../wellness/after-submission.server';
 import { questions, responses, surveyInstances, surveys } from './records.server';

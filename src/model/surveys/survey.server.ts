@@ -3,7 +3,7 @@ import { date, flag, id, ids, optional, text } from '../../platform/ddp/argument
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
-import { inTurn } from '../../platform/jobs/in-turn.server';
+import { inTurn } from '../../platform/in-turn';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';

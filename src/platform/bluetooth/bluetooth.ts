@@ -1,6 +1,6 @@
 /**
  * Bluetooth as the phone offers it: which devices are around, links to them, and the bytes of their characteristics. The
- * phone app hands one in with its shell; a browser has none.
+ * phone app hands one in with its shell; a browser has none. What one device is asked goes out one after the other.
  */
 export interface Bluetooth {
   /**
@@ -62,7 +62,7 @@ export interface BluetoothService {
   characteristics: readonly string[];
 }
 
-/** "busy" means that the phone has no link left, or that the device hasn't answered the question before. */
+/** "busy" means that the phone has no link left. */
 export type BluetoothFault = 'initialize' | 'isDisconnected' | 'neverConnected' | 'busy' | 'failed';
 
 export class BluetoothError extends Error {

@@ -75,7 +75,7 @@ test('who asks for a link that stands hears of it from then on, in place of who 
   expect(phone.counts.connections).toBe(1);
 });
 
-test('a phone without a link left refuses the next device, and a device a second question', async () => {
+test('a phone without a link left refuses the next device', async () => {
   const phone = new SimulatedPhone([device('one'), device('two')]);
   phone.mostLinks = 1;
   phone.connect('one', reports());
@@ -84,11 +84,4 @@ test('a phone without a link left refuses the next device, and a device a second
   phone.connect('two', hear);
   await vi.advanceTimersByTimeAsync(500);
   expect(told).toEqual(['busy']);
-
-  const answers = Promise.allSettled([phone.read('one', battery), phone.read('one', battery)]);
-  await vi.advanceTimersByTimeAsync(500);
-  expect(await answers).toMatchObject([
-    { status: 'fulfilled', value: Uint8Array.of(80) },
-    { status: 'rejected', reason: { name: 'busy' } },
-  ]);
 });

@@ -1,3 +1,6 @@
+import { after } from '../after';
+import { newId } from '../ids';
+import { inTurn } from '../in-turn';
 import {
   type Bluetooth,
   type BluetoothDevice,
@@ -29,8 +32,7 @@ const advertisedEvery = 500;
 
 /**
  * A phone with devices around it, for tests and for trying things out. It runs on the timers of the page, which a test can
- * turn, and it is as difficult as a real one: it holds few links, answers late, and takes no second question of a device
- * before the first is answered. It is in no built app.
+ * turn, and it is as difficult as a real one: it holds few links, answers late, and loses them. It is in no built app.
  */
 export class SimulatedPhone implements Bluetooth {
   /** What the phone was asked to do so far. */
@@ -46,6 +48,7 @@ export class SimulatedPhone implements Bluetooth {
   /** Bluetooth is off, or not allowed. */
   isOff = false;
 
+  private readonly id = newId();
   private readonly devices = new Map<string, SimulatedDevice>();
   private readonly known = new Map<string, BluetoothDevice>();
   private readonly open = new Map<string, OpenLink>();
@@ -171,21 +174,19 @@ export class SimulatedPhone implements Bluetooth {
     this.open.set(deviceId, new OpenLink(device, lost));
   }
 
-  /** One question at a time, answered when the time has come and the link still stands. */
-  private async ask<T>(deviceId: string, answer: (device: SimulatedDevice, link: OpenLink) => T): Promise<T> {
-    const link = this.open.get(deviceId);
-    if (!link) throw new BluetoothError('isDisconnected');
-    if (link.isAsked) throw new BluetoothError('busy', 'The device has not answered yet');
-    link.isAsked = true;
-    await after(this.answersIn);
-    link.isAsked = false;
-    if (this.open.get(deviceId) !== link) throw new BluetoothError('isDisconnected');
-    return answer(link.device, link);
+  /** Answered when the time has come and the link still stands. */
+  private ask<T>(deviceId: string, answer: (device: SimulatedDevice, link: OpenLink) => T): Promise<T> {
+    return inTurn(`${this.id} ${deviceId}`, async () => {
+      const link = this.open.get(deviceId);
+      if (!link) throw new BluetoothError('isDisconnected');
+      await after(this.answersIn);
+      if (this.open.get(deviceId) !== link) throw new BluetoothError('isDisconnected');
+      return answer(link.device, link);
+    });
   }
 }
 
 class OpenLink {
-  isAsked = false;
   readonly streams = new Set<() => void>();
 
   constructor(
@@ -210,4 +211,13 @@ function characteristicOf({ services }: SimulatedDevice, { service, characterist
 const entryOf = <T>(table: Readonly<Record<string, T>>, id: string): T | undefined =>
   Object.entries(table).find(([key]) => fullId(key) === fullId(id))?.[1];
 
-const after = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
+/** A characteristic that sends by itself, whenever so many milliseconds have passed and there is something to say. */
+export const sending =
+  (milliseconds: number, next: () => Uint8Array | undefined): NonNullable<SimulatedCharacteristic['notify']> =>
+  (send) => {
+    const timer = setInterval(() => {
+      const bytes = next();
+      if (bytes) send(bytes);
+    }, milliseconds);
+    return () => clearInterval(timer);
+  };

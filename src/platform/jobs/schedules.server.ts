@@ -1,7 +1,7 @@
+import { inTurn } from '../in-turn';
 import { log } from '../log.server';
 import { transaction } from '../store/database.server';
 import { addDays, type Day, dayOf, endOfDay, instantOf } from '../time/zones';
-import { inTurn } from './in-turn.server';
 import { type JobOptions, jobKind, type Settle } from './queue.server';
 
 /**

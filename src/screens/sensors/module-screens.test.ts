@@ -1,7 +1,7 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { afterEach, expect, test, vi } from 'vitest';
-import { brovikModule } from '../../model/sensors/module-reader.client';
+import { brovikModule } from '../../model/readers/module-reader.client';
 import { DeviceData, DeviceList } from './module-screens';
 
 afterEach(() => vi.restoreAllMocks());

@@ -9,8 +9,9 @@ import InputAdornment from '@mui/material/InputAdornment';
 import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { YunmaiScale } from '../../model/readers/scale-reader.client';
 import type { WeightType } from '../../model/weights/weights';
-import { phoneShell, type ScaleReader } from '../../platform/phone-shell';
+import { phoneShell } from '../../platform/phone-shell';
 import { addDays } from '../../platform/time/zones';
 import { onEscape } from '../../ui/confirm-delete';
 import { DateField } from '../../ui/kit/moment-fields';
@@ -124,23 +125,21 @@ export const PlayerAddWeightDialog = ({
 }: WeightDialogInputs & { hasScale: boolean }) => (
   <Modal title="Record New Weight" {...modal}>
     <EntryFields {...{ entry, change }} />
-    {hasScale && phoneShell.newScale && (
-      <ScaleImport newScale={phoneShell.newScale} read={(pounds) => change({ text: asTyped(String(pounds)) })} />
-    )}
+    {hasScale && phoneShell.bluetooth && <ScaleImport read={(pounds) => change({ text: asTyped(String(pounds)) })} />}
   </Modal>
 );
 
 const idle = 'Import from Scale';
 
 /** Takes the weight from a scale. The scale is let go with the dialog, or by the next tap. */
-function ScaleImport({ newScale, read }: { newScale: () => ScaleReader; read: (pounds: number) => void }) {
+function ScaleImport({ read }: { read: (pounds: number) => void }) {
   const [status, setStatus] = useState(idle);
-  const scale = useRef<ScaleReader>(undefined);
+  const scale = useRef<YunmaiScale>(undefined);
   useEffect(() => () => scale.current?.stop(), []);
   const getValueFromScale = () => {
     scale.current?.stop();
     setStatus('Looking for scale...');
-    const found = newScale();
+    const found = new YunmaiScale();
     scale.current = found;
     found.onNewStatus = setStatus;
     found.findScale(({ finallbs }) => {

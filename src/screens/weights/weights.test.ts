@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { asPhoneApp } from '../../../test/phone-app';
 import { groups, players } from '../../model/roster/records.server';
 import { playerWeights } from '../../model/weights/records.server';
 import { daysAgo } from '../../platform/time/spans';
@@ -185,42 +186,23 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
   const page = await program.open({
     path: '/player/list-weights',
     size: phone,
-    onOpen: (opened) =>
-      opened.addInitScript(() => {
-        localStorage.setItem('playerId', 'lea');
-        const ignored = () => {};
-        globalThis.nativeShell = {
-          isPhoneApp: true,
-          registerPush: ignored,
-          setBadge: ignored,
-          onReady: ignored,
-          onResume: ignored,
-          onDeepLink: ignored,
-          setBackgroundNotice: ignored,
-          newScale: () => {
-            const scale = {
-              onNewStatus: (_: string) => {},
-              findScale: (reading: (weight: { finalkilos: number; finallbs: number }) => void) => {
-                addEventListener('found', () => scale.onNewStatus('Found scale'));
-                addEventListener('weighed', () => reading({ finalkilos: 64, finallbs: 141.09568 }));
-              },
-              stop: () => document.body.setAttribute('data-scale', 'stopped'),
-            };
-            return scale;
-          },
-        };
-      }),
+    onOpen: async (opened) => {
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'lea'));
+      await asPhoneApp(opened, { scale: 64 });
+    },
   });
-  const tell = (event: string) => page.evaluate((name) => dispatchEvent(new Event(name)), event);
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
   await page.getByRole('button', { name: 'Import from Scale' }).click();
   await page.getByText('Looking for scale...').waitFor();
-  await tell('found');
-  await page.getByText('Found scale').waitFor();
-  await tell('weighed');
+  await expect.poll(() => page.getByLabel('Player Weight').inputValue()).toBe('141.1');
   await page.getByText('Import from Scale').waitFor();
-  expect(await page.getByLabel('Player Weight').inputValue()).toBe('141.1');
   await page.getByRole('button', { name: 'Ok' }).click();
   await page.getByText('141.1 lbs', { exact: true }).waitFor();
-  await page.locator('[data-scale=stopped]').waitFor();
+  await expect.poll(() => page.evaluate(() => simulatedPhone.connectedDevices('FFE0'))).toEqual([]);
+
+  // Somebody takes the scale away.
+  await page.evaluate(() => simulatedPhone.takeAway('id-of-YUNMAI-ISSE-US'));
+  await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  await page.getByRole('button', { name: 'Import from Scale' }).click();
+  await page.getByRole('button', { name: 'No scale found' }).waitFor();
 });
