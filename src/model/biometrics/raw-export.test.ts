@@ -102,6 +102,8 @@ test('an assistant exports its own players, and an empty selection is a header',
 
 test('files hold whole seasons, one season or one transmitter', async () => {
   const read = async (name: string) => recordsOfCsv(await readFile(join(dataDir(), 'exports', name), 'utf8'));
+  // A transmitter's clock was wrong: nobody goes through all the days until then.
+  await insertPackets([packet('far', 'leo', { tag: undefined, reportTime: new Date('9000-01-01T00:00:00Z') })]);
   await PlayerBiometrics.exportTeamBiometricsToCSV({ teamId: 'lions' });
   const all = await read('lions-biometrics.csv');
   expect([all.length, all[0]?.playerId]).toEqual([42, 'lea']);

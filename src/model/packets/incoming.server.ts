@@ -38,11 +38,11 @@ const scalar: Reader = (value) => {
   return typeof value === 'string' ? text(value) : number(value);
 };
 
-/** A date, or its ISO text, of the years that the database knows too. */
+/** A date, or its ISO text, of the years that all calendars write with four digits. */
 const time: Reader = (value) => {
   const date = typeof value === 'string' ? new Date(value) : value;
   if (!(date instanceof Date)) return undefined;
-  return date.getTime() >= 0 && date.getUTCFullYear() < 10_000 ? date : null;
+  return date.getTime() >= 0 && date.getUTCFullYear() < 9999 ? date : null;
 };
 
 interface Field {

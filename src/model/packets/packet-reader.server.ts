@@ -1,7 +1,6 @@
 import { query } from '../../platform/store/database.server';
-import { dayLength } from '../../platform/time/spans';
 import type { PlayerBiometricsDoc } from './packet';
-import { conditionOf, type PacketSelection } from './packet-selection.server';
+import { busyDays, conditionOf, type PacketSelection } from './packet-selection.server';
 import { packetsWhere, packetTable } from './packet-table.server';
 
 /** Some of a selection's packets. */
@@ -41,27 +40,8 @@ export async function* packetsInOrder(of: PacketSelection, page: Page = {}): Asy
 
 /** The same for packets of all seasons: day by day, as no memory holds them in order. */
 export async function* packetsOfAllTime(of: PacketSelection): AsyncGenerator<PlayerBiometricsDoc[]> {
-  const { from, to } = await timesOf(of);
   if (!of.from) yield* packetsInOrder({ ...of, from: null });
-  if (!from || !to) return;
-  for (let start = Math.max(Number(from), Number(of.from ?? from)); start <= Number(to); start += dayLength) {
-    yield* packetsInOrder({ ...of, from: new Date(start), to: new Date(start + dayLength - 1) });
-  }
-}
-
-/** When the first and the last packet of these players or transmitters were measured. */
-async function timesOf({
-  playerIds,
-  transmitterIds,
-}: PacketSelection): Promise<{ from?: Date | null; to?: Date | null }> {
-  const wearer = transmitterIds ? '"transmitterId"' : '"playerId"';
-  const [times] = await query<{ from: Date | null; to: Date | null }>(
-    `select min(first) as from, max(last) as to from unnest($1::text[]) as wearers (id), lateral (
-       select min("reportTime") as first, max("reportTime") as last from ${packetTable} where ${wearer} = id
-     ) as times`,
-    [transmitterIds ?? playerIds ?? []],
-  );
-  return times ?? {};
+  for (const day of await busyDays(of)) yield* packetsInOrder({ ...of, ...day });
 }
 
 /** Every transmitter that has ever sent. It goes through the index from one to the next, not through all packets. */

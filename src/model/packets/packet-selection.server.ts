@@ -69,11 +69,35 @@ export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSiz
     : inPieces(of.playerIds ?? (await playersIn(of))).map((playerIds) => ({ ...of, playerIds }));
   const { from, to } = of;
   if (of.teamSessionId || !from || !to) return wearers;
-  const spans: { from: Date; to: Date }[] = [];
-  for (let start = from.getTime(); start <= to.getTime(); start += dayLength) {
-    spans.push({ from: new Date(start), to: new Date(Math.min(to.getTime(), start + dayLength - 1)) });
-  }
-  return spans.flatMap((span) => wearers.map((some) => ({ ...some, ...span })));
+  const pieces = await Promise.all(
+    wearers.map(async (some) => (await busyDays(some)).map((day) => ({ ...some, ...day }))),
+  );
+  return pieces.flat();
+}
+
+/**
+ * The days of UTC on which the wearers of a selection have packets, as parts of its span: one packet with a wrong date makes a
+ * season of thousands of years. What is measured tomorrow isn't there yet.
+ */
+export async function busyDays({ playerIds, transmitterIds, from, to }: PacketSelection) {
+  const wearer = transmitterIds ? '"transmitterId"' : '"playerId"';
+  const first = from ?? new Date(0);
+  const last = new Date(Math.min(to?.getTime() ?? Number.POSITIVE_INFINITY, Date.now() + dayLength));
+  // Through the index from one day of each wearer to the next.
+  const next = (id: string, after: string) =>
+    `(select min("reportTime") from ${packetTable} where ${wearer} = ${id} and "reportTime" >= ${after} and "reportTime" <= $3)`;
+  const rows = await query<{ day: number }>(
+    `with recursive busy (id, at) as (
+       select id, ${next('id', '$2')} from unnest($1::text[]) as wearers (id)
+       union all select id, ${next('busy.id', `date_trunc('day', busy.at, 'UTC') + interval '1 day'`)}
+       from busy where busy.at is not null
+     ) select distinct floor(extract(epoch from at) / 86400)::float8 as day from busy where at is not null order by 1`,
+    [transmitterIds ?? playerIds ?? [], first, last],
+  );
+  return rows.map(({ day }) => ({
+    from: new Date(Math.max(first.getTime(), day * dayLength)),
+    to: new Date(Math.min(last.getTime(), (day + 1) * dayLength - 1)),
+  }));
 }
 
 async function hasAtMost(packets: number, of: PacketSelection): Promise<boolean> {

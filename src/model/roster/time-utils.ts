@@ -1,4 +1,5 @@
 import { DateTime } from 'luxon';
+import { demandShort } from '../../platform/time/spans';
 import { addDays, type Day, dayOf, endOfDay, instantOf, offsetAt, startOfDay } from '../../platform/time/zones';
 
 /**
@@ -147,6 +148,7 @@ export const ZoneTimes = {
   getDates(startDate: Date, endDate: Date, timezone?: Zone): Date[] {
     const dates: Date[] = [];
     for (let date = startDate; date <= endDate; date = ZoneTimes.addDays(startDate, dates.length, timezone)) {
+      demandShort(dates.length);
       dates.push(date);
     }
     return dates;

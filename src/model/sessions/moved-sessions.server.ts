@@ -3,6 +3,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
+import { isSensible } from '../../platform/time/spans';
 import { ZoneTimes } from '../roster/time-utils';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
@@ -30,6 +31,7 @@ const timesOfDrill = ['startedAt', 'completedAt'];
 function shifted(session: TeamSessionDoc, by: Pick<Shift, 'deltaTime' | 'shownStart'>): TeamSessionDoc {
   const start = startOf(session);
   const deltaTime = by.deltaTime + Number(by.shownStart ?? start) - Number(start);
+  if (!isSensible(new Date(Number(start) + deltaTime))) throw new Failure(400, 'No session can be at that time');
   const { tags } = session;
   return {
     ...ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime, fields: timesOfSession, obj: session }),
@@ -110,12 +112,9 @@ export async function addSessionsFromCSV({ contents, teamId }: { contents: strin
   });
 }
 
-/** Who writes milliseconds in place of seconds gets far beyond it. */
-const latest = new Date('2200-01-01T00:00:00Z');
-
 function periodIn(row: Partial<Record<string, string>>, index: number) {
   const [startedAt, completedAt] = [timeIn(row['Unix Start Time']), timeIn(row['Unix End Time'])];
-  const isPeriod = startedAt <= completedAt && completedAt < latest;
+  const isPeriod = startedAt <= completedAt && isSensible(startedAt) && isSensible(completedAt);
   if (isPeriod) return { name: row['Period Name'] ?? '', startedAt, completedAt };
   throw new Failure('unreadable-table', 'A period has no start, or no end after it', `Row ${index + 2}`);
 }

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { date, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
+import { date, dateOrText, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam, signedIn } from '../roster/access.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
@@ -28,7 +28,7 @@ export const TeamSession = {
   },
 };
 
-const when = z.union([date, text]).nullish();
+const when = dateOrText.nullish();
 /** Forms send what was typed into a field. */
 const figure = z
   .union([number, text])

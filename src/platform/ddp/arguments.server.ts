@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { isPlain } from '../store/documents';
+import { isSensible } from '../time/spans';
 
 /** The kinds of value that methods take. Every text and list has a bound, so that no call can hold up the server. */
 export const id = z.string().min(1).max(200);
@@ -8,8 +9,13 @@ export const text = z.string().max(10_000);
 export const longText = z.string().max(4_000_000);
 export const number = z.number();
 export const flag = z.boolean();
-/** The database knows no date from long before. */
-export const date = z.date().min(new Date('0001-01-01T00:00:00Z'));
+/** Whatever goes through the days up to one at the end of time never ends. */
+export const date = z.date().refine(isSensible);
+/** A date, or its text as a form has it, without an offset by the clocks of the team. */
+export const dateOrText = z.union([
+  date,
+  text.refine((written) => !Date.parse(written) || isSensible(new Date(written))),
+]);
 /** Such as "17:30". */
 export const clockTime = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/);
 export const ids = z.array(id).max(10_000);

@@ -1,4 +1,4 @@
-import { dayLength } from './spans';
+import { dayLength, demandShort } from './spans';
 import { addDays, type Day, dayOf, startOfDay } from './zones';
 
 /** Days as people name them, and those of a span. */
@@ -45,12 +45,13 @@ export interface Span {
   zone?: string | undefined;
 }
 
-/** The days that the span touches, with the instant at which each begins. */
+/** The days that the span touches, with the instant at which each begins. Fails for more than a few years. */
 export function daysOf({ from, to, zone = 'UTC' }: Span): { days: Day[]; starts: number[] } {
   const [days, starts]: [Day[], number[]] = [[], []];
   for (let day = dayOf(from, zone); ; day = addDays(day, 1)) {
     const start = startOfDay(day, zone);
     if (start > to) return { days, starts };
+    demandShort(days.length);
     days.push(day);
     starts.push(start.getTime());
   }

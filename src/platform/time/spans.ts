@@ -1,3 +1,5 @@
+import { Failure } from '../failure';
+
 /** Spans of time, and the days of the server's clock, which is UTC: there every day has the same length. */
 
 export const dayLength = 24 * 60 * 60 * 1000;
@@ -14,3 +16,15 @@ export const atLatestNow = (instant?: Date | undefined): Date =>
 
 /** In milliseconds since 1970. */
 export const startOfUtcDay = (instant: Date | number): number => Math.floor(Number(instant) / dayLength) * dayLength;
+
+/** Of the years in which people live and plan. Whoever writes milliseconds in place of seconds gets far beyond them. */
+export const isSensible = (instant: Date): boolean => sensible.from <= instant && instant < sensible.to;
+
+export const sensible = { from: new Date('1900-01-01T00:00:00Z'), to: new Date('2200-01-01T00:00:00Z') };
+
+/** Whoever asks for each day of a longer time has mistaken a date, and would keep the server busy for nothing. */
+const mostDays = 5 * 366;
+
+export function demandShort(days: number): void {
+  if (days >= mostDays) throw new Failure('range-too-long', 'Ask for a few years at most');
+}

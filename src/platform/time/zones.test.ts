@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { daysOf } from './calendar';
 import { isZone } from './zone-names';
 import { addDays, dayOf, endOfDay, instantOf, offsetAt, startOfDay } from './zones';
 
@@ -42,9 +43,18 @@ test('an offset is that of its instant, also within the day of a change', () => 
   expect(hours('2026-07-01T00:00:00Z')).toBe(-4);
 });
 
+test('the days of a mistaken span aren’t gone through', () => {
+  const from = new Date('2020-01-01T00:00:00Z');
+  expect(daysOf({ from, to: new Date('2024-12-31T12:00:00Z') }).days).toHaveLength(1827);
+  const ends = ['2200-01-01T00:00:00Z', '9999-12-31T00:00:00Z', 8.64e15].map((end) => new Date(end));
+  for (const to of ends) expect(() => daysOf({ from, to })).toThrow('range-too-long');
+  expect(() => daysOf({ from: new Date(8.64e15), to: new Date(8.64e15) })).toThrow(RangeError);
+});
+
 test('what is no zone, day or time is refused', () => {
   expect(['America/New_York', 'UTC', 'Nowhere/Town', '', null].map(isZone)).toEqual([true, true, false, false, false]);
   expect(() => startOfDay('2026-01-01', 'Nowhere/Town')).toThrow('Nowhere/Town');
   expect(() => startOfDay('2026-13-01', 'UTC')).toThrow('2026-13-01');
   expect(() => instantOf('2026-01-01', '9 am', 'UTC')).toThrow('9 am');
+  expect(() => addDays('9999-12-31', 1)).toThrow('+010000-01-01');
 });

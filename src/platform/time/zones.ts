@@ -42,7 +42,12 @@ export const instantOf = (day: Day, time: string, zone: string): Date => firstIn
 
 export const addDays = (day: Day, days: number): Day => written(read(day) + days * dayLength);
 
-const written = (reading: number): Day => new Date(reading).toISOString().slice(0, 10);
+/** Fails for years of more than four digits: without their end, the next day would be the same one. */
+function written(reading: number): Day {
+  const [day = '', time] = new Date(reading).toISOString().split('T');
+  if (day.length === 10 && time) return day;
+  throw new RangeError(`"${day}" is in no year of four digits`);
+}
 
 /** What clocks show, as the instant at which UTC's show it. */
 function read(text: string): number {

@@ -48,8 +48,12 @@ function MomentField({
 }
 
 export const TimeField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="time" />;
-/** With a last day a year has four digits, however many somebody types. */
-export const DateField = (inputs: MomentFieldInputs) => <MomentField max="9999-12-31" {...inputs} type="date" />;
+/** With a last day a year has four digits, however many somebody types. The server takes none after it. */
+const lastDay = '2199-12-31';
+
+export const DateField = ({ change, ...inputs }: MomentFieldInputs) => (
+  <MomentField max={lastDay} {...inputs} change={(day) => change(day && day > lastDay ? lastDay : day)} type="date" />
+);
 
 interface TimePickerInputs {
   floatingLabelText: string;
