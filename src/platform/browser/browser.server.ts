@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
+import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { settings } from '../settings.server';
 import { launchChromium } from './chromium.server';
 
@@ -64,7 +64,7 @@ async function print(path: string, how: Printing): Promise<Buffer> {
     const tooLong = pause(how.patience ?? 60_000, undefined, { ref: false }).then(() => {
       throw new Error('it took too long');
     });
-    return await Promise.race([printIn(await context.newPage(), address, how), tooLong]);
+    return await Promise.race([printIn(context, address, how), tooLong]);
   } catch (error) {
     // What follows the question mark can be secret, and what goes wrong is logged.
     const reason = String(error instanceof Error ? error.message : error).replaceAll(address.search || '?', '');
@@ -76,7 +76,8 @@ async function print(path: string, how: Printing): Promise<Buffer> {
   }
 }
 
-async function printIn(page: Page, address: URL, { until, unless, paper }: Printing): Promise<Buffer> {
+async function printIn(context: BrowserContext, address: URL, { until, unless, paper }: Printing): Promise<Buffer> {
+  const page = await context.newPage();
   const isThere = () => decodeURI(new URL(page.url()).pathname) === decodeURI(address.pathname);
   const left = new Promise<never>((_, reject) => {
     page.on('framenavigated', (frame) => {
