@@ -67,6 +67,7 @@ export const screens = {
   SurveyInput: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInput,
   SurveyInputDone: async () => (await import('../screens/surveys/taking/survey-input')).SurveyInputDone,
   SurveysIntro: async () => (await import('../screens/surveys/taking/player-survey-list')).SurveysIntro,
+  TeamReports: async () => (await import('../screens/explorer/team-reports')).TeamReports,
   TeamSessionList: async () => (await import('../screens/sessions/results/team-session-list')).TeamSessionList,
   TeamSummaryContainer: async () =>
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,

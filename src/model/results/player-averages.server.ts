@@ -76,6 +76,16 @@ export type PlayerRow = Sums & {
   allDates: Date[];
 };
 
+/** Either of them, as screens get it. */
+export type PlayerLoadAveragesRecord = Sums &
+  Partial<Omit<PlayerDayRow & PlayerRow, keyof Sums | '_id' | 'allLoads'>> & {
+    /** The player's id, or a record that has it. */
+    _id: unknown;
+    allLoads: number[] | number[][];
+    firstName: string | null;
+    lastName: string | null;
+  };
+
 /** A day with what it is grouped by. */
 export interface PlayerDay {
   day: Day;

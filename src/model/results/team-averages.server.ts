@@ -11,6 +11,7 @@ import {
   muscleZones,
   type PlayerDay,
   type PlayerDayRow,
+  type PlayerLoadAveragesRecord,
   type PlayerRow,
   playerDays,
   playersOver,
@@ -33,7 +34,7 @@ interface AskedAverages {
   numSessions?: number | undefined;
 }
 
-type Row = PlayerDayRow | PlayerRow;
+type Row = PlayerLoadAveragesRecord;
 
 /** A player's usual days: the last month, with the day itself. */
 const normDays = 31;

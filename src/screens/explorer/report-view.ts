@@ -1,0 +1,27 @@
+import { saveTable } from '../../frame/data-utils';
+import type { DateRange } from './periods';
+import type { TableExport } from './table/table-state';
+import { type TableColumnRecord, TableUtils } from './table/table-utils';
+
+/** What each view of the team reports, and what opens below its table, is about. */
+export interface ReportInputs extends DateRange {
+  teamId: string;
+  /** Whose calendar the days are of. */
+  zone: string;
+  sessionTypes: readonly string[];
+}
+
+/** Cells that are drawn stand in a file as the figures and texts that they show. */
+const asValue = (column: TableColumnRecord): TableColumnRecord => ({ ...column, columnRenderer: undefined });
+
+/** Saves what a table hands over as a file of this name. */
+export const exportAs =
+  (filename: string) =>
+  ({ activeColumns, rows }: TableExport): void => {
+    const columns = TableUtils.applyColumnTransformationsForCSVExport({
+      columns: activeColumns,
+      common: true,
+      transformations: [asValue],
+    });
+    saveTable(filename, TableUtils.toCSV({ columns, rows }));
+  };

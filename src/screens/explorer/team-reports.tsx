@@ -1,0 +1,88 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { Team } from '../../model/roster/team.client';
+import { teamZone } from '../../ui/team-zone';
+import { DateRangeSelector } from './date-range-selector';
+import { TeamReportsDrillsView } from './drills-view';
+import { sessionTypeOptions, TeamReportsSideNav, TeamReportsTopNav } from './navigation';
+import { type DateRange, rangeOf } from './periods';
+import { TeamReportsPlayersView } from './players-view';
+import { TeamReportsTeamView } from './team-view';
+import './team-reports.css';
+
+const views = [
+  { label: 'Team', View: TeamReportsTeamView },
+  { label: 'Players', View: TeamReportsPlayersView },
+  { label: 'Drills', View: TeamReportsDrillsView },
+] as const;
+
+/** Days, players or drills of a season in one table. */
+export const TeamReports = observer(function TeamReports() {
+  const teamId = Team.getCurrentTeamId();
+  return teamId ? <Reports key={teamId} teamId={teamId} zone={teamZone()} /> : null;
+});
+
+function Reports({ teamId, zone }: { teamId: string; zone: string }) {
+  const [sessionType, setSessionType] = useState(0);
+  const [view, setView] = useState(0);
+  const { period, startDate, endDate, choosePeriod, chooseDates } = useDates(zone);
+  const { View } = views[view] ?? views[0];
+  return (
+    <div className="reports">
+      <TeamReportsSideNav
+        selectedSessionTypeIndex={sessionType}
+        onSessionTypeSelect={setSessionType}
+        views={views.map(({ label }) => label)}
+        selectedViewIndex={view}
+        onViewSelect={setView}
+      />
+      <div className="reports__main">
+        <div className="reports__time">
+          <TeamReportsTopNav selectedIndex={period} onSelect={choosePeriod} />
+          <DateRangeSelector
+            startDate={startDate}
+            endDate={endDate}
+            zone={zone}
+            isCustom={period === custom}
+            onChange={chooseDates}
+          />
+        </div>
+        <View
+          teamId={teamId}
+          zone={zone}
+          startDate={startDate}
+          endDate={endDate}
+          sessionTypes={sessionTypeOptions[sessionType]?.sessionTypes ?? []}
+        />
+      </div>
+    </div>
+  );
+}
+
+/** In place of a period, while the dates are picked by hand. */
+const custom = -1;
+const last21Days = 1;
+/** Milliseconds after which a period has moved on when the page comes back into sight. */
+const outdated = 300_000;
+
+/** A period ends at the moment when it is chosen. */
+function useDates(zone: string) {
+  const upToNow = (period: number) => ({ period, ...rangeOf(period, new Date(), zone) });
+  const [dates, setDates] = useState(() => upToNow(last21Days));
+  useEffect(() => {
+    const { period, endDate } = dates;
+    const look = () => {
+      const isOld = Date.now() - endDate.getTime() > outdated;
+      if (document.visibilityState === 'visible' && period !== custom && isOld) {
+        setDates({ period, ...rangeOf(period, new Date(), zone) });
+      }
+    };
+    document.addEventListener('visibilitychange', look);
+    return () => document.removeEventListener('visibilitychange', look);
+  }, [dates, zone]);
+  return {
+    ...dates,
+    choosePeriod: (period: number) => setDates(upToNow(period)),
+    chooseDates: (range: DateRange) => setDates({ period: custom, ...range }),
+  };
+}

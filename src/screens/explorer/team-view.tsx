@@ -1,0 +1,94 @@
+import GameIcon from '@mui/icons-material/ConfirmationNumber';
+import { observer } from 'mobx-react-lite';
+import type { TeamDayLoadRecord } from '../../model/results/day-loads.server';
+import { TeamSessionData } from '../../model/results/team-session-data.client';
+import type { TeamDoc } from '../../model/roster/roster';
+import { TeamSessionType } from '../../model/sessions/sessions';
+import { rounded } from '../../platform/statistics';
+import { textOfDay } from '../../platform/time/calendar';
+import type { Day } from '../../platform/time/zones';
+import { activeTime, barFields, ratio, teamDistance, whole } from './figures';
+import { exportAs, type ReportInputs } from './report-view';
+import { DataTable } from './table/data-table';
+import { barCell } from './table/percentage-bar';
+import { type TableColumnRecord, type TableRowRecord, TableUtils } from './table/table-utils';
+import { useTableRows } from './table/use-table-rows';
+
+const notesCell: TableColumnRecord['columnRenderer'] = ({ cell, value }) => (
+  <span className="reports__notes" title={String(value)}>
+    {cell.color && <GameIcon titleAccess="Game" />}
+    {String(value)}
+  </span>
+);
+
+const columns = TableUtils.defineColumns([
+  { label: 'Date', dataKey: 'date', sortKey: 'dateEpoch', visible: true },
+  { label: 'Notes', dataKey: 'notes', visible: true, columnRenderer: notesCell, letters: 18 },
+  { label: 'Time (min)', dataKey: 'time', visible: true },
+  { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv', visible: true },
+  { label: 'Load', dataKey: 'load', visible: true, columnRenderer: barCell },
+  { label: 'Load / Min', dataKey: 'lpm', visible: true },
+  { label: 'Internal Load', dataKey: 'internalLoad', visible: true, columnRenderer: barCell },
+  { label: 'Efficiency', dataKey: 'eff', visible: true },
+  { label: 'Distance', dataKey: 'dist', visible: true, columnRenderer: barCell },
+  { label: 'HS Distance', dataKey: 'hsdist', visible: true, columnRenderer: barCell },
+]);
+
+/** What the team's players did on a day, on average. */
+interface DayRow extends TableRowRecord {
+  /** Such as "02/25/26". */
+  date: string;
+  day: Day;
+}
+
+function rowOfDay(record: TeamDayLoadRecord, index: number, team: TeamDoc | undefined): DayRow {
+  const { year, month, day: date } = record._id;
+  const day = [year, month, date].map((part) => String(part).padStart(2, '0')).join('-');
+  const { traditonalPlayerLoad: load, internalLoad, distance, highSpeedDistance } = record;
+  return TableUtils.defineRow(
+    {
+      day,
+      date: textOfDay(day).replace(/\d\d(?=\d\d$)/, ''),
+      dateEpoch: Math.floor(record.date.getTime() / 1000),
+      notes: record.notes.join('\n'),
+      time: whole((record.totalTime ?? 0) / 60),
+      ...activeTime(record.activeTime, record.totalTime),
+      lpm: rounded(record.loadPerMinute ?? 0, 2),
+      eff: ratio(load, internalLoad),
+      color: record.sessionTypes.includes(TeamSessionType.GAME) ? '#b6e2b6' : null,
+      ...barFields('load', { value: load, usual: record.normalLoad, label: whole(load) }),
+      ...barFields('internalLoad', {
+        value: internalLoad,
+        usual: record.normalInternalLoad,
+        label: whole(internalLoad),
+      }),
+      ...barFields('dist', { value: distance, usual: record.normalDistance, label: teamDistance(distance, team) }),
+      ...barFields('hsdist', {
+        value: highSpeedDistance,
+        usual: record.normalHighSpeedDistance,
+        label: teamDistance(highSpeedDistance, team),
+      }),
+    },
+    index,
+  );
+}
+
+/** A row for each day on which the team had sessions. */
+export const TeamReportsTeamView = observer(function TeamReportsTeamView(of: ReportInputs) {
+  const { teamId, sessionTypes, startDate: fromDate, endDate: toDate } = of;
+  const days = useTableRows({
+    teamId,
+    about: [sessionTypes, fromDate, toDate],
+    ask: () => TeamSessionData.getTeamSessionDataByDays({ teamId, fromDate, toDate, sessionTypes: [...sessionTypes] }),
+    rowOf: rowOfDay,
+  });
+  return (
+    <DataTable
+      saveKey="team-reports-team-view-data-table"
+      columns={columns}
+      of={days}
+      exportData={exportAs('team-report.csv')}
+      whenEmpty="No sessions on these days."
+    />
+  );
+});
