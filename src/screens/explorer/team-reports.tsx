@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { Team } from '../../model/roster/team.client';
-import { teamZone } from '../../ui/team-zone';
+import { headCoachZone } from '../../ui/zones';
 import { DateRangeSelector } from './date-range-selector';
 import { TeamReportsDrillsView } from './drills-view';
 import { sessionTypeOptions, TeamReportsSideNav, TeamReportsTopNav } from './navigation';
@@ -19,7 +19,7 @@ const views = [
 /** Days, players or drills of a season in one table. */
 export const TeamReports = observer(function TeamReports() {
   const teamId = Team.getCurrentTeamId();
-  return teamId ? <Reports key={teamId} teamId={teamId} zone={teamZone()} /> : null;
+  return teamId ? <Reports key={teamId} teamId={teamId} zone={headCoachZone()} /> : null;
 });
 
 function Reports({ teamId, zone }: { teamId: string; zone: string }) {
