@@ -17,10 +17,13 @@ const pages = {
   tiles: async () => (await import('./tiles')).examples,
   'player-rows': async () => (await import('./player-rows')).examples,
   body: async () => (await import('./body')).examples,
+  'wellness-reports': async () => (await import('./wellness-reports')).examples,
+  'biometric-reports': async () => (await import('./biometric-reports')).examples,
   'busy-charts': async () => (await import('./busy-charts')).examples,
 };
 
-const wanted = location.search.slice(1);
+/** After a slash the page names one example, which it then shows alone: a printed report needs the whole window. */
+const [wanted = '', alone = ''] = decodeURIComponent(location.search.slice(1)).split('/');
 const name = wanted in pages ? (wanted as keyof typeof pages) : 'report-charts';
 const loading = pages[name]();
 
@@ -43,15 +46,20 @@ const Gallery = () => (
   </>
 );
 
-const Page = () => (
-  <main className="gallery">
-    {Object.entries(use(loading)).map(([title, example]) => (
-      <Card key={title} title={title}>
-        {example}
-      </Card>
-    ))}
-  </main>
-);
+function Page() {
+  const examples = use(loading);
+  return (
+    examples[alone] ?? (
+      <main className="gallery">
+        {Object.entries(examples).map(([title, example]) => (
+          <Card key={title} title={title} side={<a href={`?${name}/${title}`}>alone</a>}>
+            {example}
+          </Card>
+        ))}
+      </main>
+    )
+  );
+}
 
 const place = document.getElementById('page');
 if (place) {

@@ -5,7 +5,7 @@ import './kit.css';
 export type Status = 'red' | 'yellow' | 'green';
 
 /** A status has a word and a shape of its own, so that nobody has to tell it by its colour. */
-const statusWords: Readonly<Record<Status, string>> = { red: 'Low', yellow: 'Fair', green: 'Good' };
+export const statusWords: Readonly<Record<Status, string>> = { red: 'Low', yellow: 'Fair', green: 'Good' };
 
 const shapes: Readonly<Record<Status, ReactNode>> = {
   red: <path d="M6 0l6 6-6 6-6-6z" />,

@@ -8,6 +8,10 @@ const styles = {
   shortDay: { month: 'numeric', day: '2-digit' },
   /** Such as Mar 05. */
   namedDay: { month: 'short', day: '2-digit' },
+  /** Such as Mar 5. */
+  date: { month: 'short', day: 'numeric' },
+  /** Such as Mar 5, 2026. */
+  fullDate: { month: 'short', day: 'numeric', year: 'numeric' },
   weekday: { weekday: 'short' },
   /** Such as 04:30:05 PM. */
   clock: { hour: '2-digit', minute: '2-digit', second: '2-digit', hour12: true },

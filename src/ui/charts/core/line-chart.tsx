@@ -72,9 +72,9 @@ export function LineChart({ lines, values = {}, positions, hasLegend, tipTitle, 
             tip={tipTitle && { places: [...new Set(places)], show }}
           >
             {(plot) =>
-              lines.map(({ color, points: own }, index) => (
+              lines.map(({ color, points: own, isDashed }, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
-                <Line key={index} plot={plot} points={own} color={color} isLive={isLive} />
+                <Line key={index} plot={plot} points={own} color={color} isLive={isLive} isDashed={isDashed} />
               ))
             }
           </Plot>

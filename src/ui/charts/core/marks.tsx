@@ -51,10 +51,11 @@ interface LineInputs {
   width?: number;
   /** Drawn many times a second: it goes without what costs the browser most. */
   isLive?: boolean | undefined;
+  isDashed?: boolean | undefined;
 }
 
 /** A line that stays legible over bars and other lines. */
-export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2.5, isLive }: LineInputs) {
+export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2.5, isLive, isDashed }: LineInputs) {
   const place = isRight ? rightY : y;
   return (
     <LinePath<LinePoint>
@@ -73,10 +74,13 @@ export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2
         return (
           <>
             {!isLive && <path {...line} stroke="var(--card)" strokeWidth={2 * width} />}
-            <path {...line} stroke={color} strokeWidth={width} />
+            <path {...line} stroke={color} strokeWidth={width} strokeDasharray={isDashed ? dashes : undefined} />
           </>
         );
       }}
     </LinePath>
   );
 }
+
+/** With their round ends. */
+const dashes = '5 6';

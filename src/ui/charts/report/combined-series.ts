@@ -5,6 +5,8 @@ import { type ChartPointRecord, type ChartSeriesRecord, pointsOf, toneOf } from 
 export interface CombinedInputs<Point extends ChartPointRecord> {
   bar1?: ChartSeriesRecord<Point> | undefined;
   bar2?: ChartSeriesRecord<Point> | undefined;
+  /** In place of red, which a grey printer doesn't tell from the first bar's blue. */
+  bar2Color?: string | undefined;
   line1?: ChartSeriesRecord | undefined;
   line2?: ChartSeriesRecord | undefined;
   line3?: ChartSeriesRecord | undefined;
@@ -31,7 +33,7 @@ export function combinedSeries<Point extends ChartPointRecord>(inputs: CombinedI
   const { bar1, bar2, line1, line2, line3, yDomainDecimals } = inputs;
   const bars = [
     ...(bar1 ? [drawn(bar1, toneOf(bar1.color) ?? colors.blue)] : []),
-    ...(bar2 ? [drawn(bar2, colors.red)] : []),
+    ...(bar2 ? [drawn(bar2, inputs.bar2Color ?? colors.red)] : []),
   ];
   const lines = [line1, line2, line3].flatMap((line, index) =>
     line ? drawn(line, toneOf(line.color) ?? colorAt(index + 1)) : [],

@@ -1,0 +1,64 @@
+import type { WellnessGroupPlayer, WellnessPlayer } from '../../../model/reports/wellness-report';
+import { GroupedTable } from '../printed/grouped-table';
+import { type PlayerList, playerPages } from '../printed/player-pages';
+import { ReportStatus } from '../printed/report-status';
+import type { DailyReport } from './daily-report';
+
+/** The answers that every player's row shows, by the question's label. */
+const questions = [
+  ['Sleep', 'Sleep (hrs)'],
+  ['Nutrition', 'Nutrition'],
+  ['Practice Difficulty', 'Practice Difficulty'],
+] as const;
+
+const longestComment = 100;
+
+/** The players of each group, or of a team that has no groups, on as many sheets as they need. */
+export function wellnessTables({ report, teamName }: { report: DailyReport; teamName: string }) {
+  const { teamGroupsWithPlayerDocs: groups = [], teamPlayerDocsWithMoreStats: players = [] } = report;
+  const { groupsForCoach = [] } = report;
+  const shown = groups.filter(({ _id }) => groupsForCoach.length === 0 || groupsForCoach.includes(_id));
+  const lists: readonly PlayerList<WellnessGroupPlayer | WellnessPlayer>[] =
+    groups.length > 0
+      ? shown.map((group) => ({ name: group.groupName, players: group.players }))
+      : [{ name: teamName, players }];
+  // A group's players come without the warning.
+  const warnings = new Map(players.map(({ _id, coachWarning }) => [_id, coachWarning]));
+  const tableOf = (page: readonly PlayerList<WellnessGroupPlayer | WellnessPlayer>[]) => (
+    <GroupedTable
+      className="wellness-players"
+      page={page}
+      columns={6}
+      head={
+        <tr>
+          <th scope="col">Name</th>
+          <th scope="col">Status Comment</th>
+          {questions.map(([name]) => (
+            <th key={name} scope="col">
+              {name}
+            </th>
+          ))}
+          <th scope="col">Player's Comment</th>
+        </tr>
+      }
+    >
+      {({ _id, lastName, playerColor, playerScoresArr, playerComment = '' }) => (
+        <>
+          <th scope="row">
+            <ReportStatus color={playerColor} /> {lastName}
+          </th>
+          <td>{warnings.get(_id)}</td>
+          {questions.map(([name, label]) => (
+            <td key={name}>
+              <ReportStatus color={playerScoresArr.find(({ reportLabel }) => reportLabel === label)?.questionColor} />
+            </td>
+          ))}
+          <td>
+            {playerComment.length > longestComment ? `${playerComment.slice(0, longestComment)}...` : playerComment}
+          </td>
+        </>
+      )}
+    </GroupedTable>
+  );
+  return playerPages(lists).map(tableOf);
+}
