@@ -73,6 +73,10 @@ export const screens = {
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>
     (await import('../screens/roster/player-list/player-list-containers')).TeamPlayerListContainer,
+  GeneratedDailyReportsContainer: async () =>
+    (await import('../screens/reports/wellness/containers')).GeneratedDailyReportsContainer,
+  GeneratedWeeklyReportsContainer: async () =>
+    (await import('../screens/reports/wellness/containers')).GeneratedWeeklyReportsContainer,
   GroupForm: async () => (await import('../screens/roster/group-form')).GroupForm,
   ImportPlayers: async () => (await import('../screens/settings/import-pages')).ImportPlayers,
   ImportSessions: async () => (await import('../screens/settings/import-pages')).ImportSessions,

@@ -99,6 +99,7 @@ const weeklyOf = ({ players, groups }: Squad): ReportsWeeklyDataDoc => ({
   _id: 'week',
   teamId: 'team',
   reportDate: created,
+  timezone: 'America/New_York',
   teamBreakdown: countsOf(players),
   currentWeekParticipation: 0.29,
   changeParticipationFromLastWeek: -0.123,

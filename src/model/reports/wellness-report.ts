@@ -28,7 +28,11 @@ interface Wellness {
 
 export type WellnessPlayer = Omit<ReportedPlayer, 'playerColor'> & Wellness;
 
-export type WellnessGroupPlayer = Pick<ReportedPlayer, '_id' | 'playerHealth' | 'lastName' | 'scoreDetail'> & Wellness;
+export type WellnessGroupPlayer = Pick<
+  ReportedPlayer,
+  '_id' | 'playerHealth' | 'lastName' | 'scoreDetail' | 'coachWarning'
+> &
+  Wellness;
 
 /** The players whom no group has stand in one of their own, without a coach and without stats. */
 export interface WellnessGroup extends Omit<GroupDoc, 'players' | 'coachId'> {

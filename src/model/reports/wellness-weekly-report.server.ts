@@ -64,6 +64,7 @@ export const ReportsWeeklyData = {
       {
         teamId,
         reportDate: end,
+        timezone: teamZone,
         analysisGraphsArr: correlations.slice(0, 4).map(datedFromFirstDay),
         reportZscores,
         teamBreakdown,

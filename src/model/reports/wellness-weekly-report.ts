@@ -9,6 +9,8 @@ export interface ReportsWeeklyDataDoc extends Doc, ParticipationRecord {
   teamId: string;
   /** The end of the coach's local day. */
   reportDate: Date;
+  /** Whose calendar tells the days of the graphs. */
+  timezone: string;
   /** The four pairs of questions that moved together most. */
   analysisGraphsArr: CorrelationRecord[];
   reportZscores: ReportZScore[];

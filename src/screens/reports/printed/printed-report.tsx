@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from 'react';
 import { router } from '../../../frame/navigation';
 import type { Place } from '../../../frame/router';
 import { useLoaded } from '../../../ui/kit/loaded';
-import { Failed } from '../../../ui/kit/states';
+import { Empty, Failed } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { NoReport } from './sheets';
 
@@ -25,7 +25,7 @@ interface PrintedInputs<Report> {
   /** Asks the server for the stored record. */
   ask: (address: ReportAddress) => Promise<Report | null | undefined>;
   /** Stands there when there is no record, or when it isn't for who asks. */
-  missing: (address: ReportAddress) => ReactNode;
+  missing?: (address: ReportAddress) => ReactNode;
   children: (report: Report, address: ReportAddress) => ReactNode;
 }
 
@@ -35,7 +35,12 @@ export const PrintedReport = observer(function PrintedReport<Report>(inputs: Pri
   return <ReportAt key={place.url} address={addressOf(place)} {...inputs} />;
 });
 
-function ReportAt<Report>({ address, ask, missing, children }: PrintedInputs<Report> & { address: ReportAddress }) {
+function ReportAt<Report>({
+  address,
+  ask,
+  missing = noneFound,
+  children,
+}: PrintedInputs<Report> & { address: ReportAddress }) {
   /** A report stays what it was when it came, like one on paper. */
   const found = useRef<Report>(undefined);
   const { answer, failed, loading, reload } = useLoaded(address.teamId, async () => {
@@ -51,6 +56,8 @@ function ReportAt<Report>({ address, ask, missing, children }: PrintedInputs<Rep
     </NoReport>
   );
 }
+
+const noneFound = () => <Empty>No Report Found</Empty>;
 
 function addressOf({ parameters, query }: Place): ReportAddress {
   const { userId = '', teamId = '', teamName = '', reportDate = '', reportType = '', teamSessionId } = parameters;

@@ -44,11 +44,23 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
       <div className="report-pair">
         <section>
           <h2>Body (7-Day Trend)</h2>
-          <ZScoreGraph chartId="body" graphData={{ zScores: bodyScoreGroup }} {...trendSize} noLabel />
+          <ZScoreGraph
+            chartId="body"
+            graphData={{ zScores: bodyScoreGroup }}
+            {...trendSize}
+            zone={report.timezone}
+            noLabel
+          />
         </section>
         <section>
           <h2>Mind (7-Day Trend)</h2>
-          <ZScoreGraph chartId="mind" graphData={{ zScores: mindScoreGroup }} {...trendSize} noLabel />
+          <ZScoreGraph
+            chartId="mind"
+            graphData={{ zScores: mindScoreGroup }}
+            {...trendSize}
+            zone={report.timezone}
+            noLabel
+          />
         </section>
       </div>
       <div className="report-pair">

@@ -22,8 +22,6 @@ export function wellnessTables({ report, teamName }: { report: DailyReport; team
     groups.length > 0
       ? shown.map((group) => ({ name: group.groupName, players: group.players }))
       : [{ name: teamName, players }];
-  // A group's players come without the warning.
-  const warnings = new Map(players.map(({ _id, coachWarning }) => [_id, coachWarning]));
   const tableOf = (page: readonly PlayerList<WellnessGroupPlayer | WellnessPlayer>[]) => (
     <GroupedTable
       className="wellness-players"
@@ -42,12 +40,12 @@ export function wellnessTables({ report, teamName }: { report: DailyReport; team
         </tr>
       }
     >
-      {({ _id, lastName, playerColor, playerScoresArr, playerComment = '' }) => (
+      {({ lastName, coachWarning, playerColor, playerScoresArr, playerComment = '' }) => (
         <>
           <th scope="row">
             <ReportStatus color={playerColor} /> {lastName}
           </th>
-          <td>{warnings.get(_id)}</td>
+          <td>{coachWarning}</td>
           {questions.map(([name, label]) => (
             <td key={name}>
               <ReportStatus color={playerScoresArr.find(({ reportLabel }) => reportLabel === label)?.questionColor} />

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import type { WellnessWeeklyReport } from '../../../model/reports/wellness-weekly-report';
 import { addDays, type Day } from '../../../platform/time/zones';
-import { dayText } from '../../../ui/charts/core/dates';
 import { CorrelationLineGraph } from '../../../ui/charts/report/correlation-line-graph';
 import { ZScoreGraph } from '../../../ui/charts/report/z-score-graph';
 import { Card } from '../../../ui/kit/card';
@@ -45,10 +44,15 @@ export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: Wee
       />
       <h2>Team Participation:</h2>
       <p className="wellness-week__participation">
-        <b>• {percentText(wholePercent(participation))}</b> -{' '}
-        <Change percent={wholePercent(change)} isUp={change > 0} />
-        {'\u00a0'}
-        {Number.isFinite(change) && (change > 0 ? 'up ' : 'down ')}from last week
+        <b>• {percentText(wholePercent(participation))}</b>{' '}
+        {Number.isFinite(change) ? (
+          <>
+            - <Change percent={wholePercent(change)} isUp={change > 0} />
+            {change > 0 ? '\u00a0up' : '\u00a0down'} from last week
+          </>
+        ) : (
+          '(– from last week)'
+        )}
       </p>
       {groups.length > 1 && (
         <>
@@ -97,6 +101,7 @@ export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: Wee
                 graphData={graphData}
                 chartHeight={120}
                 chartWidth={330}
+                zone={report.timezone}
                 noLabel
               />
               <Trend label={graphData.questionDoc.reportLabel ?? ''} change={percentWeeklyChange} />
@@ -108,7 +113,7 @@ export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: Wee
           {analysisGraphsArr.length === 0 && <p>No two questions moved together.</p>}
           {analysisGraphsArr.slice(0, 4).map((pair, index) => (
             <Graph key={`${pair.questionIdA} ${pair.questionIdB}`}>
-              <CorrelationLineGraph chartId={`a${index}`} graphData={pair} dayAt={weekdayAt} />
+              <CorrelationLineGraph chartId={`a${index}`} graphData={pair} zone={report.timezone} />
               <p>
                 {pair.questionALabel} is affected by {pair.questionBLabel}
               </p>
@@ -120,9 +125,6 @@ export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: Wee
   ];
   return <ReportSheets name={`${teamName} · ${title} · ${reportedDates(days)}`} sheets={sheets} />;
 }
-
-/** The graphs' days are midnights of the coach, whose calendar the record doesn't name. */
-const weekdayAt = (midnight: number) => dayText(midnight, 'weekday', 'UTC');
 
 const Graph = ({ title, children }: { title?: string; children: ReactNode }) => (
   <figure className="wellness-week__graph">

@@ -18,14 +18,14 @@ interface CorrelationInputs {
     questionBGraphData: readonly DayPoint[];
   };
   chartId?: string;
-  /** Names the day of a point. Without it the device's calendar does. */
-  dayAt?: (numDate: number) => string;
+  /** Whose calendar tells the days; without it the device's. */
+  zone?: string | undefined;
   height?: number;
 }
 
 /** The team's daily averages of two questions that moved together, or against each other. It draws what it was first given. */
 export function CorrelationLineGraph(first: CorrelationInputs) {
-  const [{ graphData, chartId = 'debugGraph', dayAt = onThisDevice, height = 120 }] = useState(first);
+  const [{ graphData, chartId = 'debugGraph', zone = zoneHere(), height = 120 }] = useState(first);
   const { questionALabel, questionBLabel, questionAGraphData, questionBGraphData } = graphData;
   // Each point of the first question has one of the second on the same day.
   const pointsOf = (points: readonly DayPoint[]) =>
@@ -33,6 +33,7 @@ export function CorrelationLineGraph(first: CorrelationInputs) {
       const point = points[index];
       return point ? { at: point.numDate, value: rounded(point.value, 2) } : [];
     });
+  const dayAt = (numDate: number) => dateText(numDate, 'weekday', zone);
   return (
     <LineChart
       id={chartId}
@@ -48,5 +49,4 @@ export function CorrelationLineGraph(first: CorrelationInputs) {
   );
 }
 
-const onThisDevice = (numDate: number) =>
-  dateText(numDate, 'weekday', new Intl.DateTimeFormat().resolvedOptions().timeZone);
+const zoneHere = () => new Intl.DateTimeFormat().resolvedOptions().timeZone;

@@ -16,12 +16,14 @@ interface ZScoreInputs {
   chartWidth?: number;
   maxHeight?: number;
   noLabel?: boolean;
+  /** Whose calendar tells the days. */
+  zone?: string | undefined;
 }
 
 /** How unusual each day was: a bar down is a day worse than most. It draws what it was first given. */
 export function ZScoreGraph(first: ZScoreInputs) {
-  const [{ graphData, chartId = 'debugGraph', chartHeight = 100, chartWidth = 280, maxHeight, noLabel }] =
-    useState(first);
+  const [inputs] = useState(first);
+  const { graphData, chartId = 'debugGraph', chartHeight = 100, chartWidth = 280, maxHeight, noLabel } = inputs;
   const label = graphData.questionDoc?.reportLabel ?? '';
   return (
     <div className="z-score-graph" style={{ maxHeight }}>
@@ -32,7 +34,7 @@ export function ZScoreGraph(first: ZScoreInputs) {
         width={chartWidth}
         height={chartHeight}
         bars={graphData.zScores.map(({ score, zScoreDate }) => ({
-          label: dateText(zScoreDate, 'weekday', 'UTC'),
+          label: dateText(zScoreDate, 'weekday', inputs.zone ?? 'UTC'),
           value: score,
           color: colorOf(score),
         }))}
