@@ -54,7 +54,7 @@ if (values.sheet) {
 } else {
   const [path = '/', file = 'look.png'] = positionals;
   const page = await settled(await open(path, values.phone ? phone : desktop));
-  if (file.endsWith('.pdf')) await page.pdf({ path: file, format: 'A4', preferCSSPageSize: true, printBackground: true });
+  if (file.endsWith('.pdf')) await page.pdf({ path: file, preferCSSPageSize: true, printBackground: true });
   else await page.screenshot({ path: file, fullPage: values.full || values.gallery });
   console.log(`${page.url()} is in ${file}`);
 }
