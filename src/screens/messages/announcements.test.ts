@@ -36,6 +36,10 @@ test("an announcement reaches the player, and GOT IT! moves the coach's count at
     .toEqual([expect.stringMatching(/Abbot\s+Unread/), expect.stringMatching(/Young\s+Read/)]);
   await coach.goBack();
   await coach.getByText('1 / 2').waitFor();
+  // Who has read it and left the team since then is neither read nor told.
+  await announcements.updateMany({}, { $addToSet: { playersConfirmed: 'gone' } });
+  await coach.getByText('2 / 2').waitFor({ state: 'detached' });
+  await coach.getByText('1 / 2').waitFor();
   // The way back leads past the form of what is sent.
   await coach.goBack();
   await expect.poll(() => coach.url()).not.toContain('/add');

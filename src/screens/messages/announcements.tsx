@@ -7,7 +7,7 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import { Announcement } from '../../model/messages/announcement.client';
 import type { AnnouncementDoc } from '../../model/messages/messages';
 import { Player } from '../../model/roster/player.client';
-import { fullNameOf } from '../../model/roster/roster';
+import { fullNameOf, type PlayerDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { Row, SectionBar } from '../../ui/kit/rows';
@@ -27,7 +27,7 @@ export const AnnouncementHome = observer(function AnnouncementHome() {
     <AnnouncementHomeView
       unsentAnnouncements={Announcement.getMyUnsentAnnouncements(userId).filter(ofTeam)}
       sentAnnouncements={Announcement.getMySentAnnouncements(userId).filter(ofTeam)}
-      playerCount={Player.getMyPlayers(userId, teamId ?? undefined).length}
+      players={Player.getMyPlayers(userId, teamId ?? undefined)}
     />
   );
 });
@@ -35,10 +35,19 @@ export const AnnouncementHome = observer(function AnnouncementHome() {
 interface HomeInputs {
   unsentAnnouncements: readonly AnnouncementDoc[];
   sentAnnouncements: readonly AnnouncementDoc[];
-  playerCount: number;
+  players: readonly PlayerDoc[];
 }
 
-const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, playerCount }: HomeInputs) => (
+/** Whom an announcement is for, by whether they have read it. Who has left the team since then counts nowhere. */
+function sentTo({ audience, playerArray, playersConfirmed }: AnnouncementDoc, players: readonly PlayerDoc[]) {
+  const told = players.filter(({ _id }) => audience === 'all_players' || playerArray.includes(_id));
+  return {
+    unread: told.filter(({ _id }) => !playersConfirmed.includes(_id)),
+    read: playersConfirmed.flatMap((playerId) => told.find(({ _id }) => _id === playerId) ?? []),
+  };
+}
+
+const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, players }: HomeInputs) => (
   <div className="card-column announcements">
     <Button variant="contained" onClick={() => goTo('ANNOUNCEMENTS_ADD')}>
       NEW ANNOUNCEMENT
@@ -66,7 +75,7 @@ const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, playerCo
           key={announcement._id}
           icon={<AnnouncementIcon color="disabled" />}
           note={announcement.message}
-          side={<span className="announcements__count">{loadReadCount(announcement, playerCount)}</span>}
+          side={<span className="announcements__count">{loadReadCount(announcement, players)}</span>}
           onTouchTap={() => goTo('ANNOUNCEMENTS_STATUS', { announcementId: announcement._id })}
         >
           {loadSentTime(announcement.sendDate)}
@@ -76,9 +85,10 @@ const AnnouncementHomeView = ({ unsentAnnouncements, sentAnnouncements, playerCo
   </div>
 );
 
-/** Of all players the team has now, or of those that were chosen. */
-const loadReadCount = ({ audience, playersConfirmed, playerArray }: AnnouncementDoc, playerCount: number) =>
-  `${playersConfirmed.length} / ${audience === 'all_players' ? playerCount : playerArray.length}`;
+function loadReadCount(announcement: AnnouncementDoc, players: readonly PlayerDoc[]): string {
+  const { read, unread } = sentTo(announcement, players);
+  return `${read.length} / ${read.length + unread.length}`;
+}
 
 export const AnnouncementStatus = observer(function AnnouncementStatus() {
   const teamId = Team.getCurrentTeamId();
@@ -94,9 +104,8 @@ export const AnnouncementStatus = observer(function AnnouncementStatus() {
       <LoadingIndicator />
     );
   }
-  const everybody = Player.getMyPlayers(account.userId, teamId ?? undefined).map(({ _id }) => _id);
-  const { audience, playerArray = [], playersConfirmed = [], message, sendDate } = announcement;
-  const unread = (audience === 'all_players' ? everybody : playerArray).filter((id) => !playersConfirmed.includes(id));
+  const { message, sendDate } = announcement;
+  const { read, unread } = sentTo(announcement, Player.getMyPlayers(account.userId, teamId ?? undefined));
   return (
     <div className="card-column announcements">
       <section className="card announcements__message">
@@ -106,29 +115,24 @@ export const AnnouncementStatus = observer(function AnnouncementStatus() {
       </section>
       <section className="card card--flush">
         <SectionBar>SENT TO</SectionBar>
-        {unread.map((playerId) => (
-          <Row key={playerId} side={<span className="announcements__unread">Unread</span>}>
-            {getPlayerName(playerId)}
+        {unread.map((player) => (
+          <Row key={player._id} side={<span className="announcements__unread">Unread</span>}>
+            {fullNameOf(player)}
           </Row>
         ))}
-        {playersConfirmed.map((playerId) => (
+        {read.map((player) => (
           <Row
-            key={playerId}
+            key={player._id}
             side={
               <span className="announcements__read">
                 <CheckIcon color="success" /> Read
               </span>
             }
           >
-            {getPlayerName(playerId)}
+            {fullNameOf(player)}
           </Row>
         ))}
       </section>
     </div>
   );
 });
-
-function getPlayerName(playerId: string): string {
-  const player = Player.getPlayer(playerId);
-  return player ? fullNameOf(player) : '';
-}

@@ -68,6 +68,8 @@ test('a new coach is led to a team with players, survey times and reports, also 
   await page.getByLabel('Weekly Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
   await tap(page, 'COMPLETE SETUP');
   await page.getByText('You have completed the setup!').waitFor();
+  // What is done isn't asked again: a second way through would begin with the usual times.
+  await page.reload();
   await tap(page, 'GET STARTED!');
   await page.waitForURL('**/main/team-summary');
 

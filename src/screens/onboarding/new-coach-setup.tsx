@@ -10,7 +10,7 @@ import { ROUTES } from '../../model/routes';
 import { Survey } from '../../model/surveys/survey.client';
 import { deviceZone } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
-import { account, subscribe } from '../../platform/server.client';
+import { account } from '../../platform/server.client';
 import { notify } from '../../ui/notice';
 import {
   emptyPlayer,
@@ -21,6 +21,7 @@ import {
   startState,
   surveyTimes,
 } from './setup-state';
+import { storedSetup, surveysOfTeam } from './stored-setup';
 import { SetReportSettingsView, SetSurveyTimesView, SetupCompleteView, SetupSurveysView } from './survey-steps';
 import { AddNewPlayerView, CreateTeamView, TeamSetupView } from './team-steps';
 
@@ -41,7 +42,7 @@ export function NewCoachSetupContainer() {
   useEffect(() => {
     const known = when(() => masterController.user !== undefined);
     known
-      .then(continued)
+      .then(storedSetup)
       .then((earlier) =>
         setState((before) => ({
           ...before,
@@ -57,42 +58,6 @@ export function NewCoachSetupContainer() {
 
   const { view: View } = viewTable[nextStep];
   return View ? <View {...state} {...handlers} /> : null;
-}
-
-/** A team whose set-up was cut off, such as by a reload: the coach goes on with it. */
-async function continued(): Promise<Partial<SetupStateRecord>> {
-  const team = Team.getTeamsForCoach({ coachId: account.userId })
-    .filter(({ onboardingCompleted, coachId }) => !onboardingCompleted && coachId === account.userId)
-    .at(-1);
-  if (!team) return {};
-  const found = (await Team.getPlayersInTeam({ teamId: team._id })) ?? [];
-  const players = found.map(
-    ({ firstName = '', lastName = '', cellPhone = '', playerNumber, surveysEnabled, announcementsEnabled }) => ({
-      firstName,
-      lastName,
-      cellPhone: cellPhone ?? '',
-      playerNumber: playerNumber ?? '',
-      surveysEnabled: surveysEnabled !== false,
-      announcementsEnabled: announcementsEnabled !== false,
-      coachId: team.coachId,
-      teamId: team._id,
-    }),
-  );
-  switchTeam(team._id);
-  return { teamId: team._id, teamName: team.teamName, players, nextStep: 'team-setup' };
-}
-
-/** The team's two first surveys, for a set-up that goes on after a reload. */
-async function surveysOfTeam(teamId: string) {
-  const subscription = subscribe('getMySurveys', teamId);
-  try {
-    await when(() => subscription.ready || subscription.failure !== undefined);
-    const surveys = Survey.getSurveysForUser(account.userId, teamId);
-    const idOf = (name: string) => surveys.find(({ title }) => title === name)?._id;
-    return { wellnessSurveyId: idOf('Wellness'), rpeSurveyId: idOf('RPE') };
-  } finally {
-    subscription.stop();
-  }
 }
 
 const unreachable = 'That could not be saved. Please try again.';
@@ -178,7 +143,7 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
     async onCompleteSetup() {
       const teamId = state.teamId ?? '';
       try {
-        const { wellnessSurveyId, rpeSurveyId } = state.wellnessSurveyId ? state : await surveysOfTeam(teamId);
+        const { wellnessSurveyId, rpeSurveyId } = state.wellnessSurveyId ? state : (await surveysOfTeam(teamId)).found;
         if (!wellnessSurveyId || !rpeSurveyId) return notify(unreachable);
         const sendAt = (surveyId: string, time: Date) =>
           Survey.updateSurveyDeliveryTimes({
