@@ -1,6 +1,6 @@
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
-import { format, nationalDigits, PhoneNumberErrors, unformat } from '../platform/phone-number';
+import { format, isTooLong, nationalDigits, PhoneNumberErrors, unformat } from '../platform/phone-number';
 
 type Inputs = Omit<TextFieldProps, 'value' | 'onChange' | 'onBlur' | 'onFocus' | 'error' | 'helperText'> & {
   initialValue?: string;
@@ -9,15 +9,21 @@ type Inputs = Omit<TextFieldProps, 'value' | 'onChange' | 'onBlur' | 'onFocus' |
   displayType?: 'input' | 'text';
 };
 
-const errorOf = (digits: string) => (digits.length < 10 ? PhoneNumberErrors.invalidPhoneNumber : '');
+function errorOf(digits: string): string {
+  if (isTooLong(digits)) return PhoneNumberErrors.longPhoneNumber;
+  return digits.length < 10 ? PhoneNumberErrors.invalidPhoneNumber : '';
+}
 
-/** The one input for a phone number. Leaving it incomplete shows a message, and the tenth digit takes that away. */
+/**
+ * The one input for a phone number. Leaving it incomplete shows a message, and the tenth digit takes that away. One digit too
+ * many is told at once.
+ */
 export function PhoneNumberField({ initialValue = '', onChange, displayType = 'input', ...field }: Inputs) {
   const [digits, setDigits] = useState(initialValue);
   const [given, setGiven] = useState(initialValue);
   const [error, setError] = useState('');
   const input = useRef<HTMLInputElement>(null);
-  const digitsBeforeCaret = useRef<number | undefined>(undefined);
+  const [digitsBeforeCaret, setDigitsBeforeCaret] = useState<{ count: number }>();
   if (given !== initialValue) {
     setGiven(initialValue);
     setDigits(initialValue);
@@ -25,27 +31,25 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
 
   // The caret stays behind the digit that it followed.
   useLayoutEffect(() => {
-    const before = digitsBeforeCaret.current;
-    if (before === undefined || !input.current) return;
-    digitsBeforeCaret.current = undefined;
+    if (!digitsBeforeCaret || !input.current) return;
     const text = input.current.value;
     let position = 0;
-    for (let passed = 0; passed < before && position < text.length; position++) {
+    for (let passed = 0; passed < digitsBeforeCaret.count && position < text.length; position++) {
       if (/\d/.test(text.charAt(position))) passed++;
     }
     input.current.setSelectionRange(position, position);
-  });
+  }, [digitsBeforeCaret]);
 
   if (displayType === 'text') return <span>{format(digits)}</span>;
 
   const edit = (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
     const { value, selectionStart } = event.target;
-    digitsBeforeCaret.current = unformat(value.slice(0, selectionStart ?? value.length)).length;
-    // With the country's 1 the first ten digits would be somebody else's number.
-    const next = nationalDigits(value).slice(0, 10);
-    if (format(next) === format(digits)) return setDigits(next);
+    // Also after a wrong key, which changes nothing else: the browser has moved the caret to the end.
+    setDigitsBeforeCaret({ count: unformat(value.slice(0, selectionStart ?? value.length)).length });
+    const next = nationalDigits(value);
     setDigits(next);
-    if (error) setError(errorOf(next));
+    if (next === unformat(digits)) return;
+    if (error || isTooLong(next)) setError(errorOf(next));
     onChange?.(event, next);
   };
 

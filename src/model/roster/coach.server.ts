@@ -4,6 +4,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
+import { refuseLongNumber } from '../../platform/phone-number';
 import { settings } from '../../platform/settings.server';
 import { callingUser, ofOrganisation, signedIn } from './access.server';
 import { users } from './records.server';
@@ -26,11 +27,13 @@ export const Coach = {
   },
 
   /** Changes the signed-in user's own profile; what is absent stays. */
-  updateProfile: ({ firstName, lastName, phone, orgId }: ContactDetails & { orgId?: string }): Promise<number> =>
-    users.updateOne(
+  async updateProfile({ firstName, lastName, phone, orgId }: ContactDetails & { orgId?: string }): Promise<number> {
+    refuseLongNumber(phone);
+    return users.updateOne(
       { _id: callerId() },
       { $set: profileChanges({ phone, firstName, lastName, orgId: orgId || undefined }) },
-    ),
+    );
+  },
 
   /** Where the coach's mail goes. From a server that isn't in production none of it reaches a coach. */
   async getEmailForCoach(coachId: UserId): Promise<string | undefined> {

@@ -6,10 +6,11 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { sendPush } from '../../platform/outgoing/push.server';
-import { nationalDigits } from '../../platform/phone-number';
+import { isTooLong, nationalDigits, refuseLongNumber } from '../../platform/phone-number';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
+import { toText } from '../../platform/values';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { headCoachOf, seesChoice, teamsOf } from './access';
@@ -31,7 +32,7 @@ import { keepPlayersInSight } from './own-additions.server';
 import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server';
 import { takeProof } from './player-verification.server';
 import { groups, players, teams } from './records.server';
-import { type PlayerDoc, transmitterOf, type UserId } from './roster';
+import { fullNameOf, type PlayerDoc, transmitterOf, type UserId } from './roster';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
@@ -56,6 +57,7 @@ export const Player = {
   getPlayerByPhone: (cellPhone: string) => players.findOne({ cellPhone }),
 
   async addPlayer({ coachId, teamId, ...player }: NewPlayer): Promise<string> {
+    refuseLongNumber(player.cellPhone);
     const [playerId = ''] = await addPlayers([player], { coachId: coachId ?? callerId(), teamId });
     return playerId;
   },
@@ -79,7 +81,16 @@ export const Player = {
       cellPhone: nationalDigits(cellPhone ?? ''),
       playerNumber: null,
     }));
-    return (await addPlayers(listed, { coachId: callerId(), teamId })).length;
+    const wrong = listed.filter(({ cellPhone }) => isTooLong(cellPhone)).map(fullNameOf);
+    if (wrong.length > 0) {
+      throw new Failure(
+        'long-number',
+        `No players were imported: the phone number of ${wrong[0]} has more than 10 digits`,
+      );
+    }
+    // A row that stands in the file twice is one player.
+    const different = new Map(listed.map((player) => [toText(player), player]));
+    return (await addPlayers([...different.values()], { coachId: callerId(), teamId })).length;
   },
 
   async getMyPlayers(coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc[]> {
@@ -116,8 +127,10 @@ export const Player = {
   },
 
   /** Answers how many players it found, 0 or 1, as do the others that change one. */
-  updatePlayer: (playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<number> =>
-    players.updateOne({ _id: playerId }, { $set: fields }),
+  async updatePlayer(playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<number> {
+    refuseLongNumber(fields.cellPhone);
+    return players.updateOne({ _id: playerId }, { $set: fields });
+  },
 
   /** What the player has answered and worn stays. */
   removePlayer: (playerId: string): Promise<number> =>

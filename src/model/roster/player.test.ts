@@ -157,16 +157,16 @@ test('what an assistant with a choice of players adds is in its choice, and noth
   ] as const) {
     const client = await clientOf(served.url(), coach);
     const { result } = await client.call('addPlayer', { lastName: 'One', teamId: 'lions' });
-    await client.call('addPlayerByCSV', { contents: 'LastName\nTwo\nTwo', teamId: 'lions' });
-    expect(await named(client, coach)).toEqual([...own, 'One', 'Two', 'Two'].sort());
+    await client.call('addPlayerByCSV', { contents: 'LastName\nTwo\nThree', teamId: 'lions' });
+    expect(await named(client, coach)).toEqual([...own, 'One', 'Two', 'Three'].sort());
     for (const hidden of ['leo', 'lea'].filter((playerId) => (playerId === 'lea') === (coach === 'some'))) {
       await client.call('addPlayerToGroup', 'cubs', hidden);
       await client.call('updatePlayer', hidden, { lastName: 'Changed' });
       await client.call('removePlayer', hidden);
     }
     await client.call('updatePlayer', String(result), { lastName: 'Own' });
-    expect(await named(client, coach)).toEqual([...own, 'Own', 'Two', 'Two'].sort());
-    await players.remove({ lastName: { $in: ['Own', 'Two'] } });
+    expect(await named(client, coach)).toEqual([...own, 'Own', 'Two', 'Three'].sort());
+    await players.remove({ lastName: { $in: ['Own', 'Two', 'Three'] } });
   }
   for (const user of before[0]) await users.updateOne({ _id: user._id }, { $set: { access: user.access } });
   for (const { _id, players: listed } of before[1]) await groups.updateOne({ _id }, { $set: { players: listed } });
@@ -182,10 +182,13 @@ test('a file of players is stored before the answer, or refused as a whole', asy
     error: { error: 'unreadable-table' },
   });
   expect(await file('Surname,Phone\nAda,1')).toMatchObject({ error: { error: 'unreadable-table' } });
+  expect(await file('LastName,PhoneNumber\nShort,\nLong,+44 20 7946 0958 12')).toMatchObject({
+    error: { error: 'long-number', reason: expect.stringContaining('Long') },
+  });
   expect(await added()).toEqual([]);
 
   const stored = await file(
-    '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42,Ada\r\n,Short\r\n',
+    '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42,Ada\r\n,Short\r\n,Short\r\n',
   );
   expect(stored.result).toBe(2);
   const common = { coach: 'ann', teams: ['kites'], playerNumber: null };

@@ -37,8 +37,11 @@ test("an announcement reaches the player, and GOT IT! moves the coach's count at
   await coach.goBack();
   await coach.getByText('1 / 2').waitFor();
   // Who has read it and left the team since then is neither read nor told.
-  await announcements.updateMany({}, { $addToSet: { playersConfirmed: 'gone' } });
-  await coach.getByText('2 / 2').waitFor({ state: 'detached' });
+  await announcements.updateMany(
+    {},
+    { $addToSet: { playersConfirmed: 'gone' }, $set: { message: 'Bus leaves at 9.' } },
+  );
+  await coach.getByText('Bus leaves at 9.').waitFor();
   await coach.getByText('1 / 2').waitFor();
   // The way back leads past the form of what is sent.
   await coach.goBack();

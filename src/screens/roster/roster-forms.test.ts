@@ -25,7 +25,15 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await page.getByText('Please enter a first or a last name.').waitFor();
   await page.getByLabel('First Name').fill('Nikola');
   await page.getByLabel('Last Name').fill('Bašić');
-  await page.getByLabel('Mobile Phone').fill('+1 (202) 555-0107');
+  const phoneField = page.getByLabel('Mobile Phone');
+  await phoneField.fill('202555010');
+  // A wrong key in the middle leaves the caret where it is, so that the next digit comes where it was meant to.
+  for (const key of ['ArrowLeft', 'x', '1']) await phoneField.press(key);
+  expect(await phoneField.inputValue()).toBe('(202) 555-0110');
+  await phoneField.press('8');
+  await page.getByText('This number has more than 10 digits.').waitFor();
+  await page.getByRole('button', { name: 'Add Player' }).click();
+  await phoneField.fill('+1 (202) 555-0107');
   await page.getByLabel('Groups').click();
   await page.getByLabel('Cubs').check();
   await tap(page, 'Ok');
