@@ -15,6 +15,7 @@ import { DateField, TimeField } from '../../../ui/kit/moment-fields';
 import { Radios } from '../../../ui/kit/radios';
 import { save } from '../../../ui/kit/saving';
 import { closeNotice, notify } from '../../../ui/notice';
+import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { unlessGone } from '../session-gone';
 import './new-team-session.css';
@@ -47,6 +48,7 @@ export const NewTeamSession = observer(function NewTeamSession({
   const teamId = Team.getCurrentTeamId() ?? undefined;
   const { teamSessionId = '' } = router.place.parameters;
   const isEdit = mode === 'edit';
+  const zone = viewerZone();
   const plan = useLoaded<StoredPlan>(teamId && `${teamId} ${isEdit ? teamSessionId : ''}`, async () => {
     if (!teamId) return undefined;
     const [catalogue, session] = await Promise.all([
@@ -59,7 +61,11 @@ export const NewTeamSession = observer(function NewTeamSession({
   return (
     <LoadedView of={plan} failure="The session could not be loaded.">
       {({ session, ...stored }) =>
-        session === null ? <SessionIsGone /> : <SessionForm {...inputs} {...stored} session={session} />
+        session === null ? (
+          <SessionIsGone />
+        ) : (
+          <SessionForm key={zone} {...inputs} {...stored} session={session} zone={zone} />
+        )
       }
     </LoadedView>
   );
@@ -75,24 +81,27 @@ const types: Readonly<Record<string, string>> = {
 
 interface SessionInputs extends FormInputs, StoredPlan {
   session: TeamSessionDoc | undefined;
+  zone: string;
 }
 
-function SessionForm({ teamId, catalogue, session: loaded, ...inputs }: SessionInputs) {
+function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: SessionInputs) {
   // As the form was filled from it, also when it is loaded again: what others add meanwhile isn't taken away from here.
   const [session] = useState(loaded);
   const { showTagSessionOptions, alreadyStarted, disableSaveAndRunLater } = inputs;
   const isForLater = Boolean(inputs.showSaveForLaterOptions ?? false) || session !== undefined;
   const [type, setType] = useState(session?.type ?? TeamSessionType.PRACTICE);
   const [notes, setNotes] = useState(session?.notes ?? '');
-  const [picked, setPicked] = useState(() => pickedOf(session?.date ?? inputs.startTime ?? nextHour(new Date())));
+  const [picked, setPicked] = useState(() =>
+    pickedOf(session?.date ?? inputs.startTime ?? nextHour(new Date(), zone), zone),
+  );
   const [tags, setTags] = useState<PlannedTagRecord[]>(() =>
     (session?.tags ?? []).map((tag) => plannedAgain(tag, catalogue)),
   );
   const isOnlyPlanned = useRef(false);
 
   const startOf = (isRunNow: boolean): Date => {
-    if (!isRunNow) return instantOf(picked);
-    return alreadyStarted ? runningSince(picked, new Date()) : new Date();
+    if (!isRunNow) return instantOf(picked, zone);
+    return alreadyStarted ? runningSince(picked, new Date(), zone) : new Date();
   };
 
   const recordOf = (isRunNow: boolean) => {

@@ -1,27 +1,29 @@
 import { DateTime } from 'luxon';
 
-/** The day and time that somebody picks, on this device's clock: "2026-03-05" and "16:30". */
+/** The day and time that somebody picks, on the clock of a zone: "2026-03-05" and "16:30". */
 export interface Picked {
   date: string;
   time: string;
 }
 
-export const pickedOf = (date: Date): Picked => {
-  const local = DateTime.fromJSDate(date);
+export const pickedOf = (moment: Date, zone: string): Picked => {
+  const local = DateTime.fromJSDate(moment, { zone });
   return { date: local.toFormat('yyyy-MM-dd'), time: local.toFormat('HH:mm') };
 };
 
 /** The next whole hour, which late in the evening is tomorrow's first. */
-export const nextHour = (now: Date): Date => DateTime.fromJSDate(now).startOf('hour').plus({ hours: 1 }).toJSDate();
+export const nextHour = (now: Date, zone: string): Date =>
+  DateTime.fromJSDate(now, { zone }).startOf('hour').plus({ hours: 1 }).toJSDate();
 
-export const instantOf = ({ date, time }: Picked): Date => DateTime.fromISO(`${date}T${time}`).toJSDate();
+export const instantOf = ({ date, time }: Picked, zone: string): Date =>
+  DateTime.fromISO(`${date}T${time}`, { zone }).toJSDate();
 
 /**
  * When a session began that is running now, by the time that somebody gives. A time that is still far ahead was yesterday's:
  * asked after midnight, "23:30" is half an hour ago.
  */
-export function runningSince(picked: Picked, now: Date): Date {
-  const start = DateTime.fromJSDate(instantOf(picked));
+export function runningSince(picked: Picked, now: Date, zone: string): Date {
+  const start = DateTime.fromJSDate(instantOf(picked, zone), { zone });
   const isYesterday = start.diff(DateTime.fromJSDate(now), 'hours').hours > 12;
   return (isYesterday ? start.minus({ days: 1 }) : start).toJSDate();
 }

@@ -13,6 +13,7 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
 import { saidTime } from '../../../ui/said-time';
+import { headCoachZone } from '../../../ui/zones';
 import { figureOf, unitOf } from '../live/live-figures';
 import { FatigueChart } from '../results/fatigue-chart';
 import type { TickLabels } from '../results/session-course';
@@ -70,7 +71,7 @@ const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }:
 });
 
 /** Such as "Mar 5th @ 3:04 PM", which the style sheet sets in capitals. */
-export const dateText = (date: Date): string => saidTime(date, 'MMM do @ h:mm a');
+export const dateText = (date: Date): string => saidTime(date, 'MMM do @ h:mm a', headCoachZone());
 
 /** Of one player, as the plan is. */
 const meanOf = (

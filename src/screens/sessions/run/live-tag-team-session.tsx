@@ -4,6 +4,7 @@ import { router } from '../../../frame/navigation';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
 import { saidTime } from '../../../ui/said-time';
+import { headCoachZone } from '../../../ui/zones';
 import { ActivePlayers } from './active-players';
 import { dateText } from './active-team-session';
 import './session.css';
@@ -41,7 +42,7 @@ const Panel = observer(function Panel({
   const { date, notes } = run.stored;
   return (
     <div className="session session--panel">
-      <h2>{run.startedAt ? saidTime(run.startedAt, 'MMM d @ h:mm a') : dateText(date)}</h2>
+      <h2>{run.startedAt ? saidTime(run.startedAt, 'MMM d @ h:mm a', headCoachZone()) : dateText(date)}</h2>
       {notes && <p className="session__notes">{notes}</p>}
       <ActivePlayers
         className={singlePlayerId ? 'is-single' : ''}
