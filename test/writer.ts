@@ -1,4 +1,5 @@
 import { collection } from '../src/platform/store/collection.server';
+import { query } from '../src/platform/store/database.server';
 import type { Doc } from '../src/platform/store/documents';
 import { closeStore, openStore } from '../src/platform/store/store.server';
 
@@ -21,6 +22,8 @@ try {
 }
 const kept = await written.find({}, { sort: { number: 1 } });
 console.log(`kept ${JSON.stringify(kept.map(({ number }) => number))}`);
+// Has the database begin its next file of log.
+process.on('SIGHUP', () => query('select pg_switch_wal()').catch(() => {}));
 process.on('SIGTERM', () => closeStore().then(() => process.exit()));
 
 for (let number = kept.length; ; number++) {

@@ -3,6 +3,9 @@ import { WrongSetting } from '../platform/settings.server';
 import { CannotOpen } from '../platform/store/cannot-open.server';
 import { type ServerOptions, startServer } from './server';
 
+/** Milliseconds for what is running when the server is to end. */
+const patience = 10_000;
+
 /** Runs the server as this process. What stops its start is told in one line, and a signal ends it in good order. */
 export async function runServer(options: ServerOptions): Promise<void> {
   try {
@@ -10,6 +13,11 @@ export async function runServer(options: ServerOptions): Promise<void> {
     console.log(`Ready: open ${server.url}`);
     const end = async () => {
       log.info('Stopping; running calls may finish');
+      // Whatever runs the server kills it soon after. What is stored stays, and what isn't whole is taken back.
+      setTimeout(() => {
+        log.end('Some calls took too long to wait for');
+        process.exit();
+      }, patience);
       await server.stop();
       process.exit();
     };

@@ -1,32 +1,49 @@
 /**
  * One line a message, to the process's own output, where whatever runs the server collects it. A stranger who has the
- * server complain again and again doesn't fill the disk with it: what is too much is only counted.
+ * server complain again and again doesn't fill the disk with it: what is too much is only counted. Errors have room of their
+ * own, so that nobody's news hide them.
  */
 export const log = {
-  info: (text: string): void => write(process.stdout, text),
+  info: (text: string): void => news.write(process.stdout, shown(text, 1000)),
   error: (text: string, error?: unknown): void =>
-    write(process.stderr, error === undefined ? text : `${text}: ${describe(error)}`),
+    errors.write(
+      process.stderr,
+      error === undefined ? shown(text, 1000) : `${shown(text, 1000)}: ${shown(describe(error), 5000)}`,
+    ),
   /** The last words of a process, which are always written. */
   end: (text: string): void => void process.stderr.write(line(text)),
 };
 
+/** Most of what a line quotes comes from outside: it is cut. Mail addresses are for nobody who reads it. */
+function shown(text: string, longest: number): string {
+  const cut = text.length > longest ? `${text.slice(0, longest)}… (${text.length} characters)` : text;
+  return cut.replace(/[^\s"'<>(),:;=@]{1,64}@[\w-]+(\.[\w-]+)+/g, '…@…');
+}
+
 /** Characters that are written at once, and then each second. */
 const pace = { atOnce: 1_000_000, perSecond: 2000 };
-/** When all that was written will have been paid for with time. */
-let paidAt = 0;
-let leftOut = 0;
 
-function write(to: NodeJS.WriteStream, text: string): void {
-  const now = Date.now();
-  if (paidAt - now > (1000 * pace.atOnce) / pace.perSecond) {
-    leftOut++;
-    return;
+class Room {
+  /** When all that was written will have been paid for with time. */
+  private paidAt = 0;
+  private leftOut = 0;
+
+  write(to: NodeJS.WriteStream, text: string): void {
+    const now = Date.now();
+    if (this.paidAt - now > (1000 * pace.atOnce) / pace.perSecond) {
+      this.leftOut++;
+      return;
+    }
+    const { leftOut } = this;
+    const written = (leftOut > 0 ? line(`${leftOut} messages were left out, as there were too many`) : '') + line(text);
+    this.leftOut = 0;
+    this.paidAt = Math.max(this.paidAt, now) + (1000 * written.length) / pace.perSecond;
+    to.write(written);
   }
-  const written = (leftOut > 0 ? line(`${leftOut} messages were left out, as there were too many`) : '') + line(text);
-  leftOut = 0;
-  paidAt = Math.max(paidAt, now) + (1000 * written.length) / pace.perSecond;
-  to.write(written);
 }
+
+const news = new Room();
+const errors = new Room();
 
 const line = (text: string) => `${new Date().toISOString()} ${text}\n`;
 

@@ -19,3 +19,22 @@ test('who makes the server complain all day doesn’t fill its disk, and what wa
   log.error('The next trouble');
   expect(written).toMatch(new RegExp(`${leftOut} messages were left out.*\n.*The next trouble\n$`));
 });
+
+test('a line quotes little, names no address, and errors are written however much news there is', () => {
+  const lines: string[] = [];
+  for (const stream of [process.stdout, process.stderr]) {
+    vi.spyOn(stream, 'write').mockImplementation((text) => lines.push(String(text)) > 0);
+  }
+  log.info(`Asked for ${'x'.repeat(1_000_000)}`);
+  log.info('Mail for "ann.smith+club@zoo.example.org" failed');
+  log.error('No mail', new Error('550 <ann@zoo.example.org>: unknown'));
+  expect(lines[0]?.length).toBeLessThan(1100);
+  expect(lines.slice(1).join()).not.toMatch(/ann|zoo/);
+  expect(lines[1]).toContain('Mail for "…@…" failed');
+
+  for (let count = 0; count < 2000; count++) log.info('x'.repeat(1000));
+  lines.length = 0;
+  log.info('More news');
+  log.error('Real trouble');
+  expect(lines.join()).toMatch(/^\S+ Real trouble\n$/);
+});

@@ -104,6 +104,7 @@ export const playerBiometricsMethods = methods({
     run: getCountPerDay,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getStatsForCurrentDay: {
     args: { playerId: id },
@@ -125,6 +126,7 @@ export const playerBiometricsMethods = methods({
     run: getStatsForTimePeriodByIntervals,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getRpeLoadForTeamByInterval: {
     args: {
@@ -140,6 +142,7 @@ export const playerBiometricsMethods = methods({
     run: getRpeLoadForTeamByInterval,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getMuscleLoadForAccelerations: {
     args: { ...span, teamId: optional(id), playerId: optional(id), teamSessionId: optional(id), groupBy },
@@ -147,6 +150,7 @@ export const playerBiometricsMethods = methods({
     run: getMuscleLoadForAccelerations,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getFatigueResults: {
     args: {
@@ -160,6 +164,7 @@ export const playerBiometricsMethods = methods({
     run: getFatigueResults,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   exportTeamBiometricsToCSV: {
     args: {
@@ -175,6 +180,7 @@ export const playerBiometricsMethods = methods({
     run: exportTeamBiometricsToCSV,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   /** For trying a link. */
   sayHello123: {

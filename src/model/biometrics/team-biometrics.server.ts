@@ -117,21 +117,17 @@ export const TeamBiometrics = {
   async getTeamDailyTotalsByGroupForRange(asked: AskedTotals) {
     const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
     const { days } = daysOf({ from: range.startDate, to: range.endDate, zone });
+    const teamGroups = await Group.getTeamGroups(asked.teamId);
+    if (teamGroups.length * days.length > mostGroupDays) {
+      throw new Failure('range-too-long', 'Ask for fewer days: the team has many groups');
+    }
+    const nobody = days.map((day) => rowOfGroup(day, nothing));
     const groupDailyLoad = [];
-    for (const group of await Group.getTeamGroups(asked.teamId)) {
+    for (const group of teamGroups) {
       const { _id, groupName } = group;
-      const playerIds = await membersOf(group);
-      const trained = await byDay({ ...matchObj, playerIds }, zone, { ...totals, ...jumps });
-      const groupTotalLoad = days.map((of) => {
-        const { year, month, day } = dateOf(of);
-        const { load, totalDistance, ...others } = trained.get(of) ?? nothing;
-        return {
-          date: `${month}/${day}/${year}`,
-          groupTotalLoad: load / loadDenominator,
-          groupTotalDistance: totalDistance,
-          ...others,
-        };
-      });
+      const playerIds = group.players.length > 0 ? await membersOf(group) : [];
+      const trained = playerIds.length > 0 && (await byDay({ ...matchObj, playerIds }, zone, { ...totals, ...jumps }));
+      const groupTotalLoad = trained ? days.map((day) => rowOfGroup(day, trained.get(day) ?? nothing)) : nobody;
       groupDailyLoad.push({ _id, groupName, groupTotalLoad });
     }
     return { groupDailyLoad, ...range };
@@ -189,6 +185,15 @@ export const TeamBiometrics = {
   },
 };
 
+/** Rows of one answer: a season of a club with a group for every position. */
+const mostGroupDays = 50_000;
+
+function rowOfGroup(of: Day, { load, totalDistance, ...others }: FiguresOfDay) {
+  const { year, month, day } = dateOf(of);
+  const date = `${month}/${day}/${year}`;
+  return { date, groupTotalLoad: load / loadDenominator, groupTotalDistance: totalDistance, ...others };
+}
+
 /** Also those who have left the team. A list of ids can name anybody: only players of the group's coach count. */
 const membersOf = async ({ players: listed, coachId }: GroupDoc): Promise<string[]> =>
   (await players.find({ _id: { $in: listed }, coach: coachId }, { fields: { _id: 1 } })).map(({ _id }) => _id);
@@ -237,7 +242,9 @@ const compared = ({ acute, chronic }: { acute: number; chronic: number }) => ({
 
 const weekOf = (day: Day) => ({ year: dateOf(day).year, week: weekOfYear(day) });
 
-const nothing = {
+type FiguresOfDay = Figures<typeof totals & typeof jumps>;
+
+const nothing: FiguresOfDay = {
   load: 0,
   totalDistance: 0,
   accZone4And5: 0,
@@ -261,5 +268,6 @@ export const teamBiometricsMethods = methods({
     run: TeamBiometrics.getTeamDailyTotalsByGroupForRange,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
 });

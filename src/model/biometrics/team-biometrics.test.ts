@@ -120,3 +120,12 @@ test.each([{ numDaysBack: 1e9 }, { startDate: new Date(0), endDate: new Date() }
   const asked = TeamBiometrics.getTeamTotalsForRange({ teamId: 'lions', ...range });
   await expect(asked).rejects.toMatchObject({ error: 'range-too-long' });
 });
+
+test('a team with hundreds of empty groups gets no answer of a million rows', async () => {
+  const empty = { coachId: 'ann', teams: ['kites'], players: [] };
+  await groups.insertMany(Array.from({ length: 900 }, (_, index) => ({ ...empty, groupName: `Group ${index}` })));
+  const daily = (numDaysBack: number) =>
+    TeamBiometrics.getTeamDailyTotalsByGroupForRange({ teamId: 'kites', numDaysBack });
+  await expect(daily(1400)).rejects.toMatchObject({ error: 'range-too-long' });
+  expect((await daily(6)).groupDailyLoad).toHaveLength(900);
+});

@@ -28,7 +28,7 @@ export async function storePacketsArrayFromApp({ newPackets, ...sender }: Upload
 /** The packet, unless it can't be stored or has nothing to say. */
 function usable(sent: unknown): IncomingPacket | undefined {
   const packet = packetFrom(sent);
-  if (!packet) log.error(`A packet can't be stored: ${toText(sent).slice(0, 500)}`);
+  if (!packet) log.info(`A packet can't be stored: ${toText(sent).slice(0, 300)}`);
   return packet?.totalTime === junkTime ? undefined : packet;
 }
 

@@ -65,6 +65,7 @@ export const sessionResultMethods = methods({
     run: getTeamSessionsForTeam,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getTeamSessionWithTeamDoc: {
     args: list,
@@ -72,6 +73,7 @@ export const sessionResultMethods = methods({
     run: getTeamSessionWithTeamDoc,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getTeamSessionLoadForDays: {
     args: {
@@ -85,6 +87,7 @@ export const sessionResultMethods = methods({
     run: getTeamSessionLoadForDays,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getTeamSessionTagData: {
     args: session,
@@ -92,6 +95,7 @@ export const sessionResultMethods = methods({
     run: async (of) => shownTags(of.teamId, await getTeamSessionTagData(of)),
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayersSessionData: {
     args: { teamId: id, teamSessionId: optional(id) },
@@ -99,6 +103,7 @@ export const sessionResultMethods = methods({
     run: getPlayersSessionData,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerStatsForSession: {
     args: { ...session, playerId: id, forceUpdate: optional(flag), preAdjustPlayerLoad: optional(flag) },
@@ -120,6 +125,7 @@ export const sessionResultMethods = methods({
     run: getStatsPerPlayerForSession,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getStatsPerPlayerForSessionByTag: {
     args: table,
@@ -127,5 +133,6 @@ export const sessionResultMethods = methods({
     run: getStatsPerPlayerForSessionByTag,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
 });

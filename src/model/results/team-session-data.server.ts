@@ -31,6 +31,7 @@ export const teamSessionDataMethods = methods({
     run: getWeeklySummaryInfo,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getTeamSessionDataByDays: {
     args: days,
@@ -38,6 +39,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getTeamSessionDataByDays,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getTeamSessionDataForDays: {
     args: {
@@ -50,6 +52,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getTeamSessionDataForDays,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerAveragesForDays: {
     args: averages,
@@ -57,6 +60,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getPlayerAveragesForDays,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerAveragesForDaysWithNormalData: {
     args: { ...averages, daySpans },
@@ -64,6 +68,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getPlayerAveragesForDaysWithNormalData,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerAveragesForSessionTypes: {
     args: averages,
@@ -71,6 +76,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getPlayerAveragesForSessionTypes,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerAveragesForDayOfWeek: {
     args: averages,
@@ -78,6 +84,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getPlayerAveragesForDayOfWeek,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerDataBySessions: {
     args: averages,
@@ -85,6 +92,7 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getPlayerDataBySessions,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getDrillAveragesForDays: {
     args: averages,
@@ -92,5 +100,6 @@ export const teamSessionDataMethods = methods({
     run: TeamSessionData.getDrillAveragesForDays,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
 });

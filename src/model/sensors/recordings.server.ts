@@ -61,8 +61,15 @@ export const recordingMethods = methods({
   stopRecording: { args: [id], may: ownRecording, run: Recording.stopRecording, again: true },
   deleteAllPreviousRecordings: { args: [], may: signedIn, run: Recording.deleteAll, again: true },
   storeRawData: { args: [reading], may: signedIn, run: storeRawData, unblock: true },
-  exportData: { args: [], may: signedIn, run: exportData, unblock: true, again: true },
-  exportRecordingData: { args: [id], may: ownRecording, run: exportRecordingData, unblock: true, again: true },
+  exportData: { args: [], may: signedIn, run: exportData, unblock: true, again: true, onlyReads: true },
+  exportRecordingData: {
+    args: [id],
+    may: ownRecording,
+    run: exportRecordingData,
+    unblock: true,
+    again: true,
+    onlyReads: true,
+  },
   deleteAll: { args: [], may: signedIn, run: deleteAll, again: true },
 });
 

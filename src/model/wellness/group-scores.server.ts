@@ -156,15 +156,26 @@ const ofGroup = { userId: optional(id), coachId: optional(id), teamId: id, group
 const read = { may: askingCoachOfTeam, unblock: true, again: true } as const;
 
 export const groupScoresMethods = methods({
-  getGroupBreakdownData: { args: ofGroup, ...read, run: GroupScores.getGroupBreakdownData },
+  getGroupBreakdownData: { args: ofGroup, ...read, run: GroupScores.getGroupBreakdownData, onlyReads: true },
   getGroupMentalVsPhysicalData: { args: ofGroup, ...read, run: GroupScores.getGroupMentalVsPhysicalData },
   getGroupMissedSurveysData: { args: ofGroup, ...read, run: GroupScores.getGroupMissedSurveysData },
-  getGroupBreakDownByQuestion: { args: ofGroup, ...read, run: GroupScores.getGroupBreakDownByQuestion },
+  getGroupBreakDownByQuestion: {
+    args: ofGroup,
+    ...read,
+    run: GroupScores.getGroupBreakDownByQuestion,
+    onlyReads: true,
+  },
   getPlayersMissingSurveysForGroup: { args: ofGroup, ...read, run: GroupScores.getPlayersMissingSurveysForGroup },
-  getKeyScoresForAllGroups: { args: { teamId: id }, ...read, run: GroupScores.getKeyScoresForAllGroups },
+  getKeyScoresForAllGroups: {
+    args: { teamId: id },
+    ...read,
+    run: GroupScores.getKeyScoresForAllGroups,
+    onlyReads: true,
+  },
   getGroupsBreakdownData: {
     args: { userId: optional(id), teamId: id, groupIds: ids.max(200) },
     ...read,
     run: GroupScores.getGroupsBreakdownData,
+    onlyReads: true,
   },
 });

@@ -108,6 +108,7 @@ export const playerDetailsMethods = methods({
     run: PlayerDetails.getPlayerDetails,
     unblock: true,
     again: true,
+    onlyReads: true,
   },
   getPlayerReactionTimes: {
     args: { playerId: id, startRange: date },

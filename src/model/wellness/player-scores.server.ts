@@ -88,7 +88,12 @@ async function completedWithin(playerId: string, days: number, zone?: string) {
 const mostDays = number.int().min(1).max(400);
 
 export const playerScoresMethods = methods({
-  getPlayerAverages: { args: [id], may: (playerId) => coachOfPlayer({ playerId }), run: getPlayerAverages },
+  getPlayerAverages: {
+    args: [id],
+    may: (playerId) => coachOfPlayer({ playerId }),
+    run: getPlayerAverages,
+    onlyReads: true,
+  },
   rankPlayers: {
     args: { teamId: id, playerId: id },
     may: coachesPlayerOfTeam,

@@ -155,11 +155,13 @@ export const surveyExportMethods = methods({
     may: coachOfTeam,
     run: surveyExports.exportAllSurveyInstancesByDay,
     again: true,
+    onlyReads: true,
   },
   exportPlayersMissingSurveysSimplified: {
     args: { teamId: id, startDate: date },
     may: coachOfTeam,
     run: surveyExports.exportPlayersMissingSurveysSimplified,
     again: true,
+    onlyReads: true,
   },
 });

@@ -124,16 +124,18 @@ const range = { teamId: id, startingFrom: optional(date), days: optional(number.
 const read = { may: coachOfTeam, again: true } as const;
 
 export const teamForecastMethods = methods({
-  teamCorrelations: { args: range, ...read, run: TeamForecast.teamCorrelations },
+  teamCorrelations: { args: range, ...read, run: TeamForecast.teamCorrelations, onlyReads: true },
   getTeamCorrelationsForCoachWeeklyReport: {
     args: range,
     ...read,
     run: TeamForecast.getTeamCorrelationsForCoachWeeklyReport,
+    onlyReads: true,
   },
   sevenDaySimpleForecast: {
     args: { ...range, x: number },
     ...read,
     run: TeamForecast.sevenDaySimpleForecast,
+    onlyReads: true,
   },
-  startingPoint: { args: { ...range, reportLabel: text }, ...read, run: TeamForecast.startingPoint },
+  startingPoint: { args: { ...range, reportLabel: text }, ...read, run: TeamForecast.startingPoint, onlyReads: true },
 });

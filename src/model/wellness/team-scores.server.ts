@@ -174,6 +174,7 @@ export const teamScoresMethods = methods({
     args: team,
     ...read,
     run: ({ teamId, coachId }) => TeamScores.getTeamBreakDownByQuestion({ teamId, coachId }),
+    onlyReads: true,
   },
   getTeamStatus: { args: team, ...read, run: TeamScores.getTeamStatus },
   getTeamWeeklyParticipation: { args: team, ...read, run: TeamScores.getTeamWeeklyParticipation },
@@ -182,5 +183,6 @@ export const teamScoresMethods = methods({
     args: { ...team, coachId: id, numSessionsForLoad: optional(number.int().min(1).max(100)) },
     ...read,
     run: TeamScores.getSummaryOfHome,
+    onlyReads: true,
   },
 });

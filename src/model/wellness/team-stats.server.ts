@@ -152,12 +152,14 @@ export const teamStatsMethods = methods({
     may: coachOfTeam,
     run: rangeOfZScores,
     again: true,
+    onlyReads: true,
   },
   getZscoresForCoachWeeklyReport: {
     args: { teamId: id, startDate: date },
     may: coachOfTeam,
     run: TeamStats.getZscoresForCoachWeeklyReport,
     again: true,
+    onlyReads: true,
   },
   calculateTeamLoadForSession: {
     args: { ...viewer, sessionDate: date },

@@ -2,6 +2,7 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { log } from '../log.server';
 import type { Difference } from '../store/live.server';
+import { type Question, whileWanted } from '../store/wanted.server';
 import { fromText, storableText, toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
@@ -56,6 +57,8 @@ export class Connection implements Caller, Subscriber {
   passed: Difference | undefined;
   /** How many calls have begun and not ended. */
   private running = 0;
+  /** Those of them that only read. */
+  private readonly questions = new Set<Question>();
   private lastEnded: (() => void) | undefined;
   private finished: Promise<void> | undefined;
 
@@ -127,8 +130,9 @@ export class Connection implements Caller, Subscriber {
     return this.finished;
   }
 
-  /** The link is gone: what was subscribed is let go. Calls that are under way go on without their client. */
+  /** The link is gone: what was subscribed is let go. Calls that change something go on without their client. */
   closed(): Promise<void> {
+    for (const question of this.questions) question.isWanted = false;
     this.view.close();
     for (const subscription of this.always) subscription.stop();
     for (const [id, subscription] of this.subscriptions) this.forget(id, subscription);
@@ -234,6 +238,8 @@ export class Connection implements Caller, Subscriber {
     size: number,
   ): Promise<void> {
     this.running++;
+    const question: Question = { isWanted: true };
+    if (method?.onlyReads) this.questions.add(question);
     let holdsUpNext = true;
     try {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
@@ -243,7 +249,7 @@ export class Connection implements Caller, Subscriber {
       const isKept = method.again !== true;
       if (again && isKept && (!method.again || answers.has(session, id))) answer = answers.of(session, id);
       else {
-        const begun = begin(method, args);
+        const begun = method.onlyReads ? whileWanted(question, () => begin(method, args)) : begin(method, args);
         if (isKept) answers.keep(session, id, begun);
         answer = (await begun).answer;
       }
@@ -256,6 +262,7 @@ export class Connection implements Caller, Subscriber {
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }
+    this.questions.delete(question);
     if (holdsUpNext) this.turns.goOn();
     // The call is over when the client has seen everything that it changed.
     for (const subscription of this.all()) {

@@ -45,6 +45,8 @@ export interface Method<S, R> extends Row<S> {
   unblock?: true;
   /** Whether a client may send it again after the link broke. */
   again?: Again;
+  /** Changes nothing and may take long: it stops when its client has gone. */
+  onlyReads?: true;
 }
 
 export type Published = LiveQuery | FeedSelection;
@@ -83,6 +85,7 @@ interface AnyRow<R> {
   run: (...args: never) => R;
   unblock?: true;
   again?: Again;
+  onlyReads?: true;
 }
 
 export type Methods = Record<string, AnyRow<unknown>>;
@@ -97,6 +100,7 @@ export interface Callable<R> {
   run: (...args: unknown[]) => R;
   unblock?: true;
   again?: Again;
+  onlyReads?: true;
 }
 
 /** From here on only `check` knows the row's types: nothing else calls `may` and `run` than with what it answers. */

@@ -6,6 +6,7 @@ import { type Change, publish } from './changes.server';
 import { openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
+import { demandWanted } from './wanted.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
@@ -91,6 +92,7 @@ export function openedDatabase(): Database {
 
 /** Runs SQL in the current transaction, or on its own. Values only ever travel as parameters. */
 export async function query<Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> {
+  demandWanted();
   const { rows } = await (current()?.client ?? openedDatabase().pool).query<Row>(text, values);
   return rows;
 }
@@ -108,6 +110,7 @@ export async function readDocuments<Row extends object, T>(
   values: unknown[],
   take: (rows: Row[]) => T,
 ): Promise<T> {
+  demandWanted();
   let own = 0;
   const counted = (document: string) => {
     own += document.length;

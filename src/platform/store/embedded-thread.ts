@@ -20,6 +20,7 @@ export type EmbeddedAnswer = { ready: true } | { closed: true } | { dump: Uint8A
 const sync = 'S'.charCodeAt(0);
 const simpleQuery = 'Q'.charCodeAt(0);
 const terminate = 'X'.charCodeAt(0);
+const readyForQuery = 'Z'.charCodeAt(0);
 const farewell = Uint8Array.of(terminate, 0, 0, 0, 4);
 
 interface Request {
@@ -94,12 +95,25 @@ async function run(): Promise<void> {
       from.port.close();
     } else {
       const answer = await answerTo(bytes);
+      const isOver = !isWhole(answer);
+      const reason =
+        isOver &&
+        Buffer.from(answer)
+          .toString('latin1')
+          .replace(/[^ -~]+/g, ' ');
       from.port.postMessage(answer, [answer.buffer]);
+      if (isOver) throw new Error(`The database has given up: ${reason}`);
     }
     inTransaction = database.isInTransaction() ? from : undefined;
   }
   running = false;
 }
+
+/**
+ * Every answer ends with the database being ready for the next request. One that couldn't write its log, on a full disk, says why
+ * and would keep whoever asks next waiting for ever: this thread ends then, and a new start finds all that was stored.
+ */
+const isWhole = (answer: Uint8Array): boolean => answer.at(-6) === readyForQuery;
 
 /** The library's other ways to ask keep each row that they ever read in memory. */
 async function answerTo(bytes: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {

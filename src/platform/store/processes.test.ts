@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -41,6 +41,10 @@ class Writer {
     return JSON.parse((await this.line('kept ')).replace('kept ', ''));
   }
 
+  signal(signal: NodeJS.Signals): void {
+    this.process.kill(signal);
+  }
+
   async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     if (this.process.exitCode !== null || this.process.signalCode !== null) return;
     const ended = once(this.process, 'exit');
@@ -77,6 +81,19 @@ test('what was stored before a sudden end is there at the next start', async () 
     await writer.kill();
     stored = Number(writer.lines.at(-1)?.replace('stored ', ''));
   }
+});
+
+test('a process whose database can’t write any more ends, and the next one has all that was stored', async () => {
+  const writer = start();
+  await writer.line('stored 5');
+  // As on a full disk: the next file of its log can't be made.
+  const blocked = join(dataDir, 'database/pg_wal/xlogtemp.42');
+  await mkdir(join(blocked, 'full'), { recursive: true });
+  writer.signal('SIGHUP');
+  await writer.line('this process ends');
+  const stored = Number(writer.lines.findLast((line) => line.startsWith('stored '))?.replace('stored ', ''));
+  await rm(blocked, { recursive: true });
+  expect((await start().kept()).length).toBeGreaterThan(stored);
 });
 
 test('a second process on the same folder is refused, until the first has ended', async () => {
