@@ -1,3 +1,4 @@
+import { assessmentMethods } from '../model/assessments/assessments.server';
 import { playerBiometricsMethods } from '../model/biometrics/player-biometrics.server';
 import { teamBiometricsMethods } from '../model/biometrics/team-biometrics.server';
 import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
@@ -50,6 +51,7 @@ export const offer: EndpointOptions = {
   methods: [
     accountMethods,
     announcementMethods,
+    assessmentMethods,
     coachMethods,
     deviceMethods,
     filteredPlayersMethods,

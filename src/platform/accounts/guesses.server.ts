@@ -18,6 +18,8 @@ const paces = {
   mailsToAddress: { atOnce: 3, each: 20 * minute },
   /** A club invites all its assistants on one day. */
   invitationsFromNetwork: { atOnce: 100, each: hour / 100 },
+  /** Files that a coach sends to whatever address. */
+  mailsWithFile: { atOnce: 6, each: hour / 6 },
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
   textsToPhone: { atOnce: 5, each: 12 * minute },
   textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
@@ -90,6 +92,10 @@ const mailTo = (address: string): Charge => ({
 /** Anybody can have a team, and invite any address to it. */
 export const countInvitation = (address: string): (() => void) =>
   charge([mailTo(address), ...chargesOf('invitation', paces.invitationsFromNetwork)]);
+
+/** The answered function takes it back. */
+export const countFileMail = (userId: string): (() => void) =>
+  charge([{ name: `file mailed by ${userId}`, ...paces.mailsWithFile }]);
 
 /** Whether the address gets another mail about its password now, or has enough of them already. */
 export const mayMailTo = (address: string): boolean => fits([mailTo(address)]);

@@ -1,0 +1,143 @@
+import { z } from 'zod';
+import { countFileMail } from '../../platform/accounts/guesses.server';
+import { flag, id, longText, optional, text } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
+import { methods } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
+import { sendMail } from '../../platform/outgoing/mail.server';
+import { collection } from '../../platform/store/collection.server';
+import { transaction } from '../../platform/store/database.server';
+import type { Doc } from '../../platform/store/documents';
+import { coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
+import {
+  type AssessmentDoc,
+  type AssessmentName,
+  cleanName,
+  dataPrefix,
+  isTable,
+  nameIn,
+  type StoredAssessmentRecord,
+} from './assessment';
+
+/** The server's copies of what coaches recorded of their players' muscles, and the mails with which they go on. */
+
+const assessments = collection<AssessmentDoc>('assessments', { index: ['playerId'] });
+
+/** The table of an assessment, under the same id: lists do without. */
+interface TableDoc extends Doc {
+  fileContents: string;
+}
+const tables = collection<TableDoc>('assessmentTables');
+
+interface OfPlayer {
+  playerId: string;
+  assessmentId: string;
+}
+
+/** Nothing else is kept or sent: whoever has an account could send anything to anybody. */
+function mustBeTable(text: string): void {
+  if (!isTable(text)) throw new Failure('no-assessment', 'This is not an assessment');
+}
+
+/** The same recording, sent twice, is one. Answers its id. */
+function save({ fileContents, fileObj }: { fileContents: string; fileObj: AssessmentName }): Promise<string> {
+  mustBeTable(fileContents.startsWith(dataPrefix) ? fileContents.slice(dataPrefix.length) : '');
+  return transaction(async () => {
+    const { playerId, date: savedAt, customName } = fileObj;
+    const transmitterId = cleanName(fileObj.transmitterId);
+    const fileName = cleanName(customName);
+    const { id: _id } = await assessments.upsert({ playerId, transmitterId, savedAt }, { $set: { fileName } });
+    await tables.upsert({ _id }, { $set: { fileContents } });
+    return _id;
+  });
+}
+
+interface Wanted {
+  playerId: string;
+  /** Only this one. */
+  assessmentId?: string | undefined;
+  withoutContents?: boolean | undefined;
+}
+
+async function list({ playerId, assessmentId, withoutContents = false }: Wanted): Promise<StoredAssessmentRecord[]> {
+  const found = await assessments.find({ playerId, ...(assessmentId && { _id: assessmentId }) });
+  const stored = withoutContents ? [] : await tables.find({ _id: { $in: found.map(({ _id }) => _id) } });
+  const contents = new Map(stored.map(({ _id, fileContents }) => [_id, fileContents]));
+  return found.map((assessment) => ({ ...assessment, fileContents: contents.get(assessment._id) ?? '' }));
+}
+
+/** Answers how many it found, 0 or 1, as does the next. */
+const rename = ({ playerId, assessmentId, newFileName }: OfPlayer & { newFileName: string }): Promise<number> =>
+  assessments.updateOne({ _id: assessmentId, playerId }, { $set: { fileName: cleanName(newFileName) } });
+
+const remove = ({ playerId, assessmentId }: OfPlayer): Promise<number> =>
+  transaction(async () => {
+    const removed = await assessments.remove({ _id: assessmentId, playerId });
+    if (removed > 0) await tables.remove({ _id: assessmentId });
+    return removed;
+  });
+
+interface Mail {
+  fileContents: string;
+  fileName: string;
+  emailAddress: string;
+}
+
+/** Fulfilled when the mail has gone. */
+async function mail({ fileContents, fileName, emailAddress }: Mail): Promise<true> {
+  mustBeTable(fileContents);
+  if (!z.email().safeParse(emailAddress).success) throw new Failure('no-address', 'This is not an email address');
+  const takeBack = countFileMail(callerId() ?? '');
+  try {
+    await sendMail({
+      to: emailAddress,
+      subject: 'Muscle Assessment',
+      text: 'The muscle assessment is attached as a table (CSV).',
+      attachments: [{ filename: fileName, content: fileContents, contentType: 'text/csv' }],
+    });
+  } catch (error) {
+    takeBack();
+    throw error;
+  }
+  return true;
+}
+
+const coachOfBoth = async (of: { teamId: string; playerId: string }): Promise<boolean> =>
+  (await coachOfTeam(of)) && (await coachOfPlayer(of));
+
+/** A file's name says whose muscles it is about. */
+async function coachOfFile({ fileName }: { fileName: string }): Promise<boolean> {
+  const name = nameIn(fileName);
+  return signedIn() && name !== undefined && (await coachOfPlayer(name));
+}
+
+const time = z.int().nonnegative();
+const ofPlayer = { teamId: id, playerId: id, transmitterId: optional(text), assessmentId: id };
+
+export const assessmentMethods = methods({
+  saveAsessmentsToServer: {
+    args: {
+      fileContents: longText,
+      teamId: id,
+      fileObj: z.object({ date: time, playerId: id, transmitterId: id, customName: id }),
+    },
+    may: ({ teamId, fileObj: { playerId } }) => coachOfBoth({ teamId, playerId }),
+    run: save,
+    again: true,
+  },
+  getAssessmentsForPlayer: {
+    args: { playerId: id, teamId: id, assessmentId: optional(id), withoutContents: optional(flag) },
+    may: coachOfBoth,
+    run: list,
+    unblock: true,
+    again: true,
+  },
+  renameAssessment: { args: { ...ofPlayer, newFileName: id }, may: coachOfBoth, run: rename, again: true },
+  deleteAssessment: { args: ofPlayer, may: coachOfBoth, run: remove, again: 'unless answered' },
+  emailAssessmentFile: {
+    args: { fileContents: longText, fileName: text, emailAddress: text },
+    may: coachOfFile,
+    run: mail,
+    unblock: true,
+  },
+});
