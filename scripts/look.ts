@@ -7,11 +7,13 @@ import { Player } from '../src/model/roster/player.server';
 import { groups, players } from '../src/model/roster/records.server';
 import { teamSessions, teamSessionTags } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
+import { newLogin } from '../src/platform/accounts/logins.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { crowd } from '../test/crowd';
 import { startGallery } from '../test/gallery';
 import { desktop, openPage, phone, startProgram } from '../test/program';
 import { runSession } from '../test/running-session';
+import { train } from '../test/training';
 
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
 // In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId, :plannedSessionId, :tagId (a
@@ -21,6 +23,7 @@ import { runSession } from '../test/running-session';
 // the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
 // :liveSessionId stands for a session in which the team trains right now.
+// --live has the team train, with a gateway at the field, and --tap "View Live" taps what is named so, one after another.
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
 // With a name that ends in .pdf it prints.
 const { values, positionals } = parseArgs({
@@ -34,6 +37,8 @@ const { values, positionals } = parseArgs({
     empty: { type: 'boolean' },
     offline: { type: 'boolean' },
     player: { type: 'boolean' },
+    live: { type: 'boolean' },
+    tap: { type: 'string', multiple: true, default: [] },
     sheet: { type: 'string' },
     gallery: { type: 'boolean' },
   },
@@ -65,6 +70,10 @@ process.exit();
 async function settled(page: Page): Promise<Page> {
   await page.waitForLoadState('networkidle');
   await page.waitForTimeout(1000);
+  for (const name of values.tap) {
+    await page.getByRole('button', { name, exact: true }).first().click();
+    await page.waitForTimeout(3000);
+  }
   if (values.offline) {
     await page.context().setOffline(true);
     await page.waitForTimeout(1500);
@@ -86,7 +95,8 @@ async function writeSheet(file: string, pictures: readonly Buffer[]): Promise<vo
 }
 
 async function openProgram() {
-  const program = await startProgram();
+  const gatewayKey = 'of the simulation';
+  const program = await startProgram({ GATEWAY_KEY: gatewayKey });
   const { coachId, teamId } = await addDemo({ season: !values.new && !values.empty });
   const [[player], [group], [survey], [instance], [session], [planned], [tag], [announcement]] = await Promise.all([
     players.find({ teams: teamId }, { sort: { lastName: 1 } }),
@@ -101,6 +111,7 @@ async function openProgram() {
   const liveSessionId = positionals.some((path) => /liveteamstats|:liveSessionId/.test(path))
     ? await runSession(program.url, { coachId, teamId })
     : undefined;
+  if (values.live) void train({ url: program.url, login: { resume: (await newLogin(coachId)).token }, gatewayKey });
   const ids = {
     teamId,
     playerId: player?._id,

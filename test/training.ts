@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { StoragePacket } from '../src/model/packets/packet';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
+import { passOn } from './gateway';
 import { WireClient } from './wire';
 
 interface Training {
@@ -13,6 +14,8 @@ interface Training {
   /** How many times as fast as real. */
   pace?: number;
   until?: AbortSignal;
+  /** The `GATEWAY_KEY` of the program. With it a gateway passes on muscles and hearts too. */
+  gatewayKey?: string | undefined;
   /** Sees what is sent. */
   onPackets?: ((packets: readonly StoragePacket[]) => void) | undefined;
 }
@@ -21,13 +24,23 @@ interface Training {
  * Has the players of a coach train, as a phone that stands at the field tells it: each packet goes to who watches at once,
  * and is stored after that.
  */
-export async function train({ url, login, from = new Date(), pace = 1, until, onPackets, ...of }: Training) {
+export async function train({
+  url,
+  login,
+  from = new Date(),
+  pace = 1,
+  until,
+  gatewayKey,
+  onPackets,
+  ...of
+}: Training) {
   const phone = await WireClient.connect(`${url.replace(/^http/, 'ws').replace(/\/$/, '')}/websocket`);
   const { error } = await phone.call('login', login);
   if (error) throw new Error(error.reason);
   const worn = of.transmitterIds ?? (await wornByPlayers(phone));
   const wearers = worn.map((transmitterId, index) => new SimulatedWearer(transmitterId, index + 1));
   console.log(`${wearers.length} players train`);
+  if (gatewayKey) void passOn({ url, key: gatewayKey, transmitterIds: worn, ...(until && { until }) });
 
   const gatewayName = 'Personal Device (App)';
   const began = Date.now();

@@ -99,6 +99,7 @@ export const screens = {
   DeviceData: async () => (await import('../screens/sensors/module-screens')).DeviceData,
   DeviceList: async () => (await import('../screens/sensors/module-screens')).DeviceList,
   LivePlayerDataContainer: async () => (await import('../screens/sensors/live-player-data')).LivePlayerDataContainer,
+  LivePlayerMuscle: async () => (await import('../screens/assessments/live-player-muscle')).LivePlayerMuscle,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,

@@ -11,8 +11,8 @@ interface NoticeRecord {
   message: string;
   /** One thing that can be done about it, such as "undo". */
   action?: { label: string; run: () => void };
-  /** Milliseconds that it stays. */
-  duration?: number;
+  /** Milliseconds that it stays; `null` until something else is told. */
+  duration?: number | null;
 }
 
 const shown = observable.box<(NoticeRecord & { turn: number }) | undefined>(undefined, { deep: false });

@@ -29,7 +29,9 @@ export class ListFollower<T> {
   /** Takes what is new, up to `end`, and keeps the last ones. */
   follow(list: readonly T[], limit: number, end = list.length): void {
     if (list.length === 0) return;
-    this.entries = [...this.entries, ...list.slice(this.copied, end)].slice(-limit);
+    // The host has dropped old ones.
+    const from = end < this.copied ? 0 : this.copied;
+    this.entries = [...this.entries, ...list.slice(from, end)].slice(-limit);
     this.copied = end;
   }
 

@@ -1,0 +1,115 @@
+import Button from '@mui/material/Button';
+import Dialog from '@mui/material/Dialog';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import TextField, { type TextFieldProps } from '@mui/material/TextField';
+import { useId, useState } from 'react';
+import { Assessments } from '../../model/assessments/assessments.client';
+import { users } from '../../model/roster/records.client';
+import { reasonOf } from '../../platform/failure';
+import { account } from '../../platform/server.client';
+import { onEscape } from '../../ui/confirm-delete';
+import { notify } from '../../ui/notice';
+
+interface AskInputs {
+  title: string;
+  button: string;
+  field: TextFieldProps;
+  text: string;
+  change: (text: string) => void;
+  close: () => void;
+  /** The dialog is gone by then. */
+  then: () => void;
+}
+
+/** Asks for one text. Only its buttons and the keyboard end it. */
+function Ask({ title, button, field, text, change, close, then }: AskInputs) {
+  const id = useId();
+  return (
+    // What is tapped in the dialog is not meant for the tile that it belongs to.
+    <Dialog
+      open
+      onClose={onEscape(close)}
+      onClick={(event) => event.stopPropagation()}
+      fullWidth
+      maxWidth="xs"
+      aria-labelledby={id}
+    >
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          close();
+          then();
+        }}
+      >
+        <DialogTitle id={id}>{title}</DialogTitle>
+        <DialogContent>
+          <TextField {...field} autoFocus value={text} onChange={({ target }) => change(target.value)} />
+        </DialogContent>
+        <DialogActions>
+          <Button onClick={close}>Cancel</Button>
+          <Button type="submit" variant="contained">
+            {button}
+          </Button>
+        </DialogActions>
+      </form>
+    </Dialog>
+  );
+}
+
+interface DialogInputs {
+  close: () => void;
+}
+
+/** More than this is too long for a file's name on some phones. */
+const longestName = 60;
+
+/** With nothing typed the name stays. */
+export function RenameDialog({ close, rename }: DialogInputs & { rename: (name: string) => void }) {
+  const [name, setName] = useState('');
+  return (
+    <Ask
+      title="Rename Assessment"
+      button="Rename"
+      field={{ label: 'New Name', slotProps: { htmlInput: { maxLength: longestName, autoComplete: 'off' } } }}
+      text={name}
+      change={setName}
+      close={close}
+      then={() => name && rename(name)}
+    />
+  );
+}
+
+/** Where assessments go by mail: first to the coach, then to whoever was typed last. */
+export const useAddress = () => useState(() => users().get(account.userId)?.emails?.[0]?.address ?? '');
+
+interface EmailInputs extends DialogInputs {
+  address: readonly [address: string, change: (address: string) => void];
+  /** What to send. */
+  table: () => Promise<{ name: string; table: string } | undefined>;
+}
+
+export const EmailDialog = ({ close, address: [address, change], table }: EmailInputs) => (
+  <Ask
+    title="Email Assessment"
+    button="Send Email"
+    field={{ label: 'Email Address', type: 'email', slotProps: { htmlInput: { autoComplete: 'email' } } }}
+    text={address}
+    change={change}
+    close={close}
+    then={() => void send(address.trim(), table)}
+  />
+);
+
+async function send(address: string, table: EmailInputs['table']): Promise<void> {
+  const failure = 'The assessment could not be sent. Please try again.';
+  try {
+    const file = await table();
+    const sent = file && (await Assessments.email(file.name, file.table, address));
+    notify(sent ? `The assessment was sent to ${address}.` : failure);
+  } catch (error) {
+    console.error(error);
+    notify(reasonOf(error, failure));
+  }
+}
