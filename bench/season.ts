@@ -11,18 +11,29 @@ export interface MeasuredSession {
   completedAt: Date;
 }
 
-/** A team's session of 25 players and an hour and a half, a packet a second, stamped as one drill. */
-export async function storeSession(of: { stamped: boolean }): Promise<MeasuredSession> {
+interface Measured {
+  stamped: boolean;
+  players?: number;
+  minutes?: number;
+  startedAt?: Date;
+}
+
+/** A team's session, by default of 25 players and an hour and a half, a packet a second, stamped as one drill. */
+export async function storeSession({
+  minutes = 90,
+  players: number = 25,
+  startedAt = new Date(Math.floor(Date.now() / 1000) * 1000 - 2 * 3_600_000),
+  ...of
+}: Measured): Promise<MeasuredSession> {
   const created = new Date();
   const coachId = await users.insert({ created, profile: { timezone: 'America/New_York' } });
   const metrics = { distance: 'miles', speed: 'mph' };
   const teamId = await teams.insert({ teamName: 'Measured', coachId, playerIds: null, metrics, created });
-  const roster = Array.from({ length: 25 }, (_, index) => ({ transmitterId: `${teamId}-${index}` }));
+  const roster = Array.from({ length: number }, (_, index) => ({ transmitterId: `${teamId}-${index}` }));
   const playerIds = await players.insertMany(
     roster.map(({ transmitterId }) => ({ transmitterId, coach: coachId, teams: [teamId], created })),
   );
-  const startedAt = new Date(Math.floor(Date.now() / 1000) * 1000 - 2 * 3_600_000);
-  const completedAt = new Date(startedAt.getTime() + 5_400_000);
+  const completedAt = new Date(startedAt.getTime() + minutes * 60_000);
   const teamSessionId = `session-${teamId}`;
   const stamp = of.stamped && { teamId, tag: { teamSessionId, tagId: 'drill', tagName: 'Drill', tagSequence: 0 } };
   for (const [index, playerId] of playerIds.entries()) {

@@ -6,6 +6,8 @@ import { supportMethods } from '../model/messages/support.server';
 import { surveyCommentsMethods } from '../model/messages/survey-comments.server';
 import { reactionTimeMethods, reactionTimePublications } from '../model/reaction/reaction-time.server';
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
+import { biometricReportMethods } from '../model/reports/biometric-report.server';
+import { biometricWeeklyReportMethods } from '../model/reports/biometric-weekly-report.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
 import { wellnessReportMethods } from '../model/reports/wellness-report.server';
 import { wellnessWeeklyReportMethods } from '../model/reports/wellness-weekly-report.server';
@@ -52,6 +54,8 @@ export const offer: EndpointOptions = {
     accountMethods,
     announcementMethods,
     assessmentMethods,
+    biometricReportMethods,
+    biometricWeeklyReportMethods,
     coachMethods,
     deviceMethods,
     filteredPlayersMethods,

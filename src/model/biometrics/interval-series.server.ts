@@ -4,7 +4,7 @@ import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import type { Expression } from '../expressions.server';
 import { muscles } from '../packets/packet';
-import { packetFigures } from '../packets/packet-figures.server';
+import { type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { callingUser, openPlayers } from '../roster/access.server';
 import { coachIdsOf } from '../roster/assistants.server';
@@ -59,8 +59,16 @@ export async function getStatsForTimePeriodByIntervals({ minuteInterval = 5, ...
   const rows = await packetFigures({
     of: await selectionOf(asked, () => TimeUtils.getStartEndOfRangeForTimezone({ timezone, numDaysBack: 1 })),
     by: { interval: intervalOf(minuteInterval) },
-    figures,
+    figures: intervalFigures,
   });
+  return graphsOf(rows, timezone);
+}
+
+/** The figures of intervals, in any order. */
+export type IntervalRows<F> = readonly { key: { interval: string | number | null }; figures: F }[];
+
+/** One point a chart for each interval. */
+export function graphsOf(rows: IntervalRows<Figures<typeof intervalFigures>>, timezone: Zone) {
   const intervals = inOrder(rows).map(({ start, figures: found }) => {
     const muscle = meanOfMuscles(found);
     return { ...found, muscle, label: labelOf(start, timezone, 'h:mma') };
@@ -72,7 +80,7 @@ export async function getStatsForTimePeriodByIntervals({ minuteInterval = 5, ...
   return {
     speedIntervalGraphArray: series(({ speed }) => speed),
     distanceIntervalGraphArray: series(({ distance }) => distance),
-    maxSpeedIntervalGraphArray: series(({ maxSpeed }) => maxSpeed),
+    maxSpeedIntervalGraphArray: series(({ topSpeed }) => topSpeed),
     accIntervalGraphArray: series(({ accelerations }) => accelerations),
     decIntervalGraphArray: series(({ decelerations }) => decelerations),
     jumpIntervalGraphArray: series(({ jumps }) => jumps),
@@ -95,13 +103,13 @@ export async function getStatsForTimePeriodByIntervals({ minuteInterval = 5, ...
   };
 }
 
-export type IntervalGraphsRecord = Awaited<ReturnType<typeof getStatsForTimePeriodByIntervals>>;
+export type IntervalGraphsRecord = ReturnType<typeof graphsOf>;
 
-const figures = {
+export const intervalFigures = {
   first: { earliest: '"reportTime"' },
   speed: { mean: present('avgSpeed') },
   distance: { sum: '"totalDistance"' },
-  maxSpeed: { max: present('maxSpeed') },
+  topSpeed: { max: present('maxSpeed') },
   accelerations: { sum: '"numAccelerations"' },
   decelerations: { sum: '"numDecelerations"' },
   jumps: { sum: '"numJumps"' },
@@ -163,14 +171,20 @@ export async function getRpeLoadForTeamByInterval(asked: AskedMeanLoad): Promise
   const rows = await packetFigures({
     of: { ...(await wearersOf(asked)), ...rangeOf(startDate, endDate) },
     by: { interval: intervalOf(minuteInterval) },
-    figures: {
-      playerIds: { distinct: '"playerId"' },
-      load: { sum: '"traditionalPlayerLoad"' },
-      first: { earliest: '"reportTime"' },
-      last: { latest: '"reportTime"' },
-      inSession: { count: '"teamSessionId" is not null' },
-    },
+    figures: loadFigures,
   });
+  return meanLoadsOf(rows, timezone);
+}
+
+export const loadFigures = {
+  playerIds: { distinct: '"playerId"' },
+  load: { sum: '"traditionalPlayerLoad"' },
+  first: { earliest: '"reportTime"' },
+  last: { latest: '"reportTime"' },
+  inSession: { count: '"teamSessionId" is not null' },
+} as const;
+
+export function meanLoadsOf(rows: IntervalRows<Figures<typeof loadFigures>>, timezone: Zone): MeanLoadPointRecord[] {
   return inOrder(rows).map(({ start, figures: { playerIds, load, first, last, inSession } }) => {
     const startIntervalTime = new Date(first ?? start);
     return {
@@ -217,7 +231,7 @@ async function wearersOf({
 }
 
 /** The start of a packet's interval, in seconds since 1970. Each hour begins a new one. */
-function intervalOf(minutes: number): Expression {
+export function intervalOf(minutes: number): Expression {
   if (!Number.isInteger(minutes) || minutes < 1) throw new Failure('invalid-interval', 'An interval is whole minutes');
   const length = Math.min(minutes, 60) * 60;
   const seconds = `date_part('epoch', "reportTime")`;
@@ -226,7 +240,7 @@ function intervalOf(minutes: number): Expression {
   return `(floor(${seconds})::bigint - floor(${seconds})::bigint % 3600 % ${length})::float8`;
 }
 
-const inOrder = <F>(rows: readonly { key: { interval: string | number | null }; figures: F }[]) =>
+const inOrder = <F>(rows: IntervalRows<F>) =>
   rows.map(({ key, figures }) => ({ start: Number(key.interval) * 1000, figures })).sort((a, b) => a.start - b.start);
 
 /** The local time of the interval itself, also when the clocks have changed since. */

@@ -38,7 +38,7 @@ export const getMainMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<
   metricsOf(asked, mainFigures);
 
 export const getZoneMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<ZoneMetricsRecord>> =>
-  metricsOf(asked, (team): ZoneFigures => without(/Graph/, mainFigures(team)));
+  metricsOf(asked, zoneFigures);
 
 export const getExpressMainMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<ExpressMetricsRecord>> =>
   metricsOf(asked, (team): ExpressFigures => without(/Graph|Zone/, mainFigures(team)));
@@ -52,6 +52,8 @@ async function metricsOf<F extends Record<string, Figure>>(
   const rows = await packetFigures({ of: matchObj, by, figures: figuresFor(team) });
   return { res: rows.map(({ key, figures }) => ({ _id: idOf(key), ...figures })), matchObj };
 }
+
+export const zoneFigures = (team: TeamDoc | undefined): ZoneFigures => without(/Graph/, mainFigures(team));
 
 const mainFigures = (team: TeamDoc | undefined) => ({
   playerIds: { distinct: '"playerId"' },

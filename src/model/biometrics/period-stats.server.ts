@@ -8,6 +8,7 @@ import {
   getMainMetricsAggregation,
   getZoneMetricsAggregation,
   type MainMetricsRecord,
+  type ZoneMetricsRecord,
 } from './main-metrics.server';
 import { MathUtils } from './math-utils';
 import { muscleLoadOf } from './session-loads.server';
@@ -17,6 +18,8 @@ import { muscleLoadOf } from './session-loads.server';
  * player.
  */
 export type PeriodStatsRecord = ReturnType<typeof statsOf>;
+
+type StatsSums = Omit<ZoneMetricsRecord, '_id'> & Partial<Pick<MainMetricsRecord, keyof typeof noGraphs>>;
 
 /** Without `graphs` the lists of every packet's value stay empty: of a team's week they have millions. */
 export async function getStatsForTimePeriod({
@@ -31,7 +34,7 @@ export async function getStatsForTimePeriod({
     usualTopSpeed(matchObj),
     teamId && teamSessionId && playerId ? muscleLoadOf({ teamId, teamSessionId, playerId }) : 0,
   ]);
-  return statsOf({ ...noGraphs, ...row }, avgMaxSpeed, internalLoad);
+  return statsOf(row, avgMaxSpeed, internalLoad);
 }
 
 /** Today, where the player's coach is. */
@@ -56,14 +59,19 @@ async function usualTopSpeed(of: PacketSelection): Promise<number> {
   const tops = [...groupBy(rows, ({ key }) => key.playerId).values()].map((speeds) => {
     const moving = speeds.filter(({ key }) => key.speed !== null);
     const all = moving.flatMap(({ key, figures }) => new Array<number>(figures.packets).fill(Number(key.speed)));
-    return MathUtils.percentile(all, 0.9);
+    return topSpeedOf(all);
   });
   return tops.reduce((sum, top) => sum + top, 0) / tops.length;
 }
 
+/** Of the speeds while a player moved the one that was passed in a tenth of the time. */
+export const topSpeedOf = (speeds: number[]): number => MathUtils.percentile(speeds, 0.9);
+
 const noGraphs = { speedGraphArray: [], averageJumpHeightGraphArray: [], positiveAccelerationTrendGraph: [] };
 
-function statsOf(row: MainMetricsRecord, avgMaxSpeed: number, internalLoad: number) {
+/** Without graphs in the row their lists are empty. */
+export function statsOf(sums: StatsSums, avgMaxSpeed: number, internalLoad: number) {
+  const row = { ...noGraphs, ...sums };
   const numPlayers = row.playerIds.length;
   return {
     totalDistance: row.totalDistance,

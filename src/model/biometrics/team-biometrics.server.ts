@@ -1,12 +1,9 @@
 import { date, id, ids, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
-import { groupBy } from '../../platform/group-by';
-import { dateOf, dayOfYear, daysOf, sundayOf, textOfDay, weekOfYear } from '../../platform/time/calendar';
+import { dateOf, daysOf } from '../../platform/time/calendar';
 import { dayLength } from '../../platform/time/spans';
 import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
-import { toText } from '../../platform/values';
-import { MongoUtils } from '../expressions.server';
 import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { coachOfTeam } from '../roster/access.server';
@@ -17,6 +14,21 @@ import { idsOfPlayersIn } from '../roster/team-players.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { headCoachZone } from '../roster/zones.server';
 import { asDays, dailyGroupingOf } from './selections.server';
+import {
+  acuteDays,
+  chronicDays,
+  chronicWeeks,
+  jumps,
+  loadDenominator,
+  ratiosOfDays,
+  ratiosOfWeeks,
+  totalOf,
+  totals,
+  totalsOfDays,
+  totalsOfPlayers,
+  totalsOfWeeks,
+  trainedLoad,
+} from './team-totals.server';
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */
 
@@ -30,30 +42,11 @@ export interface AskedTotals {
 }
 
 /** What was asked for, beside every answer. */
-interface TotalsRange {
+export interface TotalsRange {
   teamSessionTypes: string[] | null;
   startDate: Date;
   endDate: Date;
 }
-
-const loadDenominator = 100;
-const acuteDays = 7;
-const chronicDays = 21;
-const chronicWeeks = 3;
-
-const totals = {
-  load: { sum: '"traditionalPlayerLoad"' },
-  totalDistance: { sum: '"totalDistance"' },
-  accZone4And5: { sum: '"positiveAccelerationZoneFour" + "positiveAccelerationZoneFive"' },
-  decZone4And5: { sum: '"decelerationZoneFour" + "decelerationZoneFive"' },
-  distanceZone4And5: { sum: '"distanceZoneFour" + "distanceZoneFive"' },
-} as const;
-
-const jumps = {
-  totalJumps: { sum: '"numJumps"' },
-  avgMaxJump: { mean: MongoUtils.averageIfNotZero('"maxJumpHeight"') },
-  avgJumpHeight: { mean: MongoUtils.averageIfNotZero('"avgJumpHeight"') },
-} as const;
 
 export const TeamBiometrics = {
   loadDenominator,
@@ -63,39 +56,17 @@ export const TeamBiometrics = {
 
   async getTeamTotalsForRange(asked: AskedTotals) {
     const { matchObj, range } = await TeamBiometrics.getMatchObject(asked);
-    const [row] = await packetFigures({ of: matchObj, figures: totals });
-    if (!row) return { hasStats: false, ...range };
-    const { load, ...others } = row.figures;
-    return { _id: null, weeklyPlayerLoad: load / loadDenominator, ...others, hasStats: load !== 0, ...range };
+    return { ...totalOf(await packetFigures({ of: matchObj, figures: totals })), ...range };
   },
 
   async getTeamTotalsForRangeByDay(asked: AskedTotals) {
     const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
-    const days = [...(await byDay(matchObj, zone, totals))].map(([of, { load, ...others }]) => {
-      const { year, month, day } = dateOf(of);
-      const written = `${month}/${day}/${String(year).slice(-2)}`;
-      return { _id: { year, month, day }, date: written, totalTeamLoad: load / loadDenominator, ...others };
-    });
-    return { days, ...range };
+    return { days: totalsOfDays(await byDay(matchObj, zone, totals)), ...range };
   },
 
   async getTeamTotalsForRangeByWeek(asked: AskedTotals) {
     const { matchObj, range, zone } = await TeamBiometrics.getMatchObject(asked);
-    const days = await byDay(matchObj, zone, totals);
-    const weeks = [...groupBy(days, ([day]) => toText(weekOf(day))).values()].map((week) => {
-      const _id = weekOf(week[0]?.[0] ?? '');
-      const sumOf = (name: keyof typeof totals) => week.reduce((sum, [, figures]) => sum + figures[name], 0);
-      return {
-        _id,
-        week: `${_id.week}`,
-        totalTeamLoad: sumOf('load') / loadDenominator,
-        totalDistance: sumOf('totalDistance'),
-        accZone4And5: sumOf('accZone4And5'),
-        decZone4And5: sumOf('decZone4And5'),
-        distanceZone4And5: sumOf('distanceZone4And5'),
-      };
-    });
-    return { weeks, ...range };
+    return { weeks: totalsOfWeeks(await byDay(matchObj, zone, totals)), ...range };
   },
 
   async getTeamTotalsByPlayerForRange(asked: AskedTotals) {
@@ -105,12 +76,7 @@ export const TeamBiometrics = {
       by: { playerId: '"playerId"' },
       figures: { ...totals, ...jumps },
     });
-    const playerData = rows.map(({ key, figures: { load, ...others } }) => ({
-      _id: String(key.playerId),
-      traditionalPlayerLoad: load / loadDenominator,
-      ...others,
-    }));
-    return { playerData, ...range };
+    return { playerData: totalsOfPlayers(rows), ...range };
   },
 
   /** Each group has a row for every day of the range. */
@@ -135,29 +101,12 @@ export const TeamBiometrics = {
 
   async getAcuteChronicAverages(asked: AskedTotals) {
     const { range, days, loads } = await loadsBefore(asked);
-    const ratios = days.map((day) => {
-      const sums = { acute: sumUpTo(loads, day, acuteDays), chronic: sumUpTo(loads, day, chronicDays) };
-      const averages = { acuteDaily: sums.acute / acuteDays, chronicDaily: sums.chronic / chronicDays };
-      return { formattedDate: textOfDay(day), ...averages, ...compared(sums) };
-    });
-    return { ratios: loads.size > 0 ? ratios : [], ...range };
+    return { ratios: loads.size > 0 ? ratiosOfDays(days, loads) : [], ...range };
   },
 
   async getAcuteChronicAveragesByWeek({ numDaysBack = 30, ...asked }: AskedTotals) {
     const { range, days, loads } = await loadsBefore({ ...asked, numDaysBack });
-    const ratios = [...new Set(days.map(sundayOf))].map((sunday) => {
-      const saturday = addDays(sunday, 6);
-      const sums = { acute: sumUpTo(loads, saturday, 7), chronic: sumUpTo(loads, saturday, 7 * chronicWeeks) };
-      return {
-        formattedDate: textOfDay(sunday),
-        // The week that holds the first of January is week 0, whichever year it begins in.
-        weekNumber: Math.floor((dayOfYear(saturday) - 1) / 7),
-        acuteWeekly: sums.acute,
-        chronicWeekly: sums.chronic / chronicWeeks,
-        ...compared(sums),
-      };
-    });
-    return { ratios, ...range };
+    return { ratios: ratiosOfWeeks(days, loads), ...range };
   },
 
   /** The packets of those who are on the team now, from the start of the first local day to the end of the last. */
@@ -221,26 +170,11 @@ async function loadsBefore(asked: AskedTotals) {
   const { days } = daysOf({ from: range.startDate, to: range.endDate, zone });
   const from = startOfDay(addDays(days[0] ?? '', -chronicDays), zone);
   const found = await byDay({ ...matchObj, from }, zone, {
-    load: { sum: 'case when "traditionalPlayerLoad" > 0 then "traditionalPlayerLoad" end' },
+    load: trainedLoad,
   });
   const loads = new Map([...found].map(([day, { load }]) => [day, load / loadDenominator]));
   return { range, days, loads };
 }
-
-/** Of so many days, of which the given one is the last. */
-function sumUpTo(loads: ReadonlyMap<Day, number>, last: Day, days: number): number {
-  let sum = 0;
-  for (let ago = 0; ago < days; ago++) sum += loads.get(addDays(last, -ago)) ?? 0;
-  return sum;
-}
-
-const compared = ({ acute, chronic }: { acute: number; chronic: number }) => ({
-  ratio: chronic === 0 ? 0 : acute / chronic,
-  acuteWeeklySum: acute,
-  chronicWeeklySum: chronic,
-});
-
-const weekOf = (day: Day) => ({ year: dateOf(day).year, week: weekOfYear(day) });
 
 type FiguresOfDay = Figures<typeof totals & typeof jumps>;
 

@@ -48,8 +48,12 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
 
 /** Packets that have been gone through once, for figures by all of the keys and by fewer of them. */
 export interface SummedPackets<F, K extends string> {
-  all: () => FiguresRow<F, K>[];
-  by: <const Fewer extends K = never>(...names: Fewer[]) => FiguresRow<F, Fewer>[];
+  all(): FiguresRow<F, K>[];
+  by<const Fewer extends K = never>(...names: Fewer[]): FiguresRow<F, Fewer>[];
+  /** Only those with such a key. */
+  where(holds: (key: Record<K, string | number | null>) => boolean): SummedPackets<F, K>;
+  /** With one figure less: a long list takes time wherever it is put together. */
+  without<N extends keyof F & string>(name: N): SummedPackets<Omit<F, N>, K>;
 }
 
 interface Group {
@@ -92,14 +96,40 @@ export async function summedPackets<const F extends Record<string, Figure>, K ex
     }
   }
 
-  const rowsBy = <N extends string>(names: readonly N[]): FiguresRow<F, N>[] =>
-    joinedBy(names, found).map(({ key, parts }) => ({
+  return summed(figures, Object.keys(by ?? {}) as K[], found);
+}
+
+function summed<F extends Record<string, Figure>, K extends string>(
+  figures: F,
+  names: readonly K[],
+  found: readonly Group[],
+): SummedPackets<F, K> {
+  const rowsBy = <N extends string>(fewer: readonly N[]): FiguresRow<F, N>[] =>
+    joinedBy(fewer, found).map(({ key, parts }) => ({
       key: key as Record<N, string | number | null>,
       figures: Object.fromEntries(
         Object.entries(figures).map(([name, figure], index) => [name, joined(figure, parts[index] ?? [])]),
       ) as Figures<F>,
     }));
-  return { all: () => rowsBy(keys.map(([name]) => name as K)), by: (...names) => rowsBy(names) };
+  return {
+    all: () => rowsBy(names),
+    by: (...fewer) => rowsBy(fewer),
+    where: (holds) =>
+      summed(
+        figures,
+        names,
+        found.filter(({ key }) => holds(key as Record<K, string | number | null>)),
+      ),
+    without: (name) => {
+      const { [name]: _, ...others } = figures;
+      const place = Object.keys(figures).indexOf(name);
+      return summed(
+        others,
+        names,
+        found.map(({ key, parts }) => ({ key, parts: parts.toSpliced(place, 1) })),
+      );
+    },
+  };
 }
 
 function joinedBy(names: readonly string[], found: readonly Group[]): Group[] {

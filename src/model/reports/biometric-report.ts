@@ -36,7 +36,7 @@ export interface PlayerChangeRecord {
 type ByType<T> = Record<string, T>;
 
 /** The comparisons are there once the team has an earlier record. From 0 a change is infinite, or no number. */
-interface Changes {
+export interface Changes {
   accPercentChange: number;
   decPercentChange: number;
   teamLoadPercentChange: number;

@@ -110,12 +110,13 @@ const wearersOf = async (teamId: string, worn: ReadonlySet<string>): Promise<Act
     ({ transmitterId }) => transmitterId && worn.has(transmitterId),
   );
 
-/** The same for the caller, who may not know of all the players. Sums are for everybody. */
+/** The same for a coach, by default the caller, who may not know of all the players. Sums are for everybody. */
 export async function shownTags<T extends { tags: { playerIds?: string[] }[] }>(
   teamId: string,
   answer: T | undefined,
+  coachId?: string,
 ): Promise<T | undefined> {
-  const seen = await seenPlayers({ teamId });
+  const seen = await seenPlayers({ teamId, coachId });
   return (
     answer && {
       ...answer,

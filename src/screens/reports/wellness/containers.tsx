@@ -1,4 +1,4 @@
-import { ReportsData, ReportsWeeklyData } from '../../../model/reports/records.client';
+import { ReportsData, ReportsWeeklyData } from '../../../model/reports/reports.client';
 import { PrintedReport, type ReportAddress } from '../printed/printed-report';
 import { type DailyReport, GeneratedDailyReportsView } from './daily-report';
 import { GeneratedWeeklyReportsView } from './weekly-report';

@@ -1,0 +1,71 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { intervalFigures, intervalOf, loadFigures } from '../src/model/biometrics/interval-series.server';
+import { zoneFigures } from '../src/model/biometrics/main-metrics.server';
+import { internalLoad } from '../src/model/biometrics/readings.server';
+import type { Figure } from '../src/model/packets/packet-figures.server';
+import { packetTable } from '../src/model/packets/packet-table.server';
+import { ReportsBiometricData } from '../src/model/reports/biometric-report.server';
+import { teams } from '../src/model/roster/records.server';
+import { query } from '../src/platform/store/database.server';
+import { closeStore, openStore } from '../src/platform/store/store.server';
+import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
+import { type Measurement, timeOf } from './measurement';
+import { type MeasuredSession, storeSeason, storeSession } from './season';
+
+/** The record of a day with 30 players and 135,000 packets is built, beside three million other packets. */
+export async function measureReports(): Promise<Measurement[]> {
+  await makeEmptyDatabase();
+  const dataDir = await mkdtemp(join(tmpdir(), 'bench-'));
+  await openStore({ dataDir, dumpFile: emptyDatabase });
+  try {
+    if (!process.env.QUICK) await storeSeason();
+    const day = await storeSession({
+      stamped: true,
+      players: 30,
+      minutes: 75,
+      startedAt: new Date('2026-03-10T15:00:00Z'),
+    });
+    await query(`vacuum (analyze) ${packetTable}`);
+    const userId = (await teams.get(day.teamId))?.coachId ?? '';
+    const build = async () => {
+      const asked = { teamId: day.teamId, userId, reportDate: day.startedAt };
+      if (!(await ReportsBiometricData.createTeamBiometricReportData(asked))) throw new Error('There is no record');
+    };
+    const best = { ours: Number.POSITIVE_INFINITY, raw: Number.POSITIVE_INFINITY };
+    for (let time = 0; time < 5; time++) {
+      best.ours = Math.min(best.ours, await timeOf(build));
+      best.raw = Math.min(best.raw, await timeOf(() => sumPlainly(day)));
+    }
+    return [{ what: "the record of a day's 135,000 packets", ...best, unit: 'ms', aim: 1.5 * best.raw }];
+  } finally {
+    await closeStore();
+    await rm(dataDir, { recursive: true });
+  }
+}
+
+/** The same sums by player and by interval, in two questions. */
+async function sumPlainly({ playerIds }: MeasuredSession): Promise<void> {
+  const day = [playerIds, new Date('2026-03-10T04:00:00Z'), new Date('2026-03-11T04:00:00Z')];
+  const sum = (by: string, figures: readonly string[]) =>
+    query(
+      `select ${by}, ${figures.join(', ')} from ${packetTable}
+       where "playerId" = any($1::text[]) and "reportTime" >= $2 and "reportTime" < $3 group by 1`,
+      day,
+    );
+  const topSpeed = 'percentile_cont(0.9) within group (order by nullif("avgSpeed", 0))';
+  await sum('"playerId"', [...plain({ ...zoneFigures(undefined), internalLoad }), topSpeed]);
+  await sum(intervalOf(5), plain({ ...intervalFigures, ...loadFigures }));
+}
+
+/** Who was there is known without being counted. */
+const plain = (figures: Record<string, Figure>): string[] =>
+  Object.values(figures).flatMap((figure) => {
+    if ('distinct' in figure) return [];
+    if ('sum' in figure) return `sum(${figure.sum})`;
+    if ('count' in figure) return `count(*) filter (where ${figure.count})`;
+    if ('mean' in figure) return `avg(${figure.mean})`;
+    const [[name = '', expression = ''] = []] = Object.entries(figure);
+    return `${name === 'max' || name === 'latest' ? 'max' : 'min'}(${expression})`;
+  });

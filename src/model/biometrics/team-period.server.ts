@@ -1,0 +1,69 @@
+import { mean } from '../../platform/statistics';
+import { summedPackets } from '../packets/packet-figures.server';
+import { teams } from '../roster/records.server';
+import {
+  graphsOf,
+  type IntervalGraphsRecord,
+  type IntervalPointRecord,
+  intervalFigures,
+  intervalOf,
+  loadFigures,
+  meanLoadsOf,
+} from './interval-series.server';
+import { zoneFigures } from './main-metrics.server';
+import { type PeriodStatsRecord, statsOf, topSpeedOf } from './period-stats.server';
+import { internalLoad, present } from './readings.server';
+
+/** What a session or a day adds up to for a team and each of its players, and how it went, from one way through its packets. */
+export interface TeamPeriod {
+  team: PeriodStatsRecord;
+  players: Map<string, PeriodStatsRecord>;
+  intervals: IntervalGraphsRecord;
+  /** Of all packets of the time, those outside the session too. */
+  loads: IntervalPointRecord[];
+}
+
+interface AskedPeriod {
+  teamId: string;
+  playerIds: readonly string[];
+  from: Date;
+  to: Date;
+  /** Only the packets of this session count. */
+  teamSessionId?: string | null;
+  /** Whose clock tells when something was. */
+  timezone: string;
+}
+
+/** Nothing without packets. */
+export async function periodOfTeam(asked: AskedPeriod): Promise<TeamPeriod | undefined> {
+  const { teamId, teamSessionId, timezone, playerIds, from, to } = asked;
+  const all = await summedPackets({
+    of: { playerIds, from, to },
+    by: { playerId: '"playerId"', interval: intervalOf(5), teamSessionId: '"teamSessionId"' },
+    figures: {
+      ...zoneFigures(await teams.get(teamId)),
+      ...intervalFigures,
+      ...loadFigures,
+      speeds: { each: present('avgSpeed') },
+      internalLoad,
+    },
+  });
+  const counting = teamSessionId ? all.where((key) => key.teamSessionId === teamSessionId) : all;
+  const sums = counting.without('speeds');
+  const [total] = sums.by();
+  if (!total) return undefined;
+  const players = new Map(
+    counting.by('playerId').map(({ key, figures }) => {
+      const moving = figures.speeds.filter((speed) => speed !== null);
+      const stats = statsOf(figures, topSpeedOf(moving), teamSessionId ? figures.internalLoad : 0);
+      return [String(key.playerId), stats];
+    }),
+  );
+  const usualTop = mean([...players.values()].map(({ avgMaxSpeed }) => avgMaxSpeed));
+  return {
+    team: statsOf(total.figures, usualTop, 0),
+    players,
+    intervals: graphsOf(sums.by('interval'), timezone),
+    loads: meanLoadsOf(all.without('speeds').by('interval'), timezone),
+  };
+}
