@@ -24,7 +24,7 @@ interface WeeklyInputs {
 export function CalyxaWeeklyReport({ report, teamName }: WeeklyInputs) {
   const units = reportUnits(report.teamMetrics);
   const days = report.teamByDayGraphData.map(({ date, ...totals }) => ({ ...totals, label: date }));
-  const weeks = report.teamByWeekGraphData.map(({ week, ...totals }) => ({ ...totals, label: week }));
+  const weeks = report.teamByWeekGraphData.map(({ week, ...totals }) => ({ ...totals, label: `Week ${week}` }));
   const volume = `Volume Measure (Total Distance - ${units.unit.distance})`;
   const distance = ({ totalDistance }: { totalDistance: number }) => units.distance(totalDistance);
   const sheets = [
@@ -70,7 +70,7 @@ export function CalyxaWeeklyReport({ report, teamName }: WeeklyInputs) {
       <Ratios
         id="weeks"
         of={report.acuteChronicWeeklyAverages.ratios.map(({ acuteWeekly, chronicWeekly, ratio, weekNumber }) => ({
-          label: `${weekNumber}`,
+          label: `Week ${weekNumber}`,
           acute: acuteWeekly,
           chronic: chronicWeekly,
           ratio,
@@ -150,7 +150,7 @@ function Columns<Row extends { label: string }>({ title, rows, series }: Columns
   );
 }
 
-const height = 170;
+const height = 160;
 
 interface RatioPoint {
   label: string;
@@ -159,7 +159,7 @@ interface RatioPoint {
   ratio: number;
 }
 
-/** The recent load beside the usual one, and the first by the second as a line. */
+/** The recent load beside the usual one, and the first by the second as a line where there was a usual one. */
 function Ratios({ id, of }: { id: string; of: readonly RatioPoint[] }) {
   const [dark, light] = seriesTones(2);
   const bars = (key: 'acute' | 'chronic') => ({
@@ -181,7 +181,7 @@ function Ratios({ id, of }: { id: string; of: readonly RatioPoint[] }) {
         type: 'line',
         yAxis: 2,
         color: '#000',
-        values: of.map(({ ratio }, x) => ({ x, y: ratio })),
+        values: of.map(({ ratio }, x) => ({ x, y: ratio || null })),
       }}
       lineYDomain={ratioRange}
       formatX={(at) => of[at]?.label}
