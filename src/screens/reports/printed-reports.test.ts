@@ -1,0 +1,35 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Gallery, startGallery } from '../../../test/gallery';
+import { printed } from '../../../test/pdf';
+import { desktop, phone } from '../../../test/program';
+import { launchChromium } from '../../platform/browser/chromium.server';
+
+let gallery: Gallery;
+let browser: Browser;
+
+beforeAll(async () => {
+  [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await gallery?.stop();
+});
+
+const upright = [8.5, 11];
+const across = [11, 8.5];
+
+test.each([
+  ['wellness-reports/a day of 60', phone, upright, 7],
+  ['wellness-reports/a first week of 3', desktop, upright, 2],
+  ['biometric-reports/Calyxa, a session of 60', phone, across, 12],
+  ['biometric-reports/Calyxa, a week of 60', desktop, across, 5],
+])('%s printed from a window of %o fills its sheets and no other', async (name, size, paper, count) => {
+  const page = await gallery.open(browser, encodeURIComponent(name), { size });
+  await page.locator('#pdf-content-area[data-whole]').waitFor();
+  const { pages, sizes } = await printed(page);
+  expect(sizes).toEqual(Array.from({ length: count }, () => paper));
+  for (const [index, text] of pages.entries()) expect(text).toContain(`Page ${index + 1} of ${count}`);
+  await page.context().close();
+});
