@@ -73,6 +73,10 @@ export const screens = {
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>
     (await import('../screens/roster/player-list/player-list-containers')).TeamPlayerListContainer,
+  GeneratedBiometricReportsContainer: async () =>
+    (await import('../screens/reports/biometric/containers')).GeneratedBiometricReportsContainer,
+  GeneratedBiometricWeeklyReportsContainer: async () =>
+    (await import('../screens/reports/biometric/containers')).GeneratedBiometricWeeklyReportsContainer,
   GeneratedDailyReportsContainer: async () =>
     (await import('../screens/reports/wellness/containers')).GeneratedDailyReportsContainer,
   GeneratedWeeklyReportsContainer: async () =>
