@@ -104,6 +104,12 @@ export const screens = {
   DeviceList: async () => (await import('../screens/sensors/module-screens')).DeviceList,
   LivePlayerDataContainer: async () => (await import('../screens/sensors/live-player-data')).LivePlayerDataContainer,
   LivePlayerMuscle: async () => (await import('../screens/assessments/live-player-muscle')).LivePlayerMuscle,
+  LivePlayerMuscleDistribution: async () =>
+    (await import('../screens/sensors/muscle-distribution')).LivePlayerMuscleDistribution,
+  PlayerHeartPage: async () => (await import('../screens/sensors/player-heart')).PlayerHeartPage,
+  PlayerMotion: async () => (await import('../screens/sensors/player-modules')).PlayerMotion,
+  PlayerMuscle: async () => (await import('../screens/sensors/player-modules')).PlayerMuscle,
+  PlayerOverview: async () => (await import('../screens/sensors/player-modules')).PlayerOverview,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,

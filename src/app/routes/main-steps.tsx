@@ -17,6 +17,7 @@ import { groups, players } from '../../model/roster/records.client';
 import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
+import { demoPlayer } from '../../model/sensors/sensors';
 import { deviceStorage } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
@@ -125,7 +126,7 @@ function isOwn({ _id, coach, teams }: PlayerDoc): boolean {
 /** The path's player, if it names one, on whose team the coach then is; nothing when the coach has left meanwhile. */
 async function meetPlayer(place: Place): Promise<PlayerDoc | undefined> {
   const { playerId } = place.parameters;
-  if (!playerId) return undefined;
+  if (!playerId || playerId === demoPlayer) return undefined;
   const player = players().get(playerId) ?? (await found(Player.getPlayerById({ playerId })));
   if (player === undefined) return undefined;
   await coachIsHere(place);

@@ -73,6 +73,9 @@ export interface RecordingDoc extends Doc {
   endTime?: Date;
 }
 
+/** In place of a player's id: whoever of those that the caller may see says something. */
+export const demoPlayer = 'demo';
+
 /** A packet on its way to whoever watches. */
 export interface TapStreamRecord {
   gatewayName?: string | undefined;
