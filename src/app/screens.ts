@@ -110,6 +110,12 @@ export const screens = {
   PlayerMotion: async () => (await import('../screens/sensors/player-modules')).PlayerMotion,
   PlayerMuscle: async () => (await import('../screens/sensors/player-modules')).PlayerMuscle,
   PlayerOverview: async () => (await import('../screens/sensors/player-modules')).PlayerOverview,
+  GatewayList: async () => (await import('../screens/sensors/operators/gateway-list')).GatewayList,
+  ViewAllBiometrics: async () => (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometrics,
+  ViewAllBiometricsByDay: async () =>
+    (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometricsByDay,
+  ViewAllBiometricsForDevice: async () =>
+    (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometricsForDevice,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,

@@ -43,6 +43,20 @@ export interface GatewayDoc extends Doc {
   lastSeenAt?: Date;
   config?: GatewayConfigRecord;
   info?: { org: string; location: string; receiver: string; details: string };
+  /** What follows is as the gateway has said it. */
+  server?: { cpu?: number; memoryMB?: number; disk?: { freeMB?: number } };
+  nodeUptimeSecs?: number;
+  nodeVersion?: string;
+  gatewayVersion?: string;
+  transmitterIds?: readonly string[];
+  /** Addresses with commas between them. */
+  httpForwardAddress?: string;
+  ipAddress?: string;
+  ipAddressVpn?: string;
+  hasAWS?: boolean;
+  gatewaysHost?: string;
+  ddpLiveHost?: string;
+  apiUrl?: string;
 }
 
 /** What a gateway is to do. It follows this on its own. */
