@@ -12,6 +12,7 @@ import { Team } from '../../model/roster/team.client';
 import { phoneShell } from '../../platform/phone-shell';
 import { useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Empty, Failed } from '../../ui/kit/states';
+import { useWide } from '../../ui/kit/tap';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { saidTime } from '../../ui/said-time';
@@ -30,6 +31,7 @@ export function LocalAssessments({ playerId }: { playerId: string }) {
   const phone = useLoaded(playerId, () => Assessments.onPhone(playerId));
   const copies = useLoadedOf({ playerId, teamId: Team.getCurrentTeamId() }, () => Assessments.onServer(playerId));
   const { all, missing } = Assessments.together(phone.answer ?? [], copies.answer ?? []);
+  const isWide = useWide();
   const [viewed, setViewed] = useState<Stored & { title: string }>();
 
   // What was recorded elsewhere comes to this phone, once both lists are here.
@@ -86,7 +88,7 @@ export function LocalAssessments({ playerId }: { playerId: string }) {
       )}
       {all.length === 0 && copies.answer && <Empty>Nothing has been recorded yet.</Empty>}
       {viewed && (
-        <Dialog open fullScreen={isPhone} maxWidth="lg" fullWidth onClose={() => setViewed(undefined)}>
+        <Dialog open fullScreen={!isWide} maxWidth="lg" fullWidth onClose={() => setViewed(undefined)}>
           <h2 className="assessments__title">{viewed.title}</h2>
           <Suspense fallback={<LoadingIndicator />}>
             <LivePlayerMuscle stored={viewed} onPaneClose={() => setViewed(undefined)} onRenameFile={reload} />
