@@ -1,5 +1,4 @@
 import { assessmentMethods } from '../model/assessments/assessments.server';
-import { organisationDeviceMethods } from '../model/biometrics/organisation-devices.server';
 import { playerBiometricsMethods } from '../model/biometrics/player-biometrics.server';
 import { teamBiometricsMethods } from '../model/biometrics/team-biometrics.server';
 import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
@@ -9,6 +8,7 @@ import { reactionTimeMethods, reactionTimePublications } from '../model/reaction
 import { reactionTimeTestMethods } from '../model/reaction/reaction-time-tests.server';
 import { biometricReportMethods } from '../model/reports/biometric-report.server';
 import { biometricWeeklyReportMethods } from '../model/reports/biometric-weekly-report.server';
+import { reportSendMethods } from '../model/reports/report-sends.server';
 import { reportSendTimeMethods } from '../model/reports/send-times.server';
 import { wellnessReportMethods } from '../model/reports/wellness-report.server';
 import { wellnessWeeklyReportMethods } from '../model/reports/wellness-weekly-report.server';
@@ -66,7 +66,6 @@ export const offer: EndpointOptions = {
     groupScoresMethods,
     liveFeedMethods,
     orgMethods,
-    organisationDeviceMethods,
     otherCoachesMethods,
     playerBiometricsMethods,
     playerDetailsMethods,
@@ -78,6 +77,7 @@ export const offer: EndpointOptions = {
     reactionTimeMethods,
     reactionTimeTestMethods,
     recordingMethods,
+    reportSendMethods,
     reportSendTimeMethods,
     sessionMethods,
     sessionPacketMethods,

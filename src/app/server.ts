@@ -1,7 +1,9 @@
 import '../platform/utc.server';
 import { stampArrivals } from '../model/packets/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
+import { initializeScheduledReports } from '../model/reports/schedules.server';
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
+import '../model/reports/session-reports.server';
 import { moveTokens } from '../model/roster/phones.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';
@@ -56,7 +58,7 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
     opened.push(stopPrinting);
 
     // What is due at a copy of the database isn't to run before they have looked at it.
-    await Promise.all([initializeScheduledSends(), initializeScheduledTests()]);
+    await Promise.all([initializeScheduledSends(), initializeScheduledTests(), initializeScheduledReports()]);
     startJobs();
     opened.push(stopJobs);
     scheduleTeamSessionDataRefresh();

@@ -101,6 +101,25 @@ export type RouteKey = keyof typeof ROUTES;
 
 type Values = Readonly<Record<string, string | null | undefined>>;
 
+/** What a path says where the pattern has parameters; nothing when it doesn't fit. */
+export function parametersIn(pattern: string, path: string): Values | undefined {
+  const parts = pattern.replace(
+    /\/:(\w+)(\?)?/g,
+    (_, name: string, optional = '') => `(?:/(?<${name}>[^/]+))${optional}`,
+  );
+  const found = new RegExp(`^${parts}$`).exec(path)?.groups;
+  return found && Object.fromEntries(Object.entries(found).map(([name, value]) => [name, value && decoded(value)]));
+}
+
+/** Nothing where a percent sign is broken. */
+function decoded(value: string): string | undefined {
+  try {
+    return decodeURIComponent(value);
+  } catch {
+    return undefined;
+  }
+}
+
 /** The path of a pattern with its parameters filled in, and with a query of the values that are there. */
 export function pathOf(pattern: string, parameters: Values = {}, query: Values = {}): string {
   const path = pattern.replace(/\/?:(\w+)(\?)?/g, (part, name: string, optional: string | undefined) => {

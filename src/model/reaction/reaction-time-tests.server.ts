@@ -7,7 +7,7 @@ import { forHours, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
-import { addDays, dayOf, instantOf } from '../../platform/time/zones';
+import { utcClockOf } from '../../platform/time/utc-clock';
 import { toText } from '../../platform/values';
 import { notifyPlayer } from '../messages/notices.server';
 import { maySeeTeam } from '../roster/access';
@@ -56,11 +56,7 @@ export const ReactionTimeTests = {
   /** The schedule's time of this week as UTC's clocks show it. Its `dayOfWeek` counts from 1, a Sunday. */
   async getUTCBasedOnOffset({ dayOfWeek, ...schedule }: Pick<Schedule, 'localTimeOfDay' | 'dayOfWeek' | 'coachId'>) {
     const clock = await clockOf(schedule);
-    if (!clock) return clock;
-    const now = new Date();
-    const day = addDays(dayOf(now, 'UTC'), dayOfWeek - now.getUTCDay());
-    const utc = instantOf(day, clock.at, clock.timezone);
-    return { utc, time: utc.toISOString().slice(11, 16), dayOfWeek: utc.getUTCDay() + 1 };
+    return clock && utcClockOf({ ...clock, weekday: dayOfWeek });
   },
 
   /** Brings the recurring job in line with the stored schedule. */

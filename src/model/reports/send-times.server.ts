@@ -2,27 +2,56 @@ import { z } from 'zod';
 import { date, flag, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
-import { teams } from '../roster/records.server';
+import { log } from '../../platform/log.server';
+import { utcClockOf } from '../../platform/time/utc-clock';
+import { teams, users } from '../roster/records.server';
+import { zoneOfCoach } from '../roster/zones';
 import { ownReports } from './access.server';
 import { reportSendTimes } from './records.server';
+import { isClockTime, scheduleReportSendTimeJob } from './schedules.server';
 import { type ReportKind, type ReportSendTime, reportKinds, switchOf } from './send-times';
 
 type OfCoach = Pick<ReportSendTime, 'teamId' | 'coachId' | 'typeOfReport'>;
 
 /** When each coach gets which report of a team. */
 export const ReportSendTimes = {
-  add: (record: ReportSendTime): Promise<string> =>
-    reportSendTimes.insert({
+  async add(record: ReportSendTime): Promise<string> {
+    const recordId = await reportSendTimes.insert({
       ...record,
       enableBiometricReportSending: record.enableBiometricReportSending ?? false,
       enableBiometricWeeklyReportSending: record.enableBiometricWeeklyReportSending ?? false,
-    }),
+    });
+    await scheduleReportSendTimeJob(recordId);
+    return recordId;
+  },
 
-  /** Answers how many records it found, 0 or 1. */
-  update: (recordId: string, fields: Partial<ReportSendTime>): Promise<number> =>
-    reportSendTimes.updateOne({ _id: recordId }, { $set: fields }),
+  /** Answers how many records it found, 0 or 1. Without a time that can be used the report keeps the one that it had. */
+  async update(recordId: string, { localTimeOfDay, ...fields }: Partial<ReportSendTime>): Promise<number> {
+    const time = isClockTime(localTimeOfDay) && { localTimeOfDay };
+    const found = await reportSendTimes.updateOne({ _id: recordId }, { $set: { ...fields, ...time } });
+    await scheduleReportSendTimeJob(recordId);
+    return found;
+  },
 
-  remove: ({ id: recordId }: { id: string }): Promise<number> => reportSendTimes.remove({ _id: recordId }),
+  async remove({ id: recordId }: { id: string }): Promise<number> {
+    const removed = await reportSendTimes.remove({ _id: recordId });
+    await scheduleReportSendTimeJob(recordId);
+    return removed;
+  },
+
+  /** The coach's time as UTC's clocks show it, by their present difference. Its `dayOfWeek` counts from 1, a Sunday. */
+  async getUTCBasedOnOffset({ coachId, localTimeOfDay, dayOfWeek }: Omit<ReportSendTime, 'teamId' | 'typeOfReport'>) {
+    const coach = await users.get(coachId);
+    if (!coach?.profile) {
+      log.info('NO COACH DOC');
+      return undefined;
+    }
+    if (!isClockTime(localTimeOfDay)) {
+      log.info('No local time of day provided, cannot schedule job.');
+      return null;
+    }
+    return utcClockOf({ at: localTimeOfDay, timezone: zoneOfCoach(coach) ?? 'UTC', weekday: dayOfWeek });
+  },
 
   /** The coach's record of one kind, beside the team's name, which is there without a record too. */
   async getReportSendTimesForTeam({ teamId, coachId, typeOfReport }: OfCoach) {
@@ -35,11 +64,9 @@ export const ReportSendTimes = {
   },
 };
 
-/** Whether the record is one's own, and stays that with the changes. */
-async function ownRecord(recordId: string, changes: Partial<ReportSendTime> = {}): Promise<boolean> {
+async function ownRecord(recordId: string): Promise<boolean> {
   const record = await reportSendTimes.get(recordId);
-  if (!record || !(await ownReports(record))) return false;
-  return changes.teamId || changes.coachId ? ownReports({ ...record, ...changes }) : true;
+  return record !== undefined && ownReports(record);
 }
 
 const fields = {
@@ -56,11 +83,12 @@ const fields = {
   >),
 };
 
-const changes = z.object(fields).partial();
+/** Whose report it is, and of which team, stays. */
+const changes = z.object(fields).omit({ coachId: true, teamId: true }).partial();
 
 const switched = (kind: ReportKind, on: boolean) => ({
   args: [id] as [typeof id],
-  may: (recordId: string) => ownRecord(recordId),
+  may: ownRecord,
   run: (recordId: string) => ReportSendTimes.update(recordId, { [switchOf[kind]]: on }),
   unblock: true as const,
   again: true as const,

@@ -1,14 +1,20 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { users } from '../roster/records.server';
 import { reportSendTimes } from './records.server';
-import { reportSendTimeMethods } from './send-times.server';
+import { reportSends } from './schedules.server';
+import type { ReportSendTime } from './send-times';
+import { ReportSendTimes, reportSendTimeMethods } from './send-times.server';
 
 const served = useEndpoint({ methods: [becoming, reportSendTimeMethods], publications: [] });
 useStore();
 useClubs();
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 const daily = { teamId: 'lions', coachId: 'ann', typeOfReport: 'daily', localTimeOfDay: '20:00', timeOfDay: null };
 
@@ -26,13 +32,14 @@ test('a coach keeps the time of a report, which an assistant of the team may cha
     enableDailyReportSending: true,
     enableBiometricReportSending: false,
     enableBiometricWeeklyReportSending: false,
+    deliveryJob: expect.stringMatching(/^\w{17}$/),
   });
 
   expect(await all('disableDailyReportSendTime', recordId)).toBe(1);
   expect(await all('updateReportSendTime', recordId, { localTimeOfDay: '18:00', deliveryJob: 'x' })).toBe(1);
   const stored = await reportSendTimes.get(String(recordId));
   expect(stored).toMatchObject({ enableDailyReportSending: false, localTimeOfDay: '18:00' });
-  expect(stored).not.toHaveProperty('deliveryJob');
+  expect(stored?.deliveryJob).toBeNull();
 
   const foreign: [string, ...unknown[]][] = [
     ['getReportSendTimesForTeam', daily],
@@ -43,10 +50,48 @@ test('a coach keeps the time of a report, which an assistant of the team may cha
   ];
   for (const [name, ...given] of foreign) expect([name, await bob(name, ...given)]).toEqual([name, undefined]);
   // Nor does a coach give a report away, or take one to a team that isn't the coach's.
-  expect(await ann('updateReportSendTime', recordId, { coachId: 'bob' })).toBeUndefined();
-  expect(await ann('updateReportSendTime', recordId, { teamId: 'dogs' })).toBeUndefined();
+  await ann('updateReportSendTime', recordId, { coachId: 'bob', teamId: 'dogs' });
   expect(await reportSendTimes.find({})).toEqual([stored]);
 
   expect(await ann('removeReportSendTime', { id: recordId })).toBe(1);
   expect(await ann('getReportSendTimesForTeam', daily)).toEqual({ teamName: 'Lions' });
+});
+
+test('a report is due while it is on, at the last time that could be used and in the coach’s zone', async () => {
+  // A Wednesday.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00Z') });
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
+  const weekly: ReportSendTime = { teamId: 'lions', coachId: 'ann', typeOfReport: 'weekly' };
+  const id = await ReportSendTimes.add({ ...weekly, localTimeOfDay: '22:00', enableWeeklyReportSending: true });
+  const due = async () => (await reportSends.next(id))?.toISOString().slice(0, 16);
+  expect(await due()).toBeUndefined();
+  const steps: [Partial<ReportSendTime>, string | undefined][] = [
+    [{ dayOfWeek: 1 }, '2026-01-20T03:00'],
+    [{ dayOfWeek: 0, localTimeOfDay: '07:00' }, '2026-01-18T12:00'],
+    [{ timeOfDay: null, localTimeOfDay: 'Invalid date' }, '2026-01-18T12:00'],
+    [{ enableWeeklyReportSending: false }, undefined],
+    [{ enableWeeklyReportSending: true }, '2026-01-18T12:00'],
+  ];
+  for (const [changes, expected] of steps) {
+    await ReportSendTimes.update(id, changes);
+    expect([changes, await due()]).toEqual([changes, expected]);
+  }
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Australia/Sydney' } });
+  await expect.poll(due).toBe('2026-01-17T20:00');
+  await ReportSendTimes.remove({ id });
+  expect(await due()).toBeUndefined();
+});
+
+test.each([
+  [
+    { localTimeOfDay: '22:00', dayOfWeek: 1 },
+    { time: '03:00', dayOfWeek: 3 },
+  ],
+  [{ localTimeOfDay: '07:00' }, { time: '12:00' }],
+  [{ localTimeOfDay: 'Invalid date' }, null],
+])('%j five hours behind UTC is there %j', async (asked, expected) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00Z') });
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
+  const { utc, ...found } = (await ReportSendTimes.getUTCBasedOnOffset({ ...asked, coachId: 'ann' })) ?? {};
+  expect(utc ? found : null).toEqual(expected);
 });

@@ -21,6 +21,9 @@ export const switchOf = {
   biometricWeekly: 'enableBiometricWeeklyReportSending',
 } as const satisfies Readonly<Record<ReportKind, string>>;
 
+/** Those that come once a week. */
+export const weeklyKinds: readonly ReportKind[] = ['weekly', 'CSVWeeklyDump', 'biometricWeekly'];
+
 type ReportSwitch = (typeof switchOf)[ReportKind];
 
 /** What a coach sets: one record for each coach, team and kind. */
@@ -38,6 +41,10 @@ export interface ReportSendTime extends Partial<Record<ReportSwitch, boolean>> {
 }
 
 export interface ReportSendTimesDoc extends Doc, ReportSendTime {
-  /** The name of the recurring job that sends this report. */
-  deliveryJob?: string;
+  /** A name for as long as the report is sent by itself. */
+  deliveryJob?: string | null;
 }
+
+/** Which report a record has sent, if any. Those of earlier versions don't all tell their kind. */
+export const kindToSend = (record: ReportSendTime): ReportKind | undefined =>
+  [record.typeOfReport, ...reportKinds].find((kind) => kind && record[switchOf[kind]]);

@@ -1,7 +1,8 @@
 import { date, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
-import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { daysAfter } from '../../platform/time/spans';
+import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { players, teams } from '../roster/records.server';
 import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
 import { GroupScores } from '../wellness/group-scores.server';
@@ -64,7 +65,7 @@ export const ReportsWeeklyData = {
         teamId,
         reportDate: end,
         timezone: teamZone,
-        analysisGraphsArr: correlations.slice(0, 4).map(datedFrom(addDays(day, -6), teamZone)),
+        analysisGraphsArr: correlations.slice(0, 4).map(datedFromFirstDay),
         reportZscores,
         teamBreakdown,
         ...participation,
@@ -87,18 +88,18 @@ export const ReportsWeeklyData = {
   },
 };
 
-/** The points of a correlation are dated from when it was asked for on, and not by the days that they are of. */
-function datedFrom(first: Day, zone: string): (record: CorrelationRecord) => CorrelationRecord {
+/** The points of a correlation are dated from the day after the week on. */
+function datedFromFirstDay(record: CorrelationRecord): CorrelationRecord {
   const dated = (points: CorrelationRecord['questionAGraphData']) =>
-    points.map(({ value }, place) => {
-      const at = startOfDay(addDays(first, place), zone);
+    points.map(({ value, date: late }) => {
+      const at = daysAfter(late, -7);
       return { value, date: at, numDate: at.getTime() };
     });
-  return (record) => ({
+  return {
     ...record,
     questionAGraphData: dated(record.questionAGraphData),
     questionBGraphData: dated(record.questionBGraphData),
-  });
+  };
 }
 
 export const wellnessWeeklyReportMethods = methods({

@@ -51,6 +51,10 @@ export const Coach = {
   getTimezoneForCoach,
 };
 
+/** Without an address for a server that isn't in production the mail only goes to the outbox. */
+export const mailAddressOf = async (coachId: string): Promise<string | undefined> =>
+  (await Coach.getEmailForCoach(coachId)) ?? (await users.get(coachId))?.emails?.[0]?.address;
+
 const contactDetails = {
   firstName: optional(text),
   lastName: optional(text),

@@ -7,8 +7,8 @@ import { transaction } from '../../platform/store/database.server';
 import { hoursAgo } from '../../platform/time/spans';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { notifyPlayer, type PlayerText } from '../messages/notices.server';
-import { Coach } from '../roster/coach.server';
-import { players, teams, users } from '../roster/records.server';
+import { mailAddressOf } from '../roster/coach.server';
+import { players, teams } from '../roster/records.server';
 import { fullNameOf, type PlayerDoc } from '../roster/roster';
 import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { byLastName } from '../roster/visible';
@@ -76,7 +76,7 @@ export async function sendCoachUpdate(surveyId: string): Promise<void> {
   if (!survey) return;
   const todays = await todaysInstances(survey);
   const asked = await players.find({ _id: { $in: todays.map(({ playerId }) => playerId) } }, byLastName);
-  const to = await addressOf(survey.coach);
+  const to = await mailAddressOf(survey.coach);
   if (asked.length === 0 || !to) return;
 
   const completed = new Set(todays.filter(({ complete }) => complete).map(({ playerId }) => playerId));
@@ -99,7 +99,3 @@ export async function sendCoachUpdate(surveyId: string): Promise<void> {
 
 const list = (title: string, listed: readonly PlayerDoc[]): string[] =>
   listed.length > 0 ? [[title, ...listed.map((player) => `- ${fullNameOf(player)}`)].join('\n')] : [];
-
-/** Without an address for a server that isn't in production the mail only goes to the outbox. */
-const addressOf = async (coachId: string): Promise<string | undefined> =>
-  (await Coach.getEmailForCoach(coachId)) ?? (await users.get(coachId))?.emails?.[0]?.address;

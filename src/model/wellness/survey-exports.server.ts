@@ -67,14 +67,19 @@ export const surveyExports = {
   },
 
   /** Who answered which of the day's surveys, one column of names for each case. */
-  async exportPlayersMissingSurveysSimplified({ teamId, startDate, coachId }: SpanOfTeam): Promise<ExportedFile> {
+  async exportPlayersMissingSurveysSimplified({
+    teamId,
+    startDate,
+    endDate,
+    coachId,
+  }: SpanOfTeam): Promise<ExportedFile> {
     const [roster, all] = await Promise.all([Team.getPlayersInTeam({ teamId, coachId }), surveys.find({ teamId })]);
     const zonesOf = (type: SurveyDoc['surveyType']) =>
       all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
     const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await surveyZoneOfTeam(teamId));
     const sent = await surveyInstances.find({
       playerId: { $in: idsOf(roster) },
-      created: { $gt: startOfDay(dayOf(startDate, zone), zone) },
+      created: { $gt: startOfDay(dayOf(startDate, zone), zone), ...(endDate && { $lte: endDate }) },
     });
     const typeOf = new Map(all.map(({ _id, surveyType }) => [_id, surveyType]));
     const openOf = new Map(

@@ -46,7 +46,18 @@ export interface JobOptions<Details> {
   pause?: number;
   /** Whose job it is: a job of this kind waits until the one before it of the same name has ended. */
   inTurn?: (details: Details) => string;
+  /** Kinds with long jobs share a few places, so that there are always some for all others. */
+  places?: Places;
 }
+
+interface Places {
+  of: string;
+  atMost: number;
+}
+
+/** Jobs that have got one of several places so far. */
+let placed = 0;
+const placeIn = ({ of, atMost }: Places) => `${of} ${placed++ % atMost}`;
 
 const tasks: TaskList = {};
 
@@ -54,7 +65,7 @@ const tasks: TaskList = {};
 export function jobKind<Details extends object>(
   name: string,
   run: (details: Details, settle: Settle) => Promise<unknown>,
-  { attempts = 25, pause: longer, inTurn }: JobOptions<Details> = {},
+  { attempts = 25, pause: longer, inTurn, places }: JobOptions<Details> = {},
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
   tasks[name] = async (payload, { job }) => {
@@ -70,15 +81,16 @@ export function jobKind<Details extends object>(
       throw error;
     } finally {
       // Once the end of this job is stored, which takes a moment, the next in turn can begin.
-      if (inTurn) setTimeout(wakeWorker, 50);
+      if (inTurn || places) setTimeout(wakeWorker, 50);
     }
   };
   return {
     add: async (details, { at = new Date(), key = newId() } = {}) => {
+      const line = places ? placeIn(places) : inTurn && `${name} ${inTurn(details)}`;
       await query(
         `select from graphile_worker.add_job(
           $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6)`,
-        [name, toText(details), at, stored(key), attempts, inTurn ? `${name} ${inTurn(details)}` : null],
+        [name, toText(details), at, stored(key), attempts, line ?? null],
       );
       afterwards(wakeWorker);
       return key;
@@ -110,7 +122,7 @@ const options = {
   noHandleSignals: true,
   // One clock counts for jobs, the one that documents are dated by.
   useNodeTime: true,
-  concurrency: 3,
+  concurrency: 4,
   pollInterval: 2000,
   logger: new Logger(() => (level, message) => {
     if (level === 'error' || level === 'warning') log.error(message);

@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
 import type { TeamDoc } from '../../model/roster/roster';
-import { activeTime, muscleFields, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
-import { exportAs, questionOf, type ReportInputs } from './report-view';
+import { activeTime, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
+import { exportAs, type ReportInputs } from './report-view';
 import { DataTable } from './table/data-table';
 import { type TableRowRecord, TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
@@ -28,11 +28,6 @@ const columns = TableUtils.defineColumns([
   { label: '% Left', dataKey: 'percentLeft', visible: true },
   { label: '% Right', dataKey: 'percentRight', visible: true },
 ]);
-
-const figures = [
-  ...'firstName avgTotalTime avgActiveTime avgTraditionalPlayerLoad avgInternalLoad'.split(' '),
-  ...['avgDistance', 'avgHighSpeedDistance', ...muscleFields],
-];
 
 /** What a player does on a day with sessions, on average. */
 interface PlayerAveragesRow extends TableRowRecord {
@@ -62,7 +57,13 @@ function rowOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc 
 
 /** A row for each player who took part in sessions. */
 export const TeamReportsPlayersView = observer(function TeamReportsPlayersView(of: ReportInputs) {
-  const players = useTableRows(TeamSessionData.getPlayerAveragesForDays, questionOf(of, figures), rowOfPlayer);
+  const { teamId, sessionTypes, startDate: fromDate, endDate: toDate } = of;
+  const players = useTableRows({
+    teamId,
+    about: [sessionTypes, fromDate, toDate],
+    ask: () => TeamSessionData.getPlayerAveragesForDays({ teamId, fromDate, toDate, sessionTypes: [...sessionTypes] }),
+    rowOf: rowOfPlayer,
+  });
   return (
     <DataTable
       saveKey="team-reports-players-view-data-table"

@@ -1,5 +1,4 @@
 import { gatewayStream } from '../../model/sensors/gateway-stream.client';
-import { demoPlayer } from '../../model/sensors/sensors';
 import { createSampler, type DataSampler, type LiveSampleRecord } from './data-sampler';
 
 /** What the live screen of a player shows, read from the player's sensor at one moment. */
@@ -41,7 +40,7 @@ export function followPlayer(playerId: string): void {
     gatewayStream.forget();
   }
   followed = playerId;
-  gatewayStream.start(playerId === demoPlayer ? { modules: 'all' } : { playerIds: [playerId] });
+  gatewayStream.start({ playerIds: [playerId] });
 }
 
 const figure = (name: FeedName, unit: string, { lastSample }: DataSampler): Figure => ({

@@ -1,5 +1,6 @@
 import { saveTable } from '../../frame/data-utils';
 import { exportPackets, PlayerBiometrics } from '../../model/biometrics/player-biometrics.client';
+import { CreateBiometricReportsData, sendSpecificDateBiometricReport } from '../../model/reports/data-access.client';
 import { Team } from '../../model/roster/team.client';
 import { TimeUtils } from '../../model/roster/time-utils.client';
 import { pathOf, ROUTES } from '../../model/routes';
@@ -25,19 +26,24 @@ export const TeamSessionActions = {
     await TeamSession.deleteTeamSession({ teamId, teamSessionId });
   },
 
-  /** Answers where the report is, once it has had a moment to be made. */
-  async viewReport({ teamSessionDoc: { _id: teamSessionId, teamId, date } }: OfSession) {
-    await makeReport({ teamId, teamSessionId, sendReport: false, retag: false });
-    await new Promise((resolve) => setTimeout(resolve, 2000));
+  /** Answers where the report is, once it is made. */
+  async viewReport({ teamSessionDoc }: OfSession) {
+    const { _id: teamSessionId, teamId, date } = teamSessionDoc;
+    const userId = await coachOf(teamSessionDoc);
+    if (!(await CreateBiometricReportsData({ teamId, userId, reportDate: date, teamSessionId }))) {
+      throw new Failure('no-data', 'There is no sensor data of this session.');
+    }
     const timezone = headCoachZone(teamId);
     const reportDate = TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'YYYY-MM-DD' });
     const teamName = Team.getOneTeamById({ teamId })?.teamName ?? '';
-    const of = { reportType: 'Calyxa', reportDate, userId: account.userId ?? '', teamId, teamName, teamSessionId };
+    const of = { reportType: 'Calyxa', reportDate, userId, teamId, teamName, teamSessionId };
     return { ...of, reportUrl: pathOf(ROUTES.GENERATED_TEAM_BIOMETRIC_REPORTS, of) };
   },
 
-  async emailReport({ teamSessionDoc: { _id: teamSessionId, teamId } }: OfSession) {
-    await makeReport({ teamId, teamSessionId, sendReport: true });
+  async emailReport({ teamSessionDoc }: OfSession) {
+    const { _id: teamSessionId, teamId, date: reportDate } = teamSessionDoc;
+    const coachId = await coachOf(teamSessionDoc);
+    await sendSpecificDateBiometricReport({ teamId, coachId, reportDate, teamSessionId });
     return { teamId, teamSessionId, message: 'Email Sent!' };
   },
 
@@ -65,10 +71,11 @@ export const TeamSessionActions = {
   },
 };
 
-/** Of a session that is gone the server says only that it has no day. */
-async function makeReport(asked: Parameters<typeof TeamSession.tagPlayerBiometrics>[0]): Promise<void> {
+/** Whose report it will be. Of a session that is gone the server says only that it has no day. */
+async function coachOf({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<string> {
   try {
-    await TeamSession.tagPlayerBiometrics(asked);
+    await TeamSession.tagPlayerBiometrics({ teamId, teamSessionId, createReport: false, retag: false });
+    return account.userId ?? '';
   } catch (error) {
     const isGone = error instanceof Failure && error.error === 'teamSession-upsert-error';
     throw isGone ? new Failure('no-session', sessionIsGone) : error;

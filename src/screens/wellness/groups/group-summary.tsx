@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import type { GroupBreakdownRecord, SurveyCompletionRecord } from '../../../model/wellness/breakdowns';
@@ -28,7 +29,16 @@ export async function GetGroupSummaryData(of: OfGroup) {
 /** A group at a glance. Each card leads to the screen that explains it. */
 export const GroupSummaryContainer = observer(function GroupSummaryContainer() {
   const { userId, teamId, groupId } = masterController;
-  const summary = useLoadedOf({ userId, teamId, groupId }, GetGroupSummaryData);
+  const summary = useLoadedOf({ userId, teamId, groupId }, async (of) => {
+    if (await runLater('group-player-list-update')) {
+      masterController.set({
+        selectedFilter: undefined,
+        playerListDataCache: undefined,
+        groupsListDataCache: undefined,
+      });
+    }
+    return GetGroupSummaryData(of);
+  });
   return (
     <LoadedView of={summary} failure="The group could not be loaded.">
       {({ groupBreakdown, mentalVsPhysical, surveyCompletion }) => {

@@ -10,7 +10,6 @@ import { Warning } from '../../../ui/kit/status';
 import { saidTime } from '../../../ui/said-time';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import { headCoachZone } from '../../../ui/zones';
-import { LocalAssessments } from '../../assessments/local-assessments';
 import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
 import './player-level-one.css';
 
@@ -145,7 +144,6 @@ function PlayerBiometricDetailsView({ player }: Inputs) {
         <ReactionTimeTile player={player} />
       </TileGroup>
       <OnTheField playerId={playerDoc._id} sessions={allTeamSessionsForPlayer} />
-      <LocalAssessments key={playerDoc._id} playerId={playerDoc._id} />
     </TilePage>
   );
 }

@@ -1,0 +1,99 @@
+import { Failure } from '../../platform/failure';
+import { remote } from '../../platform/server.client';
+import type { teamBiometricsMethods } from '../biometrics/team-biometrics.server';
+import { ReactionTimeTests } from '../reaction/reaction-time-tests.client';
+import type { teamMethods } from '../roster/team.server';
+import type { biometricReportMethods } from './biometric-report.server';
+import type { biometricWeeklyReportMethods } from './biometric-weekly-report.server';
+import type { reportSendMethods } from './report-sends.server';
+import { ReportSendTimes } from './send-times.client';
+import type { wellnessReportMethods } from './wellness-report.server';
+import type { wellnessWeeklyReportMethods } from './wellness-weekly-report.server';
+
+/**
+ * What the screens of reports and their settings ask of the server. Each call fails with the server's reason, and answers
+ * nothing when the caller may not make it.
+ */
+const server = remote<
+  typeof biometricReportMethods &
+    typeof biometricWeeklyReportMethods &
+    typeof reportSendMethods &
+    typeof teamBiometricsMethods &
+    typeof teamMethods &
+    typeof wellnessReportMethods &
+    typeof wellnessWeeklyReportMethods
+>();
+
+type Asked<Method extends keyof typeof server> = Parameters<(typeof server)[Method]>[0];
+
+export const AddReportSendTime = ReportSendTimes.add;
+export const EditReportSendTime = ReportSendTimes.update;
+export const EditCSVDumpSendTime = ReportSendTimes.update;
+export const GetReportSendTimesForTeam = ReportSendTimes.getReportSendTimesForTeam;
+export const GetCSVDumpSendTimesForTeam = ReportSendTimes.getCSVDumpSendTimesForTeam;
+
+/** Nothing when nobody has completed a survey that day. */
+export const CreateDailyReportsData = (asked: Asked<'createTeamDailyReportData'>) =>
+  server.createTeamDailyReportData(asked);
+
+/** The newest record of the day, or `null`. */
+export async function GetDailyReportsData(asked: Asked<'getTeamDailyReportData'>) {
+  const answer = await server.getTeamDailyReportData(asked);
+  return answer?.data[0] ?? null;
+}
+
+/** Nothing when nobody has completed a survey in the week. */
+export const CreateWeeklyReportsData = (asked: Asked<'createTeamWeeklyData'>) => server.createTeamWeeklyData(asked);
+
+/** An empty record when the week has none: ask for its `teamId`. */
+export const GetWeeklyReportsData = async (asked: Asked<'getTeamWeeklyData'>) =>
+  (await server.getTeamWeeklyData(asked)) ?? null;
+
+/** Nothing when there was no sensor data. */
+export const CreateBiometricReportsData = (asked: Asked<'createTeamBiometricReportData'>) =>
+  server.createTeamBiometricReportData(asked);
+export const GetBiometricReportsData = (asked: Asked<'getTeamBiometricReportData'>) =>
+  server.getTeamBiometricReportData(asked);
+
+export const CreateBiometricWeeklyReportsData = ({
+  userId: coachId,
+  ...asked
+}: Asked<'createTeamBiometricReportData'>) => server.createTeamBiometricWeeklyData({ ...asked, coachId });
+export const GetBiometricWeeklyReportsData = (asked: Asked<'getTeamBiometricWeeklyData'>) =>
+  server.getTeamBiometricWeeklyData(asked);
+
+/** Mails it to the coach. Fulfilled when the mail is out. */
+export const CreateSurveyComplianceReport = (asked: Asked<'createSurveyComplianceReport'>) =>
+  server.createSurveyComplianceReport(asked);
+
+export const GetTeamDailyLoadsByGroup = (asked: Asked<'getTeamDailyTotalsByGroupForRange'>) =>
+  server.getTeamDailyTotalsByGroupForRange({ numDaysBack: 7, ...asked });
+export const GetPlayersDistInTeam = (asked: Asked<'getPlayersDistributionInTeam'>) =>
+  server.getPlayersDistributionInTeam(asked);
+
+export const AddCoachReactionTimeTestData = ReactionTimeTests.add;
+export const EditCoachReactionTimeTestData = ReactionTimeTests.update;
+export const GetCoachReactionTimeTestData = ReactionTimeTests.getReactionTimeTestForTeam;
+
+/** Has the page printed and mailed to the signed-in coach. Fulfilled when the mail is out. */
+export async function GetPDF({
+  reportUrl,
+  text = '',
+  subject = '',
+}: {
+  reportUrl: string;
+  text?: string;
+  subject?: string;
+}) {
+  const file = await server.generatePDF({ reportUrl });
+  if (!file) throw new Failure('no-report', 'This report can’t be printed.');
+  const { filename, data } = file;
+  await server.sendPDFReport({ filename, data, text, subject, reportUrl });
+}
+
+/** The sends of the daily report that a coach has ordered for one moment. */
+export const { getManuallyScheduledReportJobs, scheduleManualCoachReportSend, deleteManuallyScheduledReport } = server;
+
+/** Builds the report of a session or of a day, and mails it to the coach. Fulfilled when the mail is out. */
+export const sendSpecificDateBiometricReport = (asked: Asked<'sendSpecificDateBiometricReport'>) =>
+  server.sendSpecificDateBiometricReport(asked);

@@ -1,0 +1,44 @@
+import { Failure } from '../../platform/failure';
+import { jobKind, type Settle } from '../../platform/jobs/queue.server';
+import { type OutgoingMail, sendMail } from '../../platform/outgoing/mail.server';
+import { settings } from '../../platform/settings.server';
+import { transaction } from '../../platform/store/database.server';
+import { mailAddressOf } from '../roster/coach.server';
+import { Org } from '../roster/org.server';
+import type { ReportTextRecord } from './biometric-report';
+import { printReport, type ReportFileRecord, type ReportPage } from './printer.server';
+
+/** What a coach gets: a page, which is printed unless its file is there, or only a file. */
+export interface ReportToSend extends ReportTextRecord {
+  coachId: string;
+  page?: ReportPage | undefined;
+  file?: ReportFileRecord;
+}
+
+/** While the mail server can't be reached, mails are tried again for half an hour. One that hangs holds up only these. */
+const reportMails = jobKind('reportMails', sendMail, { attempts: 8, places: { of: 'reportMails', atMost: 1 } });
+
+/** Has the report mailed, exactly once however often the job is run that asks for it. */
+export async function mailLater(report: ReportToSend, settle: Settle): Promise<void> {
+  const mail = await mailWith(report, { isAwaited: false });
+  await transaction(async () => {
+    await reportMails.add(mail);
+    await settle();
+  });
+}
+
+/** Fulfilled when the mail server has the mail. */
+export const mailNow = async (report: ReportToSend): Promise<void> =>
+  sendMail(await mailWith(report, { isAwaited: true }));
+
+async function mailWith(report: ReportToSend, how: { isAwaited: boolean }): Promise<OutgoingMail> {
+  const { coachId, subject, text, page } = report;
+  const to = await mailAddressOf(coachId);
+  if (!to) throw new Failure('no-address', 'There is no e-mail address to which the report can go.');
+  if (page && (await Org.enforceReportLinksOnly(coachId))) {
+    const link = settings().rootUrl + page.path;
+    return { to, subject, text: `${text.replace('Attached is a copy of', 'Here is a link to')}\n\n${link}` };
+  }
+  const file = report.file ?? (page && (await printReport(page, coachId, how)));
+  return { to, subject, text, attachments: file ? [{ filename: file.filename, content: file.data }] : [] };
+}

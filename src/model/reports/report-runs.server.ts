@@ -1,0 +1,167 @@
+import { log } from '../../platform/log.server';
+import { settings } from '../../platform/settings.server';
+import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { accessFor } from '../roster/access';
+import { getOtherCoaches } from '../roster/assistants.server';
+import { Group } from '../roster/group.server';
+import { teams, users } from '../roster/records.server';
+import { zoneOfCoach } from '../roster/zones';
+import { pathOf, ROUTES } from '../routes';
+import { surveys } from '../surveys/records.server';
+import { surveyExports } from '../wellness/survey-exports.server';
+import { mayHave } from './access.server';
+import type { ReportTextRecord } from './biometric-report';
+import { ReportsBiometricData } from './biometric-report.server';
+import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';
+import { letterFor } from './letters';
+import { reportPageAt } from './printer.server';
+import type { ReportToSend } from './report-mail.server';
+import type { ReportKind } from './send-times';
+import { ReportsData } from './wellness-report.server';
+import { ReportsWeeklyData } from './wellness-weekly-report.server';
+
+/** Whose report is made, and the moment from which its day is counted. */
+export interface Run {
+  teamId: string;
+  coachId: string;
+  due: Date;
+}
+
+/** The same with what every report asks for. */
+export interface Known extends Run {
+  teamName: string;
+  lastName: string;
+  /** The coach's, by whose days reports go. */
+  timezone: string;
+  /** The coach's last day that was over when the report was due. */
+  yesterday: Day;
+}
+
+type Making = (known: Known) => Promise<ReportToSend | undefined>;
+
+/**
+ * How each kind of report is made. Its record is always built anew first, so that it is about the very day that the mail
+ * names. Nothing comes of it where there is nothing to tell.
+ */
+export const reportOf: Readonly<Record<ReportKind, Making>> = {
+  daily: (known) => dailyReport({ ...known, day: known.yesterday }),
+
+  async weekly(known) {
+    const { teamId, timezone, yesterday } = known;
+    const made = await ReportsWeeklyData.createTeamWeeklyData({
+      ...known,
+      reportDate: startOfDay(yesterday, timezone),
+    });
+    if ((await surveys.count({ teamId, enableAutoSend: true })) === 0) {
+      log.info(`surveys not enabled so no weekly report created for teamId: ${teamId}`);
+      return undefined;
+    }
+    const path = pathOf(ROUTES.GENERATED_TEAM_WEEKLY_REPORTS, inAddress(known, yesterday));
+    const letter = letterFor('weekly', { ...known, days: [addDays(yesterday, -7), yesterday] });
+    return made ? printed(known, path, letter) : undefined;
+  },
+
+  biometric: (known) => biometricReport({ ...known, reportDate: startOfDay(known.yesterday, known.timezone) }),
+
+  async biometricWeekly(known) {
+    const of = { ...known, reportDate: startOfDay(known.yesterday, known.timezone), isWeekly: true };
+    await ReportsBiometricWeeklyData.createTeamBiometricWeeklyData(of);
+    return printed(known, await ReportsBiometricData.getReportUrl(of), ReportsBiometricData.getReportText(of));
+  },
+
+  async CSVWeeklyDump(known) {
+    if (!settings().sendExternalEmail) {
+      log.info('prevent sending on a non-production box');
+      return undefined;
+    }
+    const { teamId, coachId, timezone, yesterday } = known;
+    const file = await surveyExports.exportAllSurveyInstancesByDay({
+      teamId,
+      coachId,
+      startDate: startOfDay(addDays(yesterday, -6), timezone),
+      endDate: endOfDay(yesterday, timezone),
+      includeNames: true,
+    });
+    return { coachId, ...letterFor('CSVWeeklyDump', { ...known, days: [yesterday] }), file };
+  },
+
+  surveyCompliance: (known) => complianceReport({ ...known, day: dayOf(known.due, known.timezone) }),
+};
+
+/** `undefined` when the coach no longer has the team, or one of them is gone. */
+export async function knownOf(run: Run): Promise<Known | undefined> {
+  const { teamId, coachId, due } = run;
+  const [coach, team] = await Promise.all([users.get(coachId), teams.get(teamId)]);
+  if (!coach || !team?.teamName || !(await mayHave(coach, run))) {
+    log.info(`The coach ${coachId} gets no report of the team ${teamId}, which isn't the coach's`);
+    return undefined;
+  }
+  const { teamName } = team;
+  const timezone = zoneOfCoach(coach) ?? 'UTC';
+  const lastName = coach.profile?.lastName || coach.username || teamName;
+  return { teamId, coachId, due, teamName, lastName, timezone, yesterday: addDays(dayOf(due, timezone), -1) };
+}
+
+/** With `isOfGroups` it has only the tables of the groups that an assistant looks after. */
+export async function dailyReport({ day, isOfGroups = false, ...known }: Known & { day: Day; isOfGroups?: boolean }) {
+  const { teamId, coachId: userId, timezone } = known;
+  const reportDate = new Date(Math.min(endOfDay(day, timezone).getTime(), known.due.getTime()));
+  const made = await ReportsData.createTeamDailyReportData({ teamId, userId, reportDate });
+  if (!made) {
+    log.info('No recent data from [reportsData.createTeamDailyReportData]');
+    return undefined;
+  }
+  const query = isOfGroups ? { groupOnly: 'true', ocId: userId } : {};
+  const path = pathOf(ROUTES.GENERATED_TEAM_DAILY_WELLNESS_REPORTS, inAddress(known, day), query);
+  return printed(known, path, letterFor('daily', { ...known, days: [day] }));
+}
+
+/** Of a session, or of the day that begins at `reportDate`. */
+export async function biometricReport(known: Known & { reportDate: Date; teamSessionId?: string | undefined }) {
+  const { teamId, coachId: userId, reportDate, teamSessionId } = known;
+  const made = await ReportsBiometricData.createTeamBiometricReportData({ teamId, userId, reportDate, teamSessionId });
+  if (!made) return undefined;
+  return printed(known, await ReportsBiometricData.getReportUrl(known), ReportsBiometricData.getReportText(known));
+}
+
+/** Who has answered the surveys of the day, and who hasn't. */
+export async function complianceReport({ day, ...known }: Known & { day: Day }): Promise<ReportToSend> {
+  const { teamId, coachId, teamName, timezone } = known;
+  const { data } = await surveyExports.exportPlayersMissingSurveysSimplified({
+    teamId,
+    coachId,
+    startDate: startOfDay(day, timezone),
+    endDate: endOfDay(day, timezone),
+  });
+  const letter = letterFor('surveyCompliance', { ...known, days: [day], indent: [4, 0] });
+  return { coachId, ...letter, file: { filename: `${teamName}_surveyCompliance_${day.slice(5)}.csv`, data } };
+}
+
+/** Today's wellness for the head coach, and of their groups for the assistants who look after some. */
+export async function dailyReportsOfToday({ teamId, createdBy }: { teamId: string; createdBy: string }) {
+  const due = new Date();
+  const assistants = (await getOtherCoaches({ adminCoachId: createdBy, teamId })) ?? [];
+  const ofGroups = assistants.filter((coach) => accessFor(coach, teamId)?.playerAccess === 'player_groups');
+  const made: ReportToSend[] = [];
+  for (const coachId of [createdBy, ...ofGroups.map(({ _id }) => _id)]) {
+    const isOfGroups = coachId !== createdBy;
+    if (isOfGroups && (await Group.getMyGroups(coachId, teamId)).length === 0) continue;
+    const known = await knownOf({ teamId, coachId, due });
+    const report = known && (await dailyReport({ ...known, day: dayOf(due, known.timezone), isOfGroups }));
+    if (report) made.push(report);
+  }
+  return made;
+}
+
+const inAddress = ({ coachId: userId, teamId, teamName }: Known, reportDate: Day) => ({
+  userId,
+  teamId,
+  teamName,
+  reportDate,
+});
+
+function printed({ coachId }: Known, address: string, letter: ReportTextRecord): ReportToSend {
+  const page = reportPageAt(address);
+  if (!page) throw new Error('No report has this address');
+  return { coachId, ...letter, page };
+}
