@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll } from 'vitest';
 import type { RunningServer } from '../src/app/server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
+import { type Gallery, startGallery } from './gallery';
 import { openPage, startProgram, type Visit } from './program';
 
 export { desktop, phone } from './program';
@@ -30,6 +31,23 @@ export function useBrowsers(environment?: NodeJS.ProcessEnv): {
     url: () => program.url,
     open: (visit) => openPage(browser, program.url, visit),
   };
+}
+
+/** Gives them the gallery of widgets instead. */
+export function useGallery(): { open: (page: string, visit?: Omit<Visit, 'path'>) => Promise<Page> } {
+  let gallery: Gallery;
+  let browser: Browser;
+
+  beforeAll(async () => {
+    [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
+  });
+
+  afterAll(async () => {
+    await browser?.close();
+    await gallery?.stop();
+  });
+
+  return { open: (page, visit) => gallery.open(browser, page, visit) };
 }
 
 /**

@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import { BiometricBarChartPerEntityGraph } from '../../ui/charts/report/biometric-bar-chart-per-entity-graph';
+import { CorrelationLineGraph } from '../../ui/charts/report/correlation-line-graph';
 import { ReportAcuteChronicLoadGraph } from '../../ui/charts/report/load-chart';
 import { ReportBarGraph } from '../../ui/charts/report/report-bar-graph';
 import { ReportLineGraph } from '../../ui/charts/report/report-line-graph';
 import { ReportMultiBarLineGraph } from '../../ui/charts/report/report-multi-bar-line-graph';
 import { ScatterPlot } from '../../ui/charts/report/scatter-plot';
+import { ZScoreGraph } from '../../ui/charts/report/z-score-graph';
 import { averageOver, chance, days, names, wave } from './figures';
 import type { Examples } from './gallery';
 
@@ -45,6 +47,9 @@ const players = names.map((lastName, index) => ({
   },
 }));
 const weeks = [1, 2, 3, 4, 5, 6].map((week) => ({ week: `Week ${week}`, biometricData: { load: 900 * chance(week) } }));
+
+const averagesOf = (seed: number) =>
+  wave(7, 2, 5, seed).map((value, day) => ({ value, numDate: Date.UTC(2026, 2, 8 + day, 12) }));
 
 const changes = (count: number) => [
   {
@@ -206,6 +211,29 @@ export const examples: Examples = {
       graphKey1="Load"
       height={200}
       showLabelsInBars
+    />
+  ),
+  'Against usual days, from -2 to 2 at least': (
+    <ZScoreGraph
+      chartId="scores"
+      graphData={{
+        zScores: [-1.6, -1.5, -0.01, 0, 2.5].map((score, day) => ({
+          score,
+          zScoreDate: new Date(Date.UTC(2026, 2, 8 + day, 23)),
+        })),
+        questionDoc: { reportLabel: 'Sleep (hrs)' },
+      }}
+    />
+  ),
+  'Two questions that moved together': (
+    <CorrelationLineGraph
+      chartId="pair"
+      graphData={{
+        questionALabel: 'Sleep (hrs)',
+        questionBLabel: 'Practice Difficulty',
+        questionAGraphData: averagesOf(1),
+        questionBGraphData: averagesOf(2),
+      }}
     />
   ),
   'Player Distribution': <ScatterPlot chartId={1} graphData={changes(24)} showLabels />,

@@ -1,21 +1,8 @@
-import type { Browser } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Gallery, startGallery } from '../../../test/gallery';
+import { expect, test } from 'vitest';
+import { desktop, phone, useGallery } from '../../../test/browser';
 import { printed } from '../../../test/pdf';
-import { desktop, phone } from '../../../test/program';
-import { launchChromium } from '../../platform/browser/chromium.server';
 
-let gallery: Gallery;
-let browser: Browser;
-
-beforeAll(async () => {
-  [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await gallery?.stop();
-});
+const gallery = useGallery();
 
 const upright = [8.5, 11];
 const across = [11, 8.5];
@@ -26,7 +13,7 @@ test.each([
   ['biometric-reports/Calyxa, a session of 60', phone, across, 12],
   ['biometric-reports/Calyxa, a week of 60', desktop, across, 5],
 ])('%s printed from a window of %o fills its sheets and no other', async (name, size, paper, count) => {
-  const page = await gallery.open(browser, encodeURIComponent(name), { size });
+  const page = await gallery.open(encodeURIComponent(name), { size });
   await page.locator('#pdf-content-area[data-whole]').waitFor();
   const { pages, sizes } = await printed(page);
   expect(sizes).toEqual(Array.from({ length: count }, () => paper));

@@ -1,20 +1,8 @@
-import type { Browser, Locator, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Gallery, startGallery } from '../../../test/gallery';
-import { phone } from '../../../test/program';
-import { launchChromium } from '../../platform/browser/chromium.server';
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { phone, useGallery } from '../../../test/browser';
 
-let gallery: Gallery;
-let browser: Browser;
-
-beforeAll(async () => {
-  [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await gallery?.stop();
-});
+const gallery = useGallery();
 
 const sizes = { phone, desktop: { width: 1366, height: 768 } };
 
@@ -27,7 +15,7 @@ test.each([
   ['live-charts', 'phone', '100%'],
 ] as const)('in %s on a %s with letters of %s every text is legible', async (name, size, letters) => {
   const faults: string[] = [];
-  const page = await gallery.open(browser, name, {
+  const page = await gallery.open(name, {
     size: sizes[size],
     onOpen: async (opened) => {
       opened.on('pageerror', ({ message }) => faults.push(message));
@@ -77,7 +65,7 @@ function illegible(): string[] {
 const texts = (chart: Locator, selector: string) => chart.locator(selector).allTextContents();
 
 test('only loads above the limit turn red, and a day without load has no figure', async () => {
-  const page = await gallery.open(browser, 'report-charts');
+  const page = await gallery.open('report-charts');
   const chart = page.locator('#report_bar_graph_limits');
   await chart.waitFor();
   expect(
@@ -87,7 +75,7 @@ test('only loads above the limit turn red, and a day without load has no figure'
 });
 
 test('the load of recent days keeps the newest ones when it gets narrow, and shows the average that is chosen', async () => {
-  const page = await gallery.open(browser, 'report-charts');
+  const page = await gallery.open('report-charts');
   const chart = page.locator('#acute-chronic-load-graph-recent');
   const card = page.locator('.card', { has: chart });
   const line = () => chart.locator('path[stroke="#F34833"]').getAttribute('d');
@@ -109,7 +97,7 @@ test.each([
 ])(
   'a selection made with %s hands back the bars that begin in it, and stays when the window changes',
   async (_, move) => {
-    const page = await gallery.open(browser, 'report-charts');
+    const page = await gallery.open('report-charts');
     const chart = page.locator('#report_bar_graph_day');
     await chart.locator('.visx-brush-selection').waitFor();
     // The bars find their final place once the letters are there.
@@ -164,7 +152,7 @@ const rest = (page: Page) =>
   page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
 
 test('a chart that has gone no longer listens to what sensors send', async () => {
-  const page = await gallery.open(browser, 'live-charts');
+  const page = await gallery.open('live-charts');
   await page.getByText('Listeners: 1').waitFor();
   await page.getByRole('button', { name: 'Remove' }).click();
   await page.getByText('Listeners: 0').waitFor();

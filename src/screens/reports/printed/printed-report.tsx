@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
+import { ConnectionNotice } from '../../../frame/connection-notice';
 import { router } from '../../../frame/navigation';
 import type { Place } from '../../../frame/router';
 import { useLoaded } from '../../../ui/kit/loaded';
@@ -49,7 +50,15 @@ function ReportAt<Report>({
   });
   if (answer) return children(answer, address);
   if (answer === null) return <NoReport>{missing(address)}</NoReport>;
-  if (loading || !failed) return <LoadingIndicator />;
+  // A page that prints has no bar of the app, which would tell why nothing comes.
+  if (loading || !failed) {
+    return (
+      <>
+        <ConnectionNotice />
+        <LoadingIndicator />
+      </>
+    );
+  }
   return (
     <NoReport>
       <Failed retry={reload}>The report could not be loaded.</Failed>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { colors } from '../../colors';
 import { BarChart } from '../core/bar-chart';
 import { dateText } from '../core/dates';
+import './report-charts.css';
 
 interface ZScorePoint {
   score: number;
