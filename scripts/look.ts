@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
 import { announcements } from '../src/model/messages/records.server';
 import { Player } from '../src/model/roster/player.server';
-import { groups, players } from '../src/model/roster/records.server';
+import { groups, players, users } from '../src/model/roster/records.server';
 import { teamSessions, teamSessionTags } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
@@ -23,6 +23,7 @@ import { train } from '../test/training';
 // the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
 // :liveSessionId stands for a session in which the team trains right now.
+// --operator shows what an operator sees.
 // --live has the team train, with a gateway at the field, and --tap "View Live" taps what is named so, one after another.
 // With --gallery it shows a page of the developers' gallery of widgets: npx tsx scripts/look.ts charts out.png --gallery
 // With a name that ends in .pdf it prints.
@@ -37,6 +38,7 @@ const { values, positionals } = parseArgs({
     empty: { type: 'boolean' },
     offline: { type: 'boolean' },
     player: { type: 'boolean' },
+    operator: { type: 'boolean' },
     live: { type: 'boolean' },
     tap: { type: 'string', multiple: true, default: [] },
     sheet: { type: 'string' },
@@ -124,6 +126,7 @@ async function openProgram() {
     announcementId: announcement?._id,
     liveSessionId,
   };
+  if (values.operator) await users.updateOne({ _id: coachId }, { $set: { role: 'brovik-admin' } });
   if (values.crowd) await crowd(teamId, coachId);
   if (values.empty)
     await Promise.all((await players.find({ teams: teamId })).map(({ _id }) => Player.removePlayer(_id)));

@@ -74,9 +74,10 @@ const statusAfter = (seconds: number, transmitterIds: readonly string[]) => ({
   gatewayVersion: '1.0.0',
   transmitterIds,
   ipAddress: '192.168.1.20',
-  httpForwardAddress: '192.168.1.20,127.0.0.1',
+  httpForwardAddress: '10.0.0.5,127.0.0.1',
   gatewaysHost: 'localhost',
   ddpLiveHost: 'localhost',
   apiUrl: '',
   hasAWS: false,
+  isConnected: true,
 });

@@ -6,6 +6,8 @@ import { PageView } from '../frame/page-view';
 import { followPhone } from '../frame/phone';
 import { DevicePlayer, followPlayer } from '../frame/player-session';
 import { loadAhead, registerScreens } from '../frame/screens';
+import { packetPrefix } from '../model/readers/packet-keys';
+import { deviceKeys } from '../platform/device.client';
 import { outbox } from '../platform/outbox.client';
 import { account } from '../platform/server.client';
 import { Notice } from '../ui/notice';
@@ -57,6 +59,9 @@ if (outbox.parcels.length > 0) {
   void import('../screens/weights/sending');
   void import('../screens/reaction/sending');
 }
+
+// So do the packets that this phone has read from transmitters.
+if (deviceKeys().some((key) => key.startsWith(packetPrefix))) void import('../model/readers/packet-upload.client');
 
 /** The screens of whoever uses this device, the likely ones first. */
 function screensToCome(): readonly string[] {

@@ -1,4 +1,5 @@
 import { assessmentMethods } from '../model/assessments/assessments.server';
+import { organisationDeviceMethods } from '../model/biometrics/organisation-devices.server';
 import { playerBiometricsMethods } from '../model/biometrics/player-biometrics.server';
 import { teamBiometricsMethods } from '../model/biometrics/team-biometrics.server';
 import { announcementMethods, announcementPublications } from '../model/messages/announcement.server';
@@ -66,6 +67,7 @@ export const offer: EndpointOptions = {
     groupScoresMethods,
     liveFeedMethods,
     orgMethods,
+    organisationDeviceMethods,
     otherCoachesMethods,
     playerBiometricsMethods,
     playerDetailsMethods,

@@ -73,6 +73,10 @@ export const screens = {
     (await import('../screens/wellness/team-summary/team-summary-container')).TeamSummaryContainer,
   TeamPlayerListContainer: async () =>
     (await import('../screens/roster/player-list/player-list-containers')).TeamPlayerListContainer,
+  GeneratedBiometricReportsContainer: async () =>
+    (await import('../screens/reports/biometric/containers')).GeneratedBiometricReportsContainer,
+  GeneratedBiometricWeeklyReportsContainer: async () =>
+    (await import('../screens/reports/biometric/containers')).GeneratedBiometricWeeklyReportsContainer,
   GeneratedDailyReportsContainer: async () =>
     (await import('../screens/reports/wellness/containers')).GeneratedDailyReportsContainer,
   GeneratedWeeklyReportsContainer: async () =>
@@ -100,6 +104,18 @@ export const screens = {
   DeviceList: async () => (await import('../screens/sensors/module-screens')).DeviceList,
   LivePlayerDataContainer: async () => (await import('../screens/sensors/live-player-data')).LivePlayerDataContainer,
   LivePlayerMuscle: async () => (await import('../screens/assessments/live-player-muscle')).LivePlayerMuscle,
+  LivePlayerMuscleDistribution: async () =>
+    (await import('../screens/sensors/muscle-distribution')).LivePlayerMuscleDistribution,
+  PlayerHeartPage: async () => (await import('../screens/sensors/player-heart')).PlayerHeartPage,
+  PlayerMotion: async () => (await import('../screens/sensors/player-modules')).PlayerMotion,
+  PlayerMuscle: async () => (await import('../screens/sensors/player-modules')).PlayerMuscle,
+  PlayerOverview: async () => (await import('../screens/sensors/player-modules')).PlayerOverview,
+  GatewayList: async () => (await import('../screens/sensors/operators/gateway-list')).GatewayList,
+  ViewAllBiometrics: async () => (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometrics,
+  ViewAllBiometricsByDay: async () =>
+    (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometricsByDay,
+  ViewAllBiometricsForDevice: async () =>
+    (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometricsForDevice,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,

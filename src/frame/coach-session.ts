@@ -1,4 +1,4 @@
-import { autorun } from 'mobx';
+import { autorun, observable, runInAction, untracked } from 'mobx';
 import { accessFor, isAssistant } from '../model/roster/access';
 import { Org } from '../model/roster/org.client';
 import { users } from '../model/roster/records.client';
@@ -7,7 +7,7 @@ import { Team } from '../model/roster/team.client';
 import { ROUTES } from '../model/routes';
 import type { Subscription } from '../platform/ddp/link.client';
 import { account, subscribe } from '../platform/server.client';
-import { finishLater, Later } from './later';
+import { followRoster } from './kept-lists';
 import { masterController } from './master-controller';
 import { router } from './navigation';
 
@@ -18,15 +18,15 @@ import { router } from './navigation';
  */
 export function followCoach(): () => void {
   let coachId: string | null = null;
-  let held: Subscription[] = [];
+  const held = observable.box<readonly Subscription[]>([], { deep: false });
   /** Once the players of a team are asked for, they stay. */
   let playersOf: string | null = null;
   /** What an assistant was shown of the team. */
   let opened: TeamAccessRecord | undefined;
   const hold = (next: Subscription[]) => {
     // The new ones are held before the old ones go: what both ask for never leaves the page.
-    const before = held;
-    held = next;
+    const before = untracked(() => held.get());
+    runInAction(() => held.set(next));
     for (const subscription of before) subscription.stop();
   };
   const stop = autorun(() => {
@@ -55,7 +55,9 @@ export function followCoach(): () => void {
       ...(teamId && playersOf === teamId ? [subscribe('getMyPlayers', teamId)] : []),
     ]);
   });
+  const stopFollowing = followRoster(() => held.get().every(({ ready }) => ready));
   return () => {
+    stopFollowing();
     stop();
     hold([]);
   };
@@ -98,22 +100,13 @@ function chooseTeam(coachId: string, complete: boolean): string | null {
   return first?._id ?? null;
 }
 
-/**
- * Makes another team the current one. What was kept of the former team's lists is no longer looked at, and the team
- * summary, when it shows, loads again.
- */
+/** Makes another team the current one. What was kept of the former team's lists is no longer looked at. */
 export function switchTeam(teamId: string): void {
   Team.setCurrentTeamId(teamId);
   masterController.forgetLists();
-  Later.remove('team-summary-update');
-  // The screen may come only when another team is the current one, or another coach is signed in.
-  Later.q('team-summary-update').run(() =>
-    masterController.set({ userId: account.userId, teamId: Team.getCurrentTeamId() }),
-  );
 }
 
-/** Signs the coach out, also without a link to the server. What the coach has still to save goes out first. */
+/** Signs the coach out, also without a link to the server. */
 export function signOutCoach(): void {
-  void finishLater();
   account.signOut().catch((error) => console.error(error));
 }

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventUtils } from './events';
 import { IdUtils } from './ids';
-import { Later, runLater } from './later';
 import { LocalStorageUtils } from './local-storage';
 import { MasterController } from './master-controller';
 import { pathWithin } from './router';
@@ -15,33 +14,6 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('queued work runs once, in its order, and a failing job stops none of the others', async () => {
-  const ran: string[] = [];
-  Later.q('list')
-    .run(() => {
-      throw new Error('no');
-    })
-    .run(async () => ran.push('first'))
-    .run(() => ran.push('second'));
-  await expect(Later.fetch('list')?.()).rejects.toThrow('The queued function failed.');
-  expect(ran).toEqual(['first', 'second']);
-  expect(Later.fetch('list')).toBeUndefined();
-  expect(await runLater('list')).toBe(false);
-});
-
-test('a job that comes while the queue runs waits for the next time', async () => {
-  const ran: string[] = [];
-  Later.q('list').run(async () => Later.q('list').run(() => ran.push('later')));
-  await runLater('list');
-  expect(ran).toEqual([]);
-  await runLater('list');
-  expect(ran).toEqual(['later']);
-});
-
-test('only work can be queued', () => {
-  expect(() => Later.q('list').run('text' as never)).toThrow('later.run(func) - expected function. got string');
-});
-
 test('the header gives back the theme that another replaced', async () => {
   const { header } = new MasterController().plugins;
   await header.selectTheme('dark');
@@ -50,27 +22,6 @@ test('the header gives back the theme that another replaced', async () => {
   expect(await header.restorePreviousTheme()).toBe('dark');
   await expect(header.selectTheme('toString')).rejects.toThrow("Header Theme 'toString' not found.");
   expect(header.themeName).toBe('dark');
-});
-
-test('what a list has kept counts only for its user and team', () => {
-  const controller = new MasterController();
-  controller.set({ userId: 'ann', teamId: 'lions' });
-  controller.playerListDataCache = ['leo'];
-  expect(controller.playerListDataCache).toEqual(['leo']);
-  controller.set({ teamId: 'dogs' });
-  expect(controller.playerListDataCache).toBeUndefined();
-});
-
-test('what is asked of the frame before it stands is done once it does', async () => {
-  const controller = new MasterController();
-  const done: string[] = [];
-  controller.setState({ headerTitle: 'Players' }, () => done.push('title'));
-  void controller.promiseRender().then(() => done.push('drawn'));
-  expect(controller.plugins.header.title).toBe('Players');
-  expect(done).toEqual([]);
-  controller.dataContainer = { numTeamsForCoach: 0, setState: () => {}, forceUpdate: (drawn) => drawn?.() };
-  expect(await runLater('mdc-mounted')).toBe(true);
-  expect(done).toEqual(['title', 'drawn']);
 });
 
 test.each([

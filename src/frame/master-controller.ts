@@ -2,7 +2,7 @@ import { configure, makeObservable, observable, observableRef, runInAction } fro
 import type { ReactNode } from 'react';
 import type { PlayerDoc, UserDoc } from '../model/roster/roster';
 import { type HeaderThemeName, type HeaderThemeRecord, headerThemes } from './header-themes';
-import { Later } from './later';
+import { forgetKeptLists } from './kept-lists';
 import { page } from './page';
 
 // Routes and screens simply assign what the frame is to show.
@@ -100,70 +100,6 @@ export class BottomNavPlugin {
   }
 }
 
-/** What screens keep for when they come again. It counts only for the user and the team that it was kept for. */
-export class DataCachePlugin {
-  private kept = new Map<string, { owner: string; value: unknown }>();
-
-  constructor(
-    private readonly owner: () => string,
-    private readonly drawn: () => Promise<void>,
-  ) {}
-
-  async write(name: string, value: unknown): Promise<void> {
-    if (value === undefined) this.kept.delete(name);
-    else this.kept.set(name, { owner: this.owner(), value });
-  }
-
-  read<T>(name: string): T | undefined {
-    const found = this.kept.get(name);
-    return found?.owner === this.owner() ? (found.value as T) : undefined;
-  }
-
-  /** Keeps it and has the frame drawn again. The same value once more does nothing. */
-  promiseWriteState(name: string, value: unknown): Promise<void> | undefined {
-    if (value === this.read(name)) return undefined;
-    void this.write(name, value);
-    return this.drawn();
-  }
-
-  /** What counts for the present user and team. */
-  get cache(): ReadonlyMap<string, unknown> {
-    const names = [...this.kept.keys()].filter((name) => this.read(name) !== undefined);
-    return new Map(names.map((name) => [name, this.read(name)]));
-  }
-  set cache(values: ReadonlyMap<string, unknown>) {
-    this.clear();
-    for (const [name, value] of values) void this.write(name, value);
-  }
-
-  clear(): void {
-    this.kept.clear();
-  }
-}
-
-/** All that the frame around a screen shows, by the names under which routes and screens may set it at once. */
-export interface MasterViewStateRecord {
-  headerTitle: ReactNode;
-  headerVisible: boolean;
-  headerLeft: HeaderIconRecord;
-  headerRight: HeaderIconRecord;
-  bottomNavVisible: boolean;
-  bottomNavSelectedIndex: number;
-  content: ReactNode;
-}
-
-/** The frame while it stands on the page. */
-export interface DataContainer {
-  /** How many teams the coach can switch between. */
-  readonly numTeamsForCoach: number;
-  setState: (changes: Partial<MasterViewStateRecord>) => void;
-  /** Draws the frame again; `drawn` runs when that is done. */
-  forceUpdate: (drawn?: () => void) => void;
-}
-
-/** What the frame can be asked to do. */
-type FrameAction = 'setState' | 'forceUpdate';
-
 /**
  * What the coach's screens share, for as long as the page lives: who is signed in, which team, group and player are
  * meant, and how the frame around the screen looks. Routes write it, the frame shows it.
@@ -191,17 +127,9 @@ export class MasterController {
   selectedFilter: number | undefined;
   playerListScrollTop = 0;
 
-  /** None while a page without this frame is shown. */
-  dataContainer: DataContainer | undefined;
-
-  readonly later = Later;
   readonly plugins = {
     header: new HeaderPlugin(),
     bottomNav: new BottomNavPlugin(),
-    dataCache: new DataCachePlugin(
-      () => `${this.userId} ${this.teamId}`,
-      () => this.promiseRender(),
-    ),
   };
 
   constructor() {
@@ -219,71 +147,14 @@ export class MasterController {
     });
   }
 
-  /** Whether the coach still looks at the team that something was asked for. What comes later isn't kept. */
-  isAt({ userId, teamId }: { userId: string; teamId: string }): boolean {
-    return userId === this.userId && teamId === this.teamId;
-  }
-
-  /** The lists as their screens left them. */
-  get playerListDataCache(): unknown {
-    return this.plugins.dataCache.read('playerList');
-  }
-  set playerListDataCache(state: unknown) {
-    void this.plugins.dataCache.write('playerList', state);
-  }
-  get groupPlayerListDataCache(): unknown {
-    return this.plugins.dataCache.read('groupPlayerList');
-  }
-  set groupPlayerListDataCache(state: unknown) {
-    void this.plugins.dataCache.write('groupPlayerList', state);
-  }
-  get groupsListDataCache(): unknown {
-    return this.plugins.dataCache.read('groupsList');
-  }
-  set groupsListDataCache(state: unknown) {
-    void this.plugins.dataCache.write('groupsList', state);
-  }
-
-  /** Changes what the frame shows, which follows by itself, also when it comes only later. */
-  setState(changes: Partial<MasterViewStateRecord>, drawn?: () => void): void {
-    const { header, bottomNav } = this.plugins;
-    runInAction(() => {
-      this.content = 'content' in changes ? changes.content : this.content;
-      header.title = 'headerTitle' in changes ? changes.headerTitle : header.title;
-      header.visible = changes.headerVisible ?? header.visible;
-      header.left = changes.headerLeft ?? header.left;
-      header.right = changes.headerRight ?? header.right;
-      bottomNav.visible = changes.bottomNavVisible ?? bottomNav.visible;
-      bottomNav.selectedIndex = changes.bottomNavSelectedIndex ?? bottomNav.selectedIndex;
-    });
-    if (drawn) this.containerAction('forceUpdate', [drawn]);
-  }
-
-  /** The same; fulfilled once the frame has drawn it. */
-  promiseStateUpdate(changes: Partial<MasterViewStateRecord>): Promise<void> {
-    return new Promise((drawn) => this.setState(changes, drawn));
-  }
-
-  /** Has the frame drawn again; fulfilled when that is done. */
-  promiseRender(): Promise<void> {
-    return new Promise((drawn) => this.containerAction('forceUpdate', [drawn]));
-  }
-
-  /** Asks something of the frame: now, or as soon as it stands. */
-  containerAction<A extends FrameAction>(name: A, given: Parameters<DataContainer[A]>): void {
-    const ask = (frame: DataContainer) => (frame[name] as (...given: unknown[]) => void)(...given);
-    if (this.dataContainer) ask(this.dataContainer);
-    else Later.q('mdc-mounted').run(() => this.dataContainer && ask(this.dataContainer));
-  }
-
   /** Changes several of these at once, so that the page redraws once. */
-  set(changes: Partial<Omit<MasterController, 'plugins' | 'later' | 'set'>>): void {
+  set(changes: Partial<Omit<MasterController, 'plugins' | 'set'>>): void {
     runInAction(() => Object.assign(this, changes));
   }
 
   /** What was chosen and kept in the lists of players and groups belongs to one team and one coach. */
   forgetLists(): void {
-    this.plugins.dataCache.clear();
+    forgetKeptLists();
     this.set({
       groupId: null,
       playerId: undefined,

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Logo } from '../ui/logo';
 import { ConnectionNotice } from './connection-notice';
-import { MasterDataContainer } from './master-data-container';
+import { MasterView } from './master-view';
 import { router } from './navigation';
 import { OlderLayout } from './older-layouts';
 import { page } from './page';
@@ -36,7 +36,7 @@ function laidOut() {
   const { layout, settings, content } = page;
   switch (layout) {
     case 'MasterView':
-      return <MasterDataContainer />;
+      return <MasterView />;
     // Pages that the server prints, and those that are all their own.
     case 'Bare':
     case 'CoachReportLayout':

@@ -6,6 +6,9 @@ import { makeAutoObservable } from 'mobx';
  */
 export const deviceStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = openStorage('localStorage');
 
+/** Under which names the device keeps something. */
+export const deviceKeys = (): string[] => Object.keys(storageOfPage('localStorage') ?? {});
+
 /** What one tab of the browser keeps over a reload. */
 const tabStorage = openStorage('sessionStorage');
 

@@ -7,7 +7,6 @@ import { add, deletes, groupsMore, liveDataMenu, more, playerListMenu, todaysWei
 import {
   devicesOf,
   editedCoach,
-  forgetGroupPlayers,
   fromPath,
   nameGroup,
   namePlayer,
@@ -191,7 +190,6 @@ export const mainScreens: readonly MainScreen[] = [
     title: 'Groups',
     theme: 'light',
     right: groupsMore,
-    before: forgetGroupPlayers,
   },
   { key: 'LIST_PLAYER_WEIGHTS', screen: 'CoachPlayerWeightsContainer', right: 'place' },
   { key: 'LIST_PLAYER_WEIGHTS_BETWEEN_DATES', screen: 'CoachPlayerWeightsContainer', right: 'place' },

@@ -2,7 +2,6 @@ import { when } from 'mobx';
 import type { ReactNode } from 'react';
 import { TwoLines } from '../../frame/bar';
 import { switchTeam } from '../../frame/coach-session';
-import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
 import { page } from '../../frame/page';
@@ -17,6 +16,7 @@ import { groups, players } from '../../model/roster/records.client';
 import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
 import { Team } from '../../model/roster/team.client';
 import { noOrganisation, pathOf, ROUTES } from '../../model/routes';
+import { demoPlayer } from '../../model/sensors/sensors';
 import { deviceStorage } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
@@ -56,8 +56,6 @@ export const startingNow = (): Inputs => ({
 export const editedCoach = ({ parameters }: Place): Inputs => ({ coachId: parameters.coachId, mode: 'edit' });
 
 export const restoreTheme = (): void => void header.restorePreviousTheme();
-
-export const forgetGroupPlayers = (): void => masterController.set({ groupPlayerListDataCache: undefined });
 
 /** After a reload the coach's record and teams take a moment to arrive. */
 const coachIsHere = (place: Place) => when(() => masterController.user !== undefined || !isStillAt(place));
@@ -125,7 +123,7 @@ function isOwn({ _id, coach, teams }: PlayerDoc): boolean {
 /** The path's player, if it names one, on whose team the coach then is; nothing when the coach has left meanwhile. */
 async function meetPlayer(place: Place): Promise<PlayerDoc | undefined> {
   const { playerId } = place.parameters;
-  if (!playerId) return undefined;
+  if (!playerId || playerId === demoPlayer) return undefined;
   const player = players().get(playerId) ?? (await found(Player.getPlayerById({ playerId })));
   if (player === undefined) return undefined;
   await coachIsHere(place);
@@ -157,11 +155,10 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
   );
 }
 
-/** Leaves for the list that the coach came from when the player is gone. The lists then load again. */
+/** Leaves for the list that the coach came from when the player is gone.  */
 async function deletePlayer(playerId: string, place: Place): Promise<void> {
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
   if (!gone) return notify('The player could not be deleted. Please try again.');
-  reloadPlayerLists();
   const { groupId } = masterController;
   if (!isStillAt(place)) return;
   const fromGroup = header.themeName === 'dark' && groupId !== null;

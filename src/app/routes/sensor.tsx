@@ -30,7 +30,7 @@ export const sensorScreens: readonly LayoutScreen[] = [
   { path: '/moduleDetails/:deviceId', layout: 'Layout', screen: 'DeviceData' },
   { path: '/previousrecordings', layout: 'Layout', screen: 'PreviousRecordings' },
   { path: '/testnotify', layout: 'Layout', screen: 'TestNotify' },
-  { path: '/gatewaylist', layout: 'Layout', screen: 'GatewayList' },
+  { path: '/gatewaylist', layout: 'Layout', screen: 'GatewayList', wide: true },
   { path: '/gatewaydata', layout: 'Layout', screen: 'GatewayData' },
   { path: '/gw/emgarms', layout: 'Layout', screen: 'GwEmgArms' },
   { path: '/debug/charts', layout: 'Layout', screen: 'DebugCharts' },

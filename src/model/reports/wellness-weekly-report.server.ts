@@ -1,8 +1,7 @@
 import { date, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
-import { daysAfter } from '../../platform/time/spans';
-import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { players, teams } from '../roster/records.server';
 import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
 import { GroupScores } from '../wellness/group-scores.server';
@@ -65,7 +64,7 @@ export const ReportsWeeklyData = {
         teamId,
         reportDate: end,
         timezone: teamZone,
-        analysisGraphsArr: correlations.slice(0, 4).map(datedFromFirstDay),
+        analysisGraphsArr: correlations.slice(0, 4).map(datedFrom(addDays(day, -6), teamZone)),
         reportZscores,
         teamBreakdown,
         ...participation,
@@ -88,18 +87,18 @@ export const ReportsWeeklyData = {
   },
 };
 
-/** The points of a correlation are dated from the day after the week on. */
-function datedFromFirstDay(record: CorrelationRecord): CorrelationRecord {
+/** The points of a correlation are dated from when it was asked for on, and not by the days that they are of. */
+function datedFrom(first: Day, zone: string): (record: CorrelationRecord) => CorrelationRecord {
   const dated = (points: CorrelationRecord['questionAGraphData']) =>
-    points.map(({ value, date: late }) => {
-      const at = daysAfter(late, -7);
+    points.map(({ value }, place) => {
+      const at = startOfDay(addDays(first, place), zone);
       return { value, date: at, numDate: at.getTime() };
     });
-  return {
+  return (record) => ({
     ...record,
     questionAGraphData: dated(record.questionAGraphData),
     questionBGraphData: dated(record.questionBGraphData),
-  };
+  });
 }
 
 export const wellnessWeeklyReportMethods = methods({

@@ -7,6 +7,7 @@ import { colors } from '../colors';
 import { headCoachZone } from '../roster/zones.server';
 import { type AcuteChronicLoadPointRecord, TeamSessionType } from '../sessions/sessions';
 import {
+  asAsked,
   type CachedSession,
   cachedSessions,
   meanOf,
@@ -15,6 +16,7 @@ import {
   sumOf,
 } from './cached-sessions.server';
 import type { SessionNormRecord } from './summaries';
+import { type TeamDay, teamDays } from './team-days.server';
 
 /** A team's load by days and weeks, of the sessions that are over. */
 
@@ -50,6 +52,8 @@ interface AskedDays {
   sessionTypes?: string[] | undefined;
   /** Only so many days, the oldest ones. */
   numSessions?: number | undefined;
+  /** Only these. */
+  fields?: Record<string, 0 | 1> | undefined;
 }
 
 interface AskedPoints {
@@ -68,40 +72,32 @@ export const dayLoads = {
     fromDate = daysAgo(7),
     toDate = new Date(),
     numSessions,
+    fields,
     ...asked
   }: AskedDays): Promise<TeamDayLoadRecord[]> {
     const sessions = await cachedSessions({ ...asked, by: 'completedAt', from: fromDate, to: toDate });
-    const rows = await playerSessions(sessions, [
-      ...(['traditionalPlayerLoad', 'totalActiveTime', 'totalDistance', 'highSpeedDistance'] as const),
-      ...(['internalLoad', 'loadPerMinute'] as const),
-    ]);
-    const days = [...groupBy(rows, ({ session }) => session.day)].sort(([a], [b]) => a.localeCompare(b));
-    return days.slice(0, numSessions).map(([day, ofDay]) => {
-      const players = [...groupBy(ofDay, ({ playerId }) => playerId).values()];
-      const [first = []] = players;
-      const summed = (
-        name: 'traditionalPlayerLoad' | 'totalActiveTime' | 'totalDistance' | 'highSpeedDistance' | 'internalLoad',
-      ) => meanOf(players.map((own) => sumOf(own.map((row) => row[name]))));
+    const days = (await teamDays(sessions)).slice(0, numSessions);
+    return days.map(({ day, groups, ...figures }) => {
+      const [first = []] = groups.map((group) => group.sessions);
       const usual = (name: Exclude<keyof SessionNormRecord, '_id'>) =>
-        meanOf(players.map((own) => meanOf(own.map(({ session }) => session.normalData?.[name]))));
-      return {
+        meanOf(
+          groups.flatMap(({ players, sessions: own }) =>
+            Array(players).fill(meanOf(own.map(({ normalData }) => normalData?.[name]))),
+          ),
+        );
+      const record = {
         _id: dateOf(day),
-        date: first[0]?.session.date ?? new Date(day),
-        traditonalPlayerLoad: summed('traditionalPlayerLoad'),
-        activeTime: summed('totalActiveTime'),
-        totalTime: meanOf(players.map((own) => sumOf(own.map(({ session }) => session.actualTotalDurationSecs)))),
-        distance: summed('totalDistance'),
-        highSpeedDistance: summed('highSpeedDistance'),
-        internalLoad: summed('internalLoad'),
-        loadPerMinute: meanOf(players.map((own) => meanOf(own.map(({ loadPerMinute }) => loadPerMinute)))),
+        date: first[0]?.date ?? new Date(day),
+        ...figures,
         normalLoad: usual('avgLoad'),
         normalDistance: usual('avgDistance'),
         normalHighSpeedDistance: usual('avgHighSpeedDistance'),
         normalInternalLoad: usual('avgInternalLoad'),
-        normalData: first.flatMap(({ session }) => session.normalData ?? []),
-        sessionTypes: [...new Set(first.flatMap(({ session }) => session.type ?? []))],
-        notes: notesOf(players),
+        normalData: first.flatMap(({ normalData }) => normalData ?? []),
+        sessionTypes: [...new Set(first.flatMap(({ type }) => type ?? []))],
+        notes: notesOf(groups),
       };
+      return asAsked(record, fields);
     });
   },
 
@@ -189,9 +185,9 @@ function loadsByDay(rows: readonly PlayerSession<'traditionalPlayerLoad'>[]): Ma
   );
 }
 
-/** Most players have the same sessions, and so the same notes. */
-function notesOf(players: readonly (readonly PlayerSession[])[]): string[] {
-  const lists = players.map((own) => own.flatMap(({ session }) => session.notes || []));
+/** Players of different sessions can still have the same notes. */
+function notesOf(groups: readonly TeamDay['groups'][number][]): string[] {
+  const lists = groups.map(({ sessions }) => sessions.flatMap(({ notes }) => notes || []));
   const different = new Map(lists.map((notes) => [toText(notes), notes]));
   return [...different.values()].flat().reverse();
 }

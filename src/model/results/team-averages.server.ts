@@ -1,22 +1,18 @@
-import { setImmediate as pause } from 'node:timers/promises';
 import { groupBy } from '../../platform/group-by';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
 import { seenPlayers } from '../roster/seen.server';
 import type { SessionTagRecord } from '../sessions/sessions';
-import { type CachedSession, cachedSessions, meanOf, playerSessions, sumOf } from './cached-sessions.server';
+import { asAsked, type CachedSession, cachedSessions, meanOf, sumOf } from './cached-sessions.server';
 import {
-  averaged,
-  type MuscleZone,
-  muscleZones,
-  type PlayerDay,
-  type PlayerDayRow,
+  normDays,
+  normsOn,
   type PlayerLoadAveragesRecord,
-  type PlayerRow,
   playerDays,
-  playersOver,
-  type Trained,
+  playersOverDays,
 } from './player-averages.server';
+import { type MuscleZone, muscleZones } from './player-days.server';
 import type { SessionSummaryByTagRecord } from './summaries';
 
 /** Averages of players and drills over the sessions that were completed in a range of days. */
@@ -32,67 +28,64 @@ interface AskedAverages {
   playerIds?: string[] | undefined;
   /** Only so many rows, the first ones. */
   numSessions?: number | undefined;
+  /** Only these figures. */
+  fields?: Record<string, 0 | 1> | undefined;
 }
 
-type Row = PlayerLoadAveragesRecord;
-
-/** A player's usual days: the last month, with the day itself. */
-const normDays = 31;
+type Rows = Promise<PlayerLoadAveragesRecord[]>;
 
 export const teamAverages = {
-  async getPlayerAveragesForDays({ groupBy: by = 'player', numSessions, ...asked }: AskedAverages): Promise<Row[]> {
-    const days = playerDays(await trainedIn(asked));
-    const rows: Row[] = by === 'player' ? playersOver(days).map(({ row }) => row) : days.map(({ row }) => row);
-    return rows.slice(0, numSessions);
+  async getPlayerAveragesForDays(asked: AskedAverages): Rows {
+    const rows = await rowsOf(asked, { sessions: await sessionsOf(asked) });
+    return rows.slice(0, asked.numSessions);
   },
 
   /** Each day of a player beside the player's own norm. With `daySpans` only the days in them. */
   async getPlayerAveragesForDaysWithNormalData({
-    groupBy: by = 'player',
     daySpans,
     ...asked
   }: AskedAverages & { daySpans?: { from: Date; to: Date }[] | undefined }): Promise<
-    (Row & { normalData?: PlayerRow })[]
+    (PlayerLoadAveragesRecord & { normalData?: PlayerLoadAveragesRecord })[]
   > {
-    if (by === 'player') return teamAverages.getPlayerAveragesForDays(asked);
-    const { fromDate = daysAgo(7), toDate = new Date(), sessionTypes, numSessions } = asked;
-    // A norm is of whole days, the last one included.
+    if (!asked.groupBy || asked.groupBy === 'player') return teamAverages.getPlayerAveragesForDays(asked);
+    const { fromDate = daysAgo(7), toDate = new Date(), sessionTypes } = asked;
+    // A norm is of whole days, the last one included, and of all kinds of sessions.
     const around = { fromDate: daysAfter(fromDate, -normDays - 1), toDate: daysAfter(toDate, 1) };
-    const trained = await trainedIn({ ...asked, ...around, sessionTypes: undefined });
-    const isAsked = ({ session: { date, completedAt, type } }: Trained) =>
-      liesIn({ from: fromDate, to: toDate }, completedAt ?? date) &&
-      (!sessionTypes || sessionTypes.includes(type ?? '')) &&
-      (!daySpans || daySpans.some((span) => liesIn(span, date)));
-    const allDays = groupBy(playerDays(trained), ({ playerId }) => playerId);
-    const rows: (PlayerDayRow & { normalData?: PlayerRow })[] = [];
-    for (const { day, playerId, row } of playerDays(trained.filter(isAsked)).slice(0, numSessions)) {
-      const usual = allDays.get(playerId)?.filter((other) => other.day > addDays(day, -normDays) && other.day <= day);
-      const [norm] = playersOver(usual ?? []);
-      rows.push({ ...row, ...(norm && { normalData: norm.row }) });
-      if (rows.length % 100 === 0) await pause();
-    }
-    return rows;
+    const all = await sessionsOf({ ...asked, ...around, sessionTypes: undefined });
+    const sessions = all.filter(
+      ({ date, completedAt, type }) =>
+        liesIn({ from: fromDate, to: toDate }, completedAt ?? date) &&
+        (!sessionTypes || sessionTypes.includes(type ?? '')) &&
+        (!daySpans || daySpans.some((span) => liesIn(span, date))),
+    );
+    const days = [...new Set(sessions.map(({ day }) => day))];
+    const ofNorms = new Set(days.flatMap((day) => Array.from({ length: normDays }, (_, ago) => addDays(day, -ago))));
+    const rows = (await rowsOf(asked, { sessions })).slice(0, asked.numSessions);
+    const norms = await normsOn(days, await inputsOf(asked, { sessions: all.filter(({ day }) => ofNorms.has(day)) }));
+    return rows.map((row) => {
+      const normalData = norms.get(toText(row._id));
+      return normalData ? { ...row, normalData } : row;
+    });
   },
 
-  getPlayerAveragesForSessionTypes: (asked: AskedAverages): Promise<Row[]> =>
-    rowsBy(asked, ({ session }) => ({ sessionType: session.type ?? null })),
+  getPlayerAveragesForSessionTypes: (asked: AskedAverages): Rows =>
+    rowsBy(asked, ({ type }) => ({ sessionType: type ?? null })),
 
   /** From 1, Sunday, to 7. */
-  getPlayerAveragesForDayOfWeek: (asked: AskedAverages): Promise<Row[]> =>
-    rowsBy(asked, ({ session }) => ({ dayOfWeek: new Date(session.day).getUTCDay() + 1 })),
+  getPlayerAveragesForDayOfWeek: (asked: AskedAverages): Rows =>
+    rowsBy(asked, ({ day }) => ({ dayOfWeek: new Date(day).getUTCDay() + 1 })),
 
-  async getPlayerDataBySessions({ groupBy: by = 'player', numSessions, ...asked }: AskedAverages) {
-    const trained = await trainedIn({ ...asked, sessionTypes: undefined });
-    const sessions = new Map(trained.map(({ session }) => [session._id, session]));
-    const days = playerDays(trained, ({ session }) => ({ teamSessionId: session._id }));
-    const rows = playersOver(days).flatMap(({ key, days: [only], row }) => {
-      const session = sessions.get(String(key.teamSessionId));
-      if (!session || !only) return [];
-      const { date, type: sessionType, notes } = session;
-      const { avgTraditionalPlayerLoad: _, avgTotalTime: __, avgActiveTime: ___, ...summed } = row;
-      return { ...(by === 'player' ? summed : only.row), date, sessionType, notes };
-    });
-    return rows.sort((a, b) => a.date.getTime() - b.date.getTime()).slice(0, numSessions);
+  async getPlayerDataBySessions(asked: AskedAverages) {
+    const sessions = await sessionsOf({ ...asked, sessionTypes: undefined });
+    const byId = new Map(sessions.map((session) => [session._id, session]));
+    const rows = await rowsOf(asked, { sessions, keyOf: ({ _id }) => ({ teamSessionId: _id }) });
+    return rows
+      .flatMap(({ avgTraditionalPlayerLoad: _, avgTotalTime: __, avgActiveTime: ___, ...row }) => {
+        const session = byId.get(String(keyOf(row, 'teamSessionId')));
+        return session ? { ...row, date: session.date, sessionType: session.type, notes: session.notes } : [];
+      })
+      .sort((a, b) => a.date.getTime() - b.date.getTime())
+      .slice(0, asked.numSessions);
   },
 
   async getDrillAveragesForDays({
@@ -101,6 +94,7 @@ export const teamAverages = {
     numSessions,
     teamId,
     sessionTypes,
+    fields,
   }: AskedAverages): Promise<DrillAveragesRecord[]> {
     const sessions = await cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to, withDrills: true });
     const runs = sessions.flatMap((session) => (session.tags ?? []).map((drill) => ({ session, drill })));
@@ -108,39 +102,40 @@ export const teamAverages = {
     return rows
       .filter(({ traditionalPlayerLoad }) => traditionalPlayerLoad > 1)
       .sort((a, b) => (a._id < b._id ? -1 : 1))
-      .slice(0, numSessions);
+      .slice(0, numSessions)
+      .map((row) => asAsked(row, fields));
   },
 };
 
 const liesIn = ({ from, to }: { from: Date; to: Date }, at: Date): boolean => at >= from && at <= to;
 
-/** The players' sessions of the range, as far as the caller sees the players. */
-async function trainedIn({
-  teamId,
-  fromDate: from = daysAgo(7),
-  toDate: to = new Date(),
-  sessionTypes,
-  playerIds = [],
-}: AskedAverages): Promise<Trained[]> {
-  const [sessions, seen] = await Promise.all([
-    cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to }),
-    seenPlayers({ teamId }),
-  ]);
-  return playerSessions(sessions, averaged, playerIds.length > 0 ? playerIds.filter(seen.has) : seen.ids);
+const sessionsOf = ({ teamId, fromDate: from = daysAgo(7), toDate: to = new Date(), sessionTypes }: AskedAverages) =>
+  cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to });
+
+type Inputs = Parameters<typeof playerDays>[0];
+type OfSessions = Pick<Inputs, 'sessions' | 'keyOf'>;
+
+/** Nobody gets rows of players whom the caller doesn't see. */
+async function inputsOf({ teamId, playerIds = [], fields }: AskedAverages, of: OfSessions): Promise<Inputs> {
+  const seen = await seenPlayers({ teamId });
+  return { ...of, fields, playerIds: playerIds.length > 0 ? playerIds.filter(seen.has) : seen.ids };
 }
+
+const rowsOf = async (asked: AskedAverages, of: OfSessions): Rows =>
+  ((asked.groupBy ?? 'player') === 'player' ? playersOverDays : playerDays)(await inputsOf(asked, of));
+
+const keyOf = ({ _id }: PlayerLoadAveragesRecord, name: string) => (typeof _id === 'string' ? undefined : _id[name]);
 
 /** By another key beside the player, in its order. All kinds of sessions count. */
 async function rowsBy(
-  { groupBy: by = 'player', numSessions, ...asked }: AskedAverages,
-  keyOf: (trained: Trained) => Record<string, string | number | null>,
-): Promise<Row[]> {
-  const days = playerDays(await trainedIn({ ...asked, sessionTypes: undefined }), keyOf);
-  const rows: { key: PlayerDay['key']; row: Row }[] = by === 'player' ? playersOver(days) : days;
-  const place = ({ key }: PlayerDay | { key: PlayerDay['key'] }) => String(Object.values(key)[0] ?? '');
-  return rows
-    .sort((a, b) => place(a).localeCompare(place(b)))
-    .map(({ row }) => row)
-    .slice(0, numSessions);
+  asked: AskedAverages,
+  key: (session: CachedSession) => Record<string, string | number | null>,
+): Rows {
+  const sessions = await sessionsOf({ ...asked, sessionTypes: undefined });
+  const rows = await rowsOf(asked, { sessions, keyOf: key });
+  const [name = ''] = Object.keys(sessions[0] ? key(sessions[0]) : {});
+  const place = (row: PlayerLoadAveragesRecord) => String(keyOf(row, name) ?? '');
+  return rows.sort((a, b) => place(a).localeCompare(place(b))).slice(0, asked.numSessions);
 }
 
 /** A drill by its name, over all its runs, with the team's sums. Times are in milliseconds but for whole ones, in seconds. */

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { date, id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { date, fieldList, id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { isZone } from '../../platform/time/zone-names';
 import { coachOfTeam, isCaller } from '../roster/access.server';
@@ -20,6 +20,7 @@ const days = {
   toDate: optional(date),
   sessionTypes,
   numSessions: optional(z.number().int().min(0)),
+  fields: optional(fieldList),
 };
 const averages = { ...days, groupBy: optional(text), playerIds: optional(ids) };
 const daySpans = optional(z.array(z.object({ from: date, to: date })).max(100));

@@ -159,3 +159,14 @@ test('players and drills over days, kinds of session and days of the week', asyn
     { _id: 'Jumps', traditionalPlayerLoad: 12, days: 2, sessions: 3, totalTime: 1800, avgTime: 900 },
   ]);
 });
+
+test('whoever names fields gets only those', async () => {
+  const fields = { firstName: 1, avgLoad: 1, notes: 1, days: 1 } as const;
+  expect(await TeamSessionData.getPlayerAveragesForDays({ ...all, fields })).toEqual([
+    { _id: 'leo', firstName: 'leo', avgLoad: 160 / 3 },
+    { _id: 'lea', firstName: 'lea', avgLoad: 50 },
+  ]);
+  const [day] = await TeamSessionData.getTeamSessionDataByDays({ ...all, fields });
+  expect(day).toEqual({ _id: { year: 2026, month: 3, day: 25 }, notes: [] });
+  expect(await TeamSessionData.getDrillAveragesForDays({ ...all, fields })).toEqual([{ _id: 'Jumps', days: 2 }]);
+});

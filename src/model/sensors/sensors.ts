@@ -43,6 +43,20 @@ export interface GatewayDoc extends Doc {
   lastSeenAt?: Date;
   config?: GatewayConfigRecord;
   info?: { org: string; location: string; receiver: string; details: string };
+  /** What follows is as the gateway has said it. */
+  server?: { cpu?: number; memoryMB?: number; disk?: { freeMB?: number } };
+  nodeUptimeSecs?: number;
+  nodeVersion?: string;
+  gatewayVersion?: string;
+  transmitterIds?: readonly string[];
+  /** Addresses with commas between them. */
+  httpForwardAddress?: string;
+  ipAddress?: string;
+  ipAddressVpn?: string;
+  hasAWS?: boolean;
+  gatewaysHost?: string;
+  ddpLiveHost?: string;
+  apiUrl?: string;
 }
 
 /** What a gateway is to do. It follows this on its own. */
@@ -72,6 +86,9 @@ export interface RecordingDoc extends Doc {
   startTime: Date;
   endTime?: Date;
 }
+
+/** In place of a player's id: whoever of those that the caller may see says something. */
+export const demoPlayer = 'demo';
 
 /** A packet on its way to whoever watches. */
 export interface TapStreamRecord {

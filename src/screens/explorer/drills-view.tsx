@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { DrillAveragesRecord } from '../../model/results/team-averages.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
 import { rounded } from '../../platform/statistics';
-import { activeTime, muscleZones, perMinute, ratio, whole } from './figures';
-import { exportAs, type ReportInputs } from './report-view';
+import { activeTime, muscleFields, muscleZones, perMinute, ratio, whole } from './figures';
+import { exportAs, questionOf, type ReportInputs } from './report-view';
 import { DataTable } from './table/data-table';
 import { TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
@@ -25,6 +25,11 @@ const columns = TableUtils.defineColumns(
     { label: 'Fatigue', dataKey: 'muscleZone3' },
   ].map((column) => ({ ...column, visible: true })),
 );
+
+const figures = [
+  ...'totalTime totalActiveTime traditionalPlayerLoad internalLoad distance highSpeedDistance'.split(' '),
+  ...muscleFields,
+];
 
 /** A drill over all its runs. Distances are in miles for every team. */
 function rowOfDrill(record: DrillAveragesRecord, index: number) {
@@ -51,13 +56,7 @@ const nothing = () => null;
 
 /** A row for each drill that the team ran. Chosen ones only stand by themselves. */
 export const TeamReportsDrillsView = observer(function TeamReportsDrillsView(of: ReportInputs) {
-  const { teamId, sessionTypes, startDate: fromDate, endDate: toDate } = of;
-  const drills = useTableRows({
-    teamId,
-    about: [sessionTypes, fromDate, toDate],
-    ask: () => TeamSessionData.getDrillAveragesForDays({ teamId, fromDate, toDate, sessionTypes: [...sessionTypes] }),
-    rowOf: rowOfDrill,
-  });
+  const drills = useTableRows(TeamSessionData.getDrillAveragesForDays, questionOf(of, figures), rowOfDrill);
   return (
     <DataTable
       saveKey="team-reports-drills-view-data-table"

@@ -1,5 +1,5 @@
 import { BiometricsConversion } from '../../model/biometrics/conversion.client';
-import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
+import { muscles } from '../../model/packets/packet';
 import type { TeamDoc } from '../../model/roster/roster';
 import { rounded, sum } from '../../platform/statistics';
 import { TableUtils } from './table/table-utils';
@@ -52,36 +52,39 @@ export const barFields = (dataKey: string, { value, usual, label }: BarOf): Reco
   ...TableUtils.prefixFields(dataKey, { bar: barValue(value, usual), label }),
 });
 
-const muscles = ['Quad', 'Hamstring', 'Glute'] as const;
-const sides = ['left', 'right'] as const;
+const zoneFields = (zone: 1 | 2 | 3) => muscles.map((muscle) => `${muscle}FrequencyZone${zone}` as const);
+const totalFields = (side: 'Left' | 'Right') =>
+  [`total${side}Quad`, `total${side}Hamstring`, `total${side}Glute`] as const;
 
-type Muscles = Partial<
-  Pick<
-    PlayerLoadAveragesRecord,
-    Extract<keyof PlayerLoadAveragesRecord, `${string}FrequencyZone${string}` | `total${string}`>
-  >
->;
+type ZoneField = ReturnType<typeof zoneFields>[number];
+type TotalField = ReturnType<typeof totalFields>[number];
+
+/** What the columns of muscles are worked out from. */
+export const muscleFields: readonly (ZoneField | TotalField)[] = [
+  ...([1, 2, 3] as const).flatMap(zoneFields),
+  ...totalFields('Left'),
+  ...totalFields('Right'),
+];
 
 /** Minutes in which the muscles were rested, engaged and tired. */
-export function muscleZones(of: Muscles, decimals = 0) {
+export function muscleZones(of: { readonly [Name in ZoneField]?: Figure }, decimals = 0) {
   const minutes = (zone: 1 | 2 | 3) => {
-    const counts = sides.flatMap((side) => muscles.map((muscle) => of[`${side}${muscle}FrequencyZone${zone}`] ?? 0));
-    return rounded(sum(counts) / 6 / 60, decimals);
+    const counts = zoneFields(zone).map((name) => of[name] ?? 0);
+    return rounded(sum(counts) / counts.length / 60, decimals);
   };
   return { muscleZone1: minutes(1), muscleZone2: minutes(2), muscleZone3: minutes(3) };
 }
 
 /** What each muscle and each side does of the whole, in per cent. Each is rounded by itself. */
-export function muscleShares(of: Muscles) {
-  const left = muscles.map((muscle) => of[`totalLeft${muscle}`] ?? 0);
-  const right = muscles.map((muscle) => of[`totalRight${muscle}`] ?? 0);
-  const share = (...parts: number[]) => ratio(100 * sum(parts), sum(left) + sum(right), 0);
-  const both = (muscle: number) => share(left[muscle] ?? 0, right[muscle] ?? 0);
+export function muscleShares(of: { readonly [Name in TotalField]?: Figure }) {
+  const all = [...totalFields('Left'), ...totalFields('Right')];
+  const totalOf = (names: readonly TotalField[]) => sum(names.map((name) => of[name] ?? 0));
+  const share = (part: RegExp) => ratio(100 * totalOf(all.filter((name) => part.test(name))), totalOf(all), 0);
   return {
-    percentQuad: both(0),
-    percentHamstring: both(1),
-    percentGlute: both(2),
-    percentLeft: share(...left),
-    percentRight: share(...right),
+    percentQuad: share(/Quad/),
+    percentHamstring: share(/Hamstring/),
+    percentGlute: share(/Glute/),
+    percentLeft: share(/Left/),
+    percentRight: share(/Right/),
   };
 }

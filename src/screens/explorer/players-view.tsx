@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
 import type { TeamDoc } from '../../model/roster/roster';
-import { activeTime, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
-import { exportAs, type ReportInputs } from './report-view';
+import { activeTime, muscleFields, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
+import { exportAs, questionOf, type ReportInputs } from './report-view';
 import { DataTable } from './table/data-table';
 import { type TableRowRecord, TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
@@ -28,6 +28,11 @@ const columns = TableUtils.defineColumns([
   { label: '% Left', dataKey: 'percentLeft', visible: true },
   { label: '% Right', dataKey: 'percentRight', visible: true },
 ]);
+
+const figures = [
+  ...'firstName avgTotalTime avgActiveTime avgTraditionalPlayerLoad avgInternalLoad'.split(' '),
+  ...['avgDistance', 'avgHighSpeedDistance', ...muscleFields],
+];
 
 /** What a player does on a day with sessions, on average. */
 interface PlayerAveragesRow extends TableRowRecord {
@@ -57,13 +62,7 @@ function rowOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc 
 
 /** A row for each player who took part in sessions. */
 export const TeamReportsPlayersView = observer(function TeamReportsPlayersView(of: ReportInputs) {
-  const { teamId, sessionTypes, startDate: fromDate, endDate: toDate } = of;
-  const players = useTableRows({
-    teamId,
-    about: [sessionTypes, fromDate, toDate],
-    ask: () => TeamSessionData.getPlayerAveragesForDays({ teamId, fromDate, toDate, sessionTypes: [...sessionTypes] }),
-    rowOf: rowOfPlayer,
-  });
+  const players = useTableRows(TeamSessionData.getPlayerAveragesForDays, questionOf(of, figures), rowOfPlayer);
   return (
     <DataTable
       saveKey="team-reports-players-view-data-table"

@@ -11,6 +11,15 @@ export interface ReportInputs extends DateRange {
   sessionTypes: readonly string[];
 }
 
+/** What the server is asked for a view, with only these figures: those of a season are many. */
+export const questionOf = ({ teamId, startDate, endDate, sessionTypes }: ReportInputs, figures: readonly string[]) => ({
+  teamId,
+  fromDate: startDate,
+  toDate: endDate,
+  sessionTypes: [...sessionTypes],
+  fields: Object.fromEntries(figures.map((name) => [name, 1 as const])),
+});
+
 /** Cells that are drawn stand in a file as the figures and texts that they show. */
 const asValue = (column: TableColumnRecord): TableColumnRecord => ({ ...column, columnRenderer: undefined });
 

@@ -8,7 +8,7 @@ import { rounded } from '../../platform/statistics';
 import { textOfDay } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import { activeTime, barFields, ratio, teamDistance, whole } from './figures';
-import { exportAs, type ReportInputs } from './report-view';
+import { exportAs, questionOf, type ReportInputs } from './report-view';
 import { DataTable } from './table/data-table';
 import { barCell } from './table/percentage-bar';
 import { type TableColumnRecord, type TableRowRecord, TableUtils } from './table/table-utils';
@@ -33,6 +33,11 @@ const columns = TableUtils.defineColumns([
   { label: 'Distance', dataKey: 'dist', visible: true, columnRenderer: barCell },
   { label: 'HS Distance', dataKey: 'hsdist', visible: true, columnRenderer: barCell },
 ]);
+
+const figures = [
+  ...'date sessionTypes notes totalTime activeTime traditonalPlayerLoad loadPerMinute internalLoad'.split(' '),
+  ...'distance highSpeedDistance normalLoad normalInternalLoad normalDistance normalHighSpeedDistance'.split(' '),
+];
 
 /** What the team's players did on a day, on average. */
 interface DayRow extends TableRowRecord {
@@ -75,13 +80,7 @@ function rowOfDay(record: TeamDayLoadRecord, index: number, team: TeamDoc | unde
 
 /** A row for each day on which the team had sessions. */
 export const TeamReportsTeamView = observer(function TeamReportsTeamView(of: ReportInputs) {
-  const { teamId, sessionTypes, startDate: fromDate, endDate: toDate } = of;
-  const days = useTableRows({
-    teamId,
-    about: [sessionTypes, fromDate, toDate],
-    ask: () => TeamSessionData.getTeamSessionDataByDays({ teamId, fromDate, toDate, sessionTypes: [...sessionTypes] }),
-    rowOf: rowOfDay,
-  });
+  const days = useTableRows(TeamSessionData.getTeamSessionDataByDays, questionOf(of, figures), rowOfDay);
   return (
     <DataTable
       saveKey="team-reports-team-view-data-table"

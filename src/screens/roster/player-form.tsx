@@ -8,7 +8,6 @@ import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { reloadPlayerLists } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -127,14 +126,6 @@ const isNamed = ({ firstName, lastName }: Names) => Boolean(firstName.trim() || 
 
 const nameMissing = 'Please enter a first or a last name.';
 
-function backToFreshLists(): () => void {
-  const back = unlessLeft(Navigation.goBack);
-  return () => {
-    reloadPlayerLists();
-    back();
-  };
-}
-
 function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [names, setNames] = useState(emptyNames);
   const [surveysEnabled, setSurveys] = useState(true);
@@ -157,7 +148,7 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         if (!isInAll) notify('The player was added, but not to every group.');
         return playerId;
       },
-      backToFreshLists(),
+      unlessLeft(Navigation.goBack),
       'The player could not be added. Please try again.',
     );
   };
@@ -244,7 +235,7 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
     if (!isNamed(names)) return notify(nameMissing);
     await save(
       () => Player.updatePlayer(playerId, { ...names, surveysEnabled, announcementsEnabled }),
-      backToFreshLists(),
+      unlessLeft(Navigation.goBack),
       'The player could not be saved. Please try again.',
     );
   };

@@ -1,4 +1,5 @@
 import { gatewayStream } from '../../model/sensors/gateway-stream.client';
+import { demoPlayer } from '../../model/sensors/sensors';
 import { createSampler, type DataSampler, type LiveSampleRecord } from './data-sampler';
 
 /** What the live screen of a player shows, read from the player's sensor at one moment. */
@@ -40,7 +41,7 @@ export function followPlayer(playerId: string): void {
     gatewayStream.forget();
   }
   followed = playerId;
-  gatewayStream.start({ playerIds: [playerId] });
+  gatewayStream.start(playerId === demoPlayer ? { modules: 'all' } : { playerIds: [playerId] });
 }
 
 const figure = (name: FeedName, unit: string, { lastSample }: DataSampler): Figure => ({

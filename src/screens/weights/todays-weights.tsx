@@ -3,7 +3,6 @@ import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { answerOf } from '../../frame/answers';
-import { runLater } from '../../frame/later';
 import { masterController } from '../../frame/master-controller';
 import type { PlayerDoc } from '../../model/roster/roster';
 import { today } from '../../model/weights/weights';
@@ -97,7 +96,6 @@ let last: WeighInOfDay | undefined;
 const nameOf = (userId: string, teamId: string) => [userId, teamId, today().start.getTime()].join(' ');
 
 async function load(asked: { userId: string; teamId: string }, weights: TeamWeights): Promise<WeighInOfDay> {
-  await runLater('player-quick-add-player-weights');
   const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
   const playerIds = allPlayerDocs.map(({ _id }) => _id);
   // Those that the server gets while it answers may be missing in its answer.

@@ -12,25 +12,18 @@ export interface TableRows<Row extends TableRowRecord> extends Omit<Loaded<unkno
   rows: readonly Row[] | undefined;
 }
 
-interface Asked<Answer, Row extends TableRowRecord> {
-  teamId: string;
-  /** What else the answer depends on. */
-  about: readonly unknown[];
-  ask: () => Promise<readonly Answer[] | undefined>;
-  /** The same function each time. Distances and speeds are shown in the team's units. */
-  rowOf: (record: Answer, index: number, team: TeamDoc | undefined) => Row;
-}
-
-/** Asks once for each choice, and makes a row of each record. For observers: the rows follow the team's units. */
-export function useTableRows<Answer, Row extends TableRowRecord>({
-  teamId,
-  about,
-  ask,
-  rowOf,
-}: Asked<Answer, Row>): TableRows<Row> {
-  const question = JSON.stringify([teamId, ...about]);
-  const { answer, ...state } = useLoaded(question, ask);
-  const team = Team.getOneTeamById({ teamId });
+/**
+ * Asks the server once for each new choice, and makes a row of each record. For observers: distances are in the team's units.
+ * `rowOf` has to be the same function each time.
+ */
+export function useTableRows<Asked extends { teamId: string }, Answer, Row extends TableRowRecord>(
+  ask: (asked: Asked) => Promise<readonly Answer[] | undefined>,
+  asked: Asked,
+  rowOf: (record: Answer, index: number, team: TeamDoc | undefined) => Row,
+): TableRows<Row> {
+  const question = JSON.stringify(asked);
+  const { answer, ...state } = useLoaded(question, () => ask(asked));
+  const team = Team.getOneTeamById(asked);
   const rows = useMemo(() => answer?.map((record, index) => rowOf(record, index, team)), [answer, rowOf, team]);
   const last = useRef(rows);
   if (rows || !state.loading) last.current = rows;

@@ -1,10 +1,10 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useDeferredValue, useState } from 'react';
-import { Later, runLater } from '../../../frame/later';
+import { keptList, useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation } from '../../../frame/navigation';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { NoTeam } from '../no-team';
 import { PlayerListView } from './player-list';
 import {
@@ -20,51 +20,26 @@ import {
   sortOrders,
 } from './player-list-data';
 
-/** A list as it was last loaded. The way back from a player asks the server nothing. */
-interface KeptList {
-  subject: string;
-  players: FilteredPlayersRecord;
-  at: number;
-}
-
-/** Milliseconds for which a kept list is shown as it is. Players answer all morning. */
+/** The way back from a player asks the server nothing within so many milliseconds. Players answer all morning. */
 const fresh = 300_000;
 
 interface ListInputs {
   kind: 'team' | 'group';
   /** What the list is about, with its order. Nothing while that isn't known yet. */
   subject: string | undefined;
-  cache: 'playerListDataCache' | 'groupPlayerListDataCache';
-  queue: string;
   load: () => Promise<FilteredPlayersRecord>;
 }
 
 const addPlayer = <Button onClick={() => goTo('ADD_PLAYER')}>Add Player</Button>;
 
-function PlayerListContainer({ kind, subject, cache, queue, load }: ListInputs) {
-  const kept = masterController[cache] as KeptList | undefined;
-  const usable = kept?.subject === subject && Later.fetch(queue) === undefined ? kept : undefined;
-  const [start] = useState(usable);
+function PlayerListContainer({ kind, subject, load }: ListInputs) {
   const [selectedFilter, setFilter] = useState<number>(
-    (start && masterController.selectedFilter) ?? PlayerListFilter.ALL_PLAYERS,
+    () => (keptList(subject) ? masterController.selectedFilter : undefined) ?? PlayerListFilter.ALL_PLAYERS,
   );
   const [text, setText] = useState('');
   const searchText = useDeferredValue(text);
 
-  const list = useLoaded(
-    subject,
-    async () => {
-      // What was kept before a change no longer counts, also when the new list can't be loaded.
-      if (await runLater(queue)) masterController[cache] = undefined;
-      const now = masterController[cache] as KeptList | undefined;
-      if (now && now.subject === subject && Date.now() - now.at < fresh) return now.players;
-      masterController.selectedFilter = undefined;
-      const players = await load();
-      masterController[cache] = { subject, players, at: Date.now() };
-      return players;
-    },
-    start?.subject === subject ? start?.players : undefined,
-  );
+  const list = useKeptList(subject, load, fresh);
 
   const choose = (filter: number) => {
     setFilter(filter);
@@ -111,9 +86,7 @@ export const TeamPlayerListContainer = observer(function TeamPlayerListContainer
   return (
     <PlayerListContainer
       kind="team"
-      subject={known && `${teamId} ${sortType}`}
-      cache="playerListDataCache"
-      queue="team-player-list-update"
+      subject={known && `players ${userId} ${teamId} ${sortType}`}
       load={() => GetPlayerListData({ ...asked(known), $sort: sortOf(sortType) })}
     />
   );
@@ -127,9 +100,7 @@ export const GroupPlayerListContainer = observer(function GroupPlayerListContain
     <PlayerListContainer
       key={groupId}
       kind="group"
-      subject={known && `${groupId} ${sortType}`}
-      cache="groupPlayerListDataCache"
-      queue="group-player-list-update"
+      subject={known && `players ${userId} ${groupId} ${sortType}`}
       load={() => GetGroupPlayerListData({ ...asked(known), $sort: sortOf(sortType) })}
     />
   );

@@ -88,7 +88,7 @@ const NoSessions = observer(function NoSessions({ teamName = '' }: { teamName: s
       <h2>No Team Sessions Found for Team {teamName} :(</h2>
       <Button
         variant="outlined"
-        disabled={(masterController.dataContainer?.numTeamsForCoach ?? 0) < 2}
+        disabled={Team.getTeamsForCoach({ coachId: masterController.userId }).length < 2}
         onClick={masterController.openPrimaryHeaderDrawer}
       >
         Try selecting another Team

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import type { GroupBreakdownRecord, SurveyCompletionRecord } from '../../../model/wellness/breakdowns';
@@ -29,16 +28,7 @@ export async function GetGroupSummaryData(of: OfGroup) {
 /** A group at a glance. Each card leads to the screen that explains it. */
 export const GroupSummaryContainer = observer(function GroupSummaryContainer() {
   const { userId, teamId, groupId } = masterController;
-  const summary = useLoadedOf({ userId, teamId, groupId }, async (of) => {
-    if (await runLater('group-player-list-update')) {
-      masterController.set({
-        selectedFilter: undefined,
-        playerListDataCache: undefined,
-        groupsListDataCache: undefined,
-      });
-    }
-    return GetGroupSummaryData(of);
-  });
+  const summary = useLoadedOf({ userId, teamId, groupId }, GetGroupSummaryData);
   return (
     <LoadedView of={summary} failure="The group could not be loaded.">
       {({ groupBreakdown, mentalVsPhysical, surveyCompletion }) => {

@@ -1,14 +1,14 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
-import { runLater } from '../../../frame/later';
+import { useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import { Group } from '../../../model/roster/group.client';
 import type { GroupBreakdownRecord } from '../../../model/wellness/breakdowns';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { Card } from '../../../ui/kit/card';
-import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { ColorCountsView } from './color-counts';
@@ -38,20 +38,11 @@ export async function GetGroupsListData({ userId, teamId }: { userId: string; te
   };
 }
 
-type GroupsListRecord = Awaited<ReturnType<typeof GetGroupsListData>>;
-
 /** Shows what it showed last, and then what has changed. */
 export const GroupsListContainer = observer(function GroupsListContainer() {
   const { userId, teamId } = masterController;
-  const groups = useLoadedOf(
-    { userId, teamId },
-    async (of) => {
-      await runLater('groups-list-update');
-      const found = await GetGroupsListData(of);
-      if (masterController.isAt(of)) masterController.groupsListDataCache = found;
-      return found;
-    },
-    masterController.groupsListDataCache as GroupsListRecord | undefined,
+  const groups = useKeptList(userId && teamId ? `groups ${userId} ${teamId}` : undefined, async () =>
+    userId && teamId ? GetGroupsListData({ userId, teamId }) : undefined,
   );
   return (
     <LoadedView of={groups} failure="The groups could not be loaded.">

@@ -10,6 +10,7 @@ import { Warning } from '../../../ui/kit/status';
 import { saidTime } from '../../../ui/said-time';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import { headCoachZone } from '../../../ui/zones';
+import { LocalAssessments } from '../../assessments/local-assessments';
 import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
 import './player-level-one.css';
 
@@ -144,6 +145,7 @@ function PlayerBiometricDetailsView({ player }: Inputs) {
         <ReactionTimeTile player={player} />
       </TileGroup>
       <OnTheField playerId={playerDoc._id} sessions={allTeamSessionsForPlayer} />
+      <LocalAssessments key={playerDoc._id} playerId={playerDoc._id} />
     </TilePage>
   );
 }

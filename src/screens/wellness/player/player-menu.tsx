@@ -4,7 +4,6 @@ import MoreHorizIcon from '@mui/icons-material/MoreHoriz';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import MenuItem from '@mui/material/MenuItem';
 import { type ReactNode, useState } from 'react';
-import { reloadPlayerLists } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { Player } from '../../../model/roster/player.client';
@@ -37,12 +36,11 @@ const entries: readonly Entry[] = [
   { text: 'Edit Player Details', icon: <EditIcon />, go: (playerId) => goTo('EDIT_PLAYER', { playerId }) },
 ];
 
-/** The player is gone when the server says so; the lists load again when they are opened next. */
+/** The player is gone when the server says so. */
 async function remove(playerId: string): Promise<void> {
   const back = unlessLeft(Navigation.goBack);
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
   if (!gone) return notify('The player could not be deleted. Please try again.');
-  reloadPlayerLists();
   back();
 }
 

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite';
-import { runLater } from '../../../frame/later';
 import { masterController } from '../../../frame/master-controller';
 import { router } from '../../../frame/navigation';
 import { useHeaderTitle } from '../../../frame/page-title';
@@ -33,7 +32,6 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
     userId && teamId ? `${teamId} ${playerId}` : undefined,
     async () => {
       if (!userId || !teamId) return undefined;
-      await runLater('team-player-list-update');
       const answer = await PlayerDetails({ userId, teamId, playerId });
       // Refused is also a player of another team; the address soon brings the coach there.
       if (!answer?.playerDoc) return (await Player.getPlayerById({ playerId })) ? undefined : null;

@@ -1,45 +1,24 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useState } from 'react';
-import { runLater } from '../../../frame/later';
+import { useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { Group } from '../../../model/roster/group.client';
 import { players } from '../../../model/roster/records.client';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { checkOnboardingComplete, completeOnboarding } from '../../onboarding/complete-onboarding';
 import { SettingsTooltip } from '../../onboarding/settings-tooltip';
 import { stopsToSend } from '../../sessions/run/stop-session';
-import { GetTeamSummaryData, type TeamSummaryRecord } from './team-summary-data';
+import { GetTeamSummaryData } from './team-summary-data';
 import { HomeWithoutTeam, TeamSummaryView } from './team-summary-view';
-
-const { dataCache } = masterController.plugins;
-const cacheName = 'teamSummary';
-
-/** Work that other screens have left for this one. */
-const queues = ['team-player-list-update', 'team-summary-update'] as const;
 
 /** The coach's home screen. It shows at once what it showed last, and follows the players' answers while it is open. */
 export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
   const { userId, teamId, user } = masterController;
-  const subject = userId && teamId && user ? `${userId} ${teamId}` : undefined;
-  const summary = useLoaded(
-    subject,
-    async () => {
-      if (!userId || !teamId) return undefined;
-      for (const queue of queues) {
-        if (!(await runLater(queue))) continue;
-        masterController.set({
-          selectedFilter: undefined,
-          playerListDataCache: undefined,
-          groupsListDataCache: undefined,
-        });
-      }
-      const record = await GetTeamSummaryData({ userId, teamId });
-      if (masterController.isAt({ userId, teamId })) void dataCache.write(cacheName, record);
-      return record;
-    },
-    subject ? dataCache.read<TeamSummaryRecord>(cacheName) : undefined,
+  const subject = userId && teamId && user ? `summary ${userId} ${teamId}` : undefined;
+  const summary = useKeptList(subject, async () =>
+    userId && teamId ? GetTeamSummaryData({ userId, teamId }) : undefined,
   );
   const summarizedTeamId = summary.answer || summary.failed ? teamId : null;
   // The players' records, which are many, come from now on.

@@ -1,0 +1,65 @@
+import { compareStructural, observable, reaction } from 'mobx';
+import { useEffect } from 'react';
+import { groups, players } from '../model/roster/records.client';
+import { type Loaded, useLoaded } from '../ui/kit/loaded';
+
+interface KeptList {
+  answer: unknown;
+  at: number;
+  /** How often the roster had changed by then. */
+  roster: number;
+}
+
+/** By what each is about. */
+const lists = new Map<string, KeptList>();
+const rosterChanges = observable.box(0);
+
+/** What the list about this has kept, however old. */
+export const keptList = (subject: string | undefined): unknown =>
+  subject === undefined ? undefined : lists.get(subject)?.answer;
+
+/** What belongs to one team or coach is nobody else's. */
+export const forgetKeptLists = (): void => lists.clear();
+
+/**
+ * `useLoaded` for a screen to which people come back: it shows at once what it showed last. That is asked for again when it
+ * is older than `fresh` milliseconds, and whenever a player or a group has changed, wherever that was done.
+ */
+export function useKeptList<T>(subject: string | undefined, ask: () => Promise<T | undefined>, fresh = 0): Loaded<T> {
+  const list = useLoaded(
+    subject,
+    async () => {
+      const kept = lists.get(subject ?? '');
+      const roster = rosterChanges.get();
+      const isFresh = kept?.roster === roster && Date.now() - kept.at < fresh;
+      if (isFresh) return kept.answer as T;
+      const answer = await ask();
+      if (subject !== undefined && answer !== undefined) lists.set(subject, { answer, at: Date.now(), roster });
+      return answer;
+    },
+    keptList(subject) as T | undefined,
+  );
+  const { reload } = list;
+  useEffect(() => reaction(() => rosterChanges.get(), reload), [reload]);
+  return list;
+}
+
+/** What lists show of the roster itself. Scores change all morning, and a list asks for them when it is opened. */
+const roster = () => [
+  players()
+    .find()
+    .map(({ _id, firstName, lastName, playerNumber, teams }) => [_id, firstName, lastName, playerNumber, teams]),
+  groups()
+    .find()
+    .map(({ _id, groupName, players, teams }) => [_id, groupName, players, teams]),
+];
+
+/** Notes each change of the roster for as long as all of it is on the page; what is still arriving is no change. */
+export const followRoster = (isHere: () => boolean): (() => void) =>
+  reaction(
+    () => (isHere() ? roster() : undefined),
+    (now, before) => {
+      if (now && before) rosterChanges.set(rosterChanges.get() + 1);
+    },
+    { equals: compareStructural },
+  );

@@ -1,0 +1,57 @@
+import { reaction } from 'mobx';
+import { account } from '../../platform/server.client';
+import { type GatewayServer, gatewayServer } from './gateway-server.client';
+import { type PacketQueue, packetQueue } from './packet-queue.client';
+
+/** Milliseconds after a failure. */
+const pause = 2000;
+
+/** Brings the packets that wait on this phone to the server, a batch at a time: the next leaves when the last is answered. */
+export class PacketUpload {
+  private isSending = false;
+  private nextTry: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly queue: PacketQueue = packetQueue,
+    private readonly server: GatewayServer = gatewayServer,
+    private readonly numPacketsToSendToServer = 50,
+  ) {}
+
+  /** A packet more waits. Each alone would be a call a second for each player. */
+  added(): void {
+    if (this.queue.length >= this.numPacketsToSendToServer) void this.send();
+  }
+
+  /** All that waits. Called again meanwhile it does nothing. */
+  async send(): Promise<void> {
+    if (this.isSending) return;
+    clearTimeout(this.nextTry);
+    this.isSending = true;
+    try {
+      while (await this.sendBatch());
+    } catch (error) {
+      console.error(error);
+      this.nextTry = setTimeout(() => void this.send(), pause);
+    } finally {
+      this.isSending = false;
+    }
+  }
+
+  /** Answers whether there is another whole one. */
+  private async sendBatch(): Promise<boolean> {
+    const newPackets = this.queue.first(this.numPacketsToSendToServer);
+    if (newPackets.length === 0) return false;
+    const held = await this.server.storePacketsArrayFromApp({ newPackets });
+    // A server that confirms nothing would be asked for ever.
+    if (!held || this.queue.remove(held) === 0) throw new Error('The server has not taken the packets');
+    return newPackets.length === this.numPacketsToSendToServer;
+  }
+}
+
+/** The one upload of this phone. What an earlier visit left goes out as soon as its coach is signed in. */
+export const packetUpload = new PacketUpload();
+reaction(
+  () => account.userId,
+  () => void packetUpload.send(),
+  { fireImmediately: true },
+);

@@ -1,0 +1,157 @@
+import { beforeAll, expect, test } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
+import { useClubs } from '../../../test/clubs';
+import { becoming, clientOf } from '../../../test/people';
+import { useStore } from '../../../test/store';
+import { useEndpoint, WireClient } from '../../../test/wire';
+import type { Doc } from '../../platform/store/documents';
+import { insertPackets } from '../packets/packet-table.server';
+import { players, users } from '../roster/records.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
+import type { BiometricReport } from './biometric-report';
+import { biometricReportMethods } from './biometric-report.server';
+import type { BiometricWeeklyReport } from './biometric-weekly-report';
+import { biometricWeeklyReportMethods } from './biometric-weekly-report.server';
+import { biometricReports, biometricWeeklyReports, wellnessReports, wellnessWeeklyReports } from './records.server';
+import type { WellnessReports } from './wellness-report';
+import { wellnessReportMethods } from './wellness-report.server';
+import type { WellnessWeeklyReport } from './wellness-weekly-report';
+import { wellnessWeeklyReportMethods } from './wellness-weekly-report.server';
+
+const served = useEndpoint({
+  methods: [
+    becoming,
+    biometricReportMethods,
+    biometricWeeklyReportMethods,
+    wellnessReportMethods,
+    wellnessWeeklyReportMethods,
+  ],
+  publications: [],
+});
+useStore();
+useClubs();
+
+const now = new Date();
+const asked = { teamId: 'lions', userId: 'ann', coachId: 'ann', reportDate: now };
+const builders = [
+  'createTeamDailyReportData',
+  'createTeamWeeklyData',
+  'createTeamBiometricReportData',
+  'createTeamBiometricWeeklyData',
+];
+const readers = [
+  'getTeamDailyReportData',
+  'getTeamWeeklyData',
+  'getTeamBiometricReportData',
+  'getTeamBiometricWeeklyData',
+];
+
+beforeAll(async () => {
+  for (const _id of ['ann', 'bob', 'some']) {
+    await users.updateOne({ _id }, { $set: { 'profile.timezone': 'America/New_York' } });
+  }
+  const average = {
+    scorePercent: 0.5,
+    bodyAverage: 1,
+    mindAverage: 1,
+    scoreAverage: 2,
+    bodyPercent: 1,
+    mindPercent: 1,
+  };
+  const week = { ...average, scorePercent: 0.7 };
+  const scoreDetail = {
+    oneDayAverage: average,
+    threeDayAverage: week,
+    sevenDayAverage: week,
+    twentyOneDayAverage: average,
+  };
+  await players.updateMany({ teams: 'lions' }, { $set: { scoreDetail, cellPhone: '5550100199', playerHealth: 0.5 } });
+  const { wellnessSurveyId, rpeSurveyId } = await createInitialSurveys({ teamId: 'lions', coachId: 'ann' });
+  await surveys.updateMany({}, { $set: { enableAutoSend: true } });
+  for (const surveyId of [wellnessSurveyId, rpeSurveyId]) {
+    const survey = (await surveys.get(surveyId)) as SurveyDoc;
+    for (const playerId of ['leo', 'lea']) {
+      await storeAnswered({ survey, playerId, created: now, answers: 3, playerComments: `From ${playerId}` });
+    }
+    await storeAnswered({ survey, playerId: 'lea', created: now, answers: {}, complete: false });
+  }
+  await insertPackets(
+    ['leo', 'lea'].map((playerId) => ({
+      clientId: playerId,
+      playerId,
+      reportTime: now,
+      storedAt: now,
+      load: { traditionalPlayerLoad: 300 },
+    })),
+  );
+});
+
+const stored = async (): Promise<Doc[]> =>
+  (
+    await Promise.all([
+      biometricReports.find(),
+      biometricWeeklyReports.find(),
+      wellnessReports.find(),
+      wellnessWeeklyReports.find(),
+    ])
+  ).flat();
+
+test('a record is built whole, whoever has it built, and read without the players whom the reader is not to see', async () => {
+  const assistant = await clientOf(served.url(), 'some');
+  for (const builder of builders) expect((await assistant.call(builder, asked)).result).toEqual(expect.any(String));
+  const whole = await stored();
+  expect(whole).toHaveLength(4);
+
+  for (const [who, seen, hidden] of [
+    ['ann', ['leo', 'lea'], []],
+    ['all', ['leo', 'lea'], []],
+    ['some', ['leo'], ['lea', 'Abbot']],
+    ['grouped', ['lea'], ['leo', 'Young']],
+  ] as const) {
+    const client = await clientOf(served.url(), who);
+    const answers: unknown[] = [];
+    for (const reader of readers) answers.push((await client.call(reader, asked)).result);
+    const [daily, weekly, day, week] = answers as [
+      WellnessReports,
+      WellnessWeeklyReport,
+      BiometricReport,
+      BiometricWeeklyReport,
+    ];
+    const text = JSON.stringify(answers);
+    for (const name of [...hidden.map((of) => `"${of}`), 'From rex', '5550100199']) expect(text).not.toContain(name);
+    for (const name of seen) expect(text).toContain(`"${name}"`);
+
+    const [report] = daily.data;
+    expect(report?.teamPlayerDocsWithMoreStats.map(({ _id }) => _id)).toEqual(seen);
+    expect(report?.playersVsTeamScatterPlotData[0]?.values).toHaveLength(seen.length);
+    expect(report?.recentTeamComments?.map(({ comment }) => comment)).toHaveLength(2 * seen.length);
+    expect(day.allPlayerDocsWithBiometricData.map(({ _id }) => _id)).toEqual(seen);
+    expect(week.playerDocs.map(({ _id }) => _id)).toEqual(seen);
+
+    // What is said of the team is for all its coaches.
+    expect(report?.teamStats).toMatchObject({ sevenDayAverage: 0.7, teamStatus: 0.5 });
+    expect(report?.surveyCompletion).toMatchObject({ completePlayerCount: 1, totalPlayerCount: 2 });
+    expect(weekly.currentWeekParticipation).toBeCloseTo(4 / 6, 9);
+    expect([day.traditionalPlayerLoad, week.teamByDayGraphData[0]?.totalTeamLoad]).toEqual([6, 6]);
+  }
+  expect(await stored()).toEqual(whole);
+});
+
+test('strangers have nothing built and get nothing to read', async () => {
+  const before = await stored();
+  for (const client of [
+    await clientOf(served.url(), 'bob'),
+    await clientOf(served.url(), 'none'),
+    await WireClient.connect(served.url()),
+  ]) {
+    for (const report of [asked, { ...asked, userId: 'bob', coachId: 'bob' }]) {
+      for (const name of [...builders, ...readers]) {
+        const { result } = await client.call(name, { ...report, isJob: true, pdfSig: '' });
+        expect([name, result]).toEqual([name, undefined]);
+      }
+    }
+  }
+  expect(await stored()).toEqual(before);
+});

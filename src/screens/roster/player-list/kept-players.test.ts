@@ -1,0 +1,31 @@
+import { beforeAll, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { groups, players } from '../../../model/roster/records.server';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+test('the lists of players follow what is changed elsewhere, open or not', async () => {
+  const player = (lastName: string) => ({ lastName, coach: 'ann', teams: ['lions'], created: new Date() });
+  const niko = await players.insert({ firstName: 'Niko', ...player('Basic') });
+  const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
+  await page.getByText('Basic').click();
+  await page.waitForURL(`**/${niko}**`);
+  // A file is imported, and another coach marries a player off.
+  await players.insert({ firstName: 'Ivo', ...player('Imported') });
+  await players.updateOne({ _id: niko }, { $set: { lastName: 'Horvat' } });
+  await page.getByRole('heading', { name: 'Horvat' }).waitFor();
+  await page.goBack();
+  await page.getByText('Horvat').waitFor();
+  await page.getByText('Imported').waitFor();
+
+  await players.updateOne({ _id: niko }, { $set: { lastName: 'Kovac' } });
+  await page.getByText('Kovac').waitFor();
+
+  await groups.updateOne({ _id: 'cubs' }, { $set: { players: [niko] } });
+  await page.goto('/main/groups/cubs/group-players');
+  await page.getByText('Kovac').waitFor();
+  await groups.updateOne({ _id: 'cubs' }, { $set: { players: [] } });
+  await page.getByText('Kovac').waitFor({ state: 'detached' });
+});

@@ -1,0 +1,118 @@
+import { observer } from 'mobx-react-lite';
+import { useEffect, useRef, useState } from 'react';
+import { router } from '../../frame/navigation';
+import { BluetoothPromises } from '../../model/readers/named-device.client';
+import { heartRateIn, transmitterProfile } from '../../model/readers/transmitter-profile';
+import { Player } from '../../model/roster/player.client';
+import { Team } from '../../model/roster/team.client';
+import { followPackets } from '../../model/sensors/packet-feed.client';
+import { demoPlayer } from '../../model/sensors/sensors';
+import { phoneShell } from '../../platform/phone-shell';
+import { Heart } from '../../ui/body/heart';
+import { useBeat } from '../../ui/charts/live/live-chart';
+import { notify } from '../../ui/notice';
+import { type HeartRates, noHeartRates, withHeartRate } from './heart-rates';
+import './live-screens.css';
+
+type Kind = 'internal' | 'external';
+
+/** What the header's menu can ask for, as somebody reads it. */
+const names: Readonly<Record<Kind, string>> = { internal: 'Brovik Puck', external: 'external HR device' };
+
+/** How fast the heart of the path's player beats, once a second. */
+export const PlayerHeartPage = observer(function PlayerHeartPage() {
+  const { playerId = '' } = router.place.parameters;
+  return <OfPlayer key={playerId} playerId={playerId} teamId={Team.getCurrentTeamId() ?? ''} />;
+});
+
+function OfPlayer({ playerId, teamId }: { playerId: string; teamId: string }) {
+  const rates = useRef<HeartRates>(noHeartRates);
+  /** The newest reading that isn't applied yet. */
+  const pending = useRef<number | undefined>(undefined);
+  const [externalHR, setExternalHR] = useState<number>();
+
+  useEffect(() => {
+    const asked = playerId === demoPlayer ? { transmitterId: 'all', teamId } : { playerIds: [playerId], teamId };
+    return followPackets(asked, (packet) => {
+      pending.current = packet?.heart?.bpm ?? pending.current;
+    });
+  }, [playerId, teamId]);
+
+  useBeat(1000, () => {
+    const { current: heartRate } = pending;
+    pending.current = undefined;
+    if (heartRate === undefined) return false;
+    rates.current = withHeartRate(rates.current, heartRate);
+    return true;
+  });
+
+  useEffect(
+    () =>
+      connectOnRequest(playerId, {
+        internal: (heartRate) => {
+          pending.current = heartRate;
+        },
+        external: setExternalHR,
+      }),
+    [playerId],
+  );
+
+  const { heartRate, minHeartRate, avgHeartRate, maxHeartRate, heartOpacity } = rates.current;
+  return (
+    <div className="card-column">
+      <section className="card heart">
+        <strong className="heart__rate">{heartRate}</strong>
+        <div className="heart__beat">
+          <Heart opacity={heartOpacity} />
+          BPM
+        </div>
+        <strong className="heart__other">{externalHR}</strong>
+      </section>
+      <dl className="card heart__span">
+        {Object.entries({ MIN: minHeartRate, AVG: avgHeartRate, MAX: maxHeartRate }).map(([name, value]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </div>
+  );
+}
+
+/** Lets the header's menu link this phone to the player's own devices, until the answered function is called. */
+function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRate: number) => void>>): () => void {
+  const devices = new Map<Kind, BluetoothPromises>();
+  const connect = async ({ type = 'internal' }: { type?: Kind }) => {
+    if (!phoneShell.bluetooth) return notify('Only the phone app can connect to sensors.');
+    const worn = await Player.getPlayerTransmitterIdAndExternalHR({ playerId }).catch((error) => console.error(error));
+    const found: Partial<Record<Kind, string | null>> = worn
+      ? { internal: worn.transmitterId, external: worn.externalHRName }
+      : {};
+    for (const kind of ['internal', 'external'] as const) {
+      const deviceName = found[kind];
+      if (!deviceName || devices.has(kind)) continue;
+      const device = new BluetoothPromises({ deviceName });
+      device.onDataSub = (report) => {
+        const heartRate = report.status === 'subscribedResult' && heartRateIn(report.value);
+        if (typeof heartRate === 'number') hear[kind](heartRate);
+      };
+      devices.set(kind, device);
+    }
+    const device = devices.get(type);
+    if (!device) return notify(`No ${names[type]} is known of this player.`);
+    await device.connectAndSubscribe(transmitterProfile.heartRate).then(
+      () => notify(`Connected to ${device.bleDeviceName}.`),
+      (error) => {
+        console.error(error);
+        notify(`There is no connection to ${device.bleDeviceName}. Please try again.`);
+      },
+    );
+  };
+  const request = (asked: { type: Kind }) => void connect(asked);
+  globalThis.watchForHRConnectRequest = request;
+  return () => {
+    if (globalThis.watchForHRConnectRequest === request) globalThis.watchForHRConnectRequest = undefined;
+    for (const device of devices.values()) device.clearPreviousConnections().catch(() => {});
+  };
+}
