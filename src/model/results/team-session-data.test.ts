@@ -1,11 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { storePastSessions } from '../../../test/past-sessions';
 import { useStore } from '../../../test/store';
 import { colors } from '../colors';
 import { users } from '../roster/records.server';
-import { teamSessions } from '../sessions/records.server';
-import { storePlayerRows } from './player-rows.server';
-import type { SessionSummaryByPlayerRecord, SessionSummaryByTagRecord, SessionSummaryRecord } from './summaries';
 import { TeamSessionData } from './team-session-data.server';
 
 useStore();
@@ -14,55 +12,11 @@ useClubs();
 /** Ten hours ahead of UTC until 5 April, when the clocks go back by half an hour. */
 const timezone = 'Australia/Lord_Howe';
 
-interface Past {
-  /** On the team's clock, with the offset of that day. */
-  at: string;
-  type?: string;
-  notes?: string;
-  loads: Record<string, number>;
-  minutes?: number;
-  drills?: Record<string, number>;
-}
-
-async function store(sessions: Record<string, Past>): Promise<void> {
-  for (const [_id, { at, type = 'practice', notes, loads, minutes = 60, drills = {} }] of Object.entries(sessions)) {
-    const date = new Date(at);
-    const byPlayer = Object.entries(loads).map(([playerId, load]) => ({
-      _id: { playerId },
-      playerId,
-      playerFirstName: playerId,
-      playerLastName: playerId,
-      traditionalPlayerLoad: load,
-      totalDistance: load / 10,
-      loadPerMinute: load / minutes,
-    }));
-    await storePlayerRows(_id, { byPlayer: byPlayer as SessionSummaryByPlayerRecord[], byTagByPlayer: [] });
-    await teamSessions.insert({
-      _id,
-      teamId: 'lions',
-      date,
-      type,
-      notes: notes ?? null,
-      startedAt: date,
-      completedAt: new Date(date.getTime() + 3_600_000),
-      actualTotalDurationSecs: minutes * 60,
-      sessionData: { numPlayers: byPlayer.length } as SessionSummaryRecord,
-      tags: Object.entries(drills).map(([name, traditionalPlayerLoad], sequence) => ({
-        _id: `${_id} ${sequence}`,
-        name,
-        sequence,
-        actualDurationSecs: 600,
-        sessionData: { traditionalPlayerLoad } as SessionSummaryByTagRecord,
-      })),
-    });
-  }
-}
-
 const all = { teamId: 'lions', fromDate: new Date('2026-03-01Z'), toDate: new Date('2026-05-01Z') };
 
 beforeAll(async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': timezone } });
-  await store({
+  await storePastSessions('lions', {
     old: { at: '2026-03-25T09:00:00+11:00', loads: { leo: 80 } },
     early: {
       at: '2026-04-04T07:00:00+11:00',

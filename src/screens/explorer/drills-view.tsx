@@ -4,6 +4,7 @@ import { TeamSessionData } from '../../model/results/team-session-data.client';
 import { rounded } from '../../platform/statistics';
 import { activeTime, muscleFields, muscleZones, perMinute, ratio, whole } from './figures';
 import { exportAs, questionOf, type ReportInputs } from './report-view';
+import { twoDecimals } from './table/cells';
 import { DataTable } from './table/data-table';
 import { TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
@@ -14,15 +15,15 @@ const columns = TableUtils.defineColumns(
     { label: 'Time', dataKey: 'time' },
     { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv' },
     { label: 'Load', dataKey: 'load' },
-    { label: 'Load / Min', dataKey: 'lpm' },
-    { label: 'Distance', dataKey: 'distance' },
-    { label: 'HS Distance', dataKey: 'hsdistance' },
+    { label: 'Load / Min', dataKey: 'lpm', columnRenderer: twoDecimals },
+    { label: 'Distance', dataKey: 'distance', columnRenderer: twoDecimals },
+    { label: 'HS Distance', dataKey: 'hsdistance', columnRenderer: twoDecimals },
     { label: 'Internal Load', dataKey: 'internalLoad' },
-    { label: 'Int. Load / Min', dataKey: 'ilpm' },
-    { label: 'Efficiency', dataKey: 'eff' },
-    { label: 'Rested', dataKey: 'muscleZone1' },
-    { label: 'Engaged', dataKey: 'muscleZone2' },
-    { label: 'Fatigue', dataKey: 'muscleZone3' },
+    { label: 'Int. Load / Min', dataKey: 'ilpm', columnRenderer: twoDecimals },
+    { label: 'Efficiency', dataKey: 'eff', columnRenderer: twoDecimals },
+    { label: 'Rested', dataKey: 'muscleZone1', columnRenderer: twoDecimals },
+    { label: 'Engaged', dataKey: 'muscleZone2', columnRenderer: twoDecimals },
+    { label: 'Fatigue', dataKey: 'muscleZone3', columnRenderer: twoDecimals },
   ].map((column) => ({ ...column, visible: true })),
 );
 

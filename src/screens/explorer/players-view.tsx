@@ -4,6 +4,7 @@ import { TeamSessionData } from '../../model/results/team-session-data.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { activeTime, muscleFields, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
 import { exportAs, questionOf, type ReportInputs } from './report-view';
+import { distanceCell, twoDecimals } from './table/cells';
 import { DataTable } from './table/data-table';
 import { type TableRowRecord, TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
@@ -13,12 +14,12 @@ const columns = TableUtils.defineColumns([
   { label: 'Time', dataKey: 'time' },
   { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv', visible: true },
   { label: 'Load', dataKey: 'load', visible: true },
-  { label: 'Load / Min', dataKey: 'lpm', visible: true },
-  { label: 'Distance', dataKey: 'convertedDistance', visible: true },
-  { label: 'HS Distance', dataKey: 'convertedHSDistance' },
+  { label: 'Load / Min', dataKey: 'lpm', visible: true, columnRenderer: twoDecimals },
+  { label: 'Distance', dataKey: 'convertedDistance', visible: true, columnRenderer: distanceCell },
+  { label: 'HS Distance', dataKey: 'convertedHSDistance', columnRenderer: distanceCell },
   { label: 'Internal Load', dataKey: 'internalLoad', visible: true },
-  { label: 'Int. Load / Min', dataKey: 'ilpm', visible: true },
-  { label: 'Efficiency', dataKey: 'eff', visible: true },
+  { label: 'Int. Load / Min', dataKey: 'ilpm', visible: true, columnRenderer: twoDecimals },
+  { label: 'Efficiency', dataKey: 'eff', visible: true, columnRenderer: twoDecimals },
   { label: 'Rested', dataKey: 'muscleZone1' },
   { label: 'Engaged', dataKey: 'muscleZone2' },
   { label: 'Fatigue', dataKey: 'muscleZone3' },

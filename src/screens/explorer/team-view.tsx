@@ -9,8 +9,8 @@ import { textOfDay } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import { activeTime, barFields, ratio, teamDistance, whole } from './figures';
 import { exportAs, questionOf, type ReportInputs } from './report-view';
+import { barCell, twoDecimals } from './table/cells';
 import { DataTable } from './table/data-table';
-import { barCell } from './table/percentage-bar';
 import { type TableColumnRecord, type TableRowRecord, TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
 
@@ -27,9 +27,9 @@ const columns = TableUtils.defineColumns([
   { label: 'Time (min)', dataKey: 'time', visible: true },
   { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv', visible: true },
   { label: 'Load', dataKey: 'load', visible: true, columnRenderer: barCell },
-  { label: 'Load / Min', dataKey: 'lpm', visible: true },
+  { label: 'Load / Min', dataKey: 'lpm', visible: true, columnRenderer: twoDecimals },
   { label: 'Internal Load', dataKey: 'internalLoad', visible: true, columnRenderer: barCell },
-  { label: 'Efficiency', dataKey: 'eff', visible: true },
+  { label: 'Efficiency', dataKey: 'eff', visible: true, columnRenderer: twoDecimals },
   { label: 'Distance', dataKey: 'dist', visible: true, columnRenderer: barCell },
   { label: 'HS Distance', dataKey: 'hsdist', visible: true, columnRenderer: barCell },
 ]);

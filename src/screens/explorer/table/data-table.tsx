@@ -109,17 +109,19 @@ export function DataTable<Row extends TableRowRecord>({
           onSelectRow={onSelectRow || !disableSelection ? tapRow : undefined}
         />
         {rows.length === 0 && <WithoutRows of={of}>{whenEmpty}</WithoutRows>}
+        {settings && (
+          <TableSettings
+            settings={settings}
+            changeColumnVisibility={(columnId, visible) =>
+              change({ ...state, settings: changeColumnVisibility(settings, columnId, visible) })
+            }
+            saveSettings={() => change(copySettingsToColumns(state), 'save')}
+            hideSettings={() => change({ ...state, settings: undefined })}
+          />
+        )}
       </section>
       {opened === 'details' && chosen[0] && renderRowDetail({ selectedRow: chosen[0] })}
       {opened === 'comparison' && renderRowComparison({ selectedRows: chosen })}
-      <TableSettings
-        settings={settings}
-        changeColumnVisibility={(columnId, visible) =>
-          change({ ...state, settings: changeColumnVisibility(settings ?? [], columnId, visible) })
-        }
-        saveSettings={() => change(copySettingsToColumns(state), 'save')}
-        hideSettings={() => change({ ...state, settings: undefined })}
-      />
     </div>
   );
 }

@@ -24,13 +24,21 @@ export function PercentageBarSvg({ value, barColor, lineColor, labelFormat = who
   );
 }
 
+type Renderer = TableColumnRecord['columnRenderer'];
+
+/** Figures below each other are compared at a glance when their points are. */
+export const twoDecimals: Renderer = ({ value }) => (typeof value === 'number' ? value.toFixed(2) : null);
+
+/** Yards and metres are whole. */
+const readable = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? value.toFixed(Number.isInteger(value) ? 0 : 2) : '';
+
+export const distanceCell: Renderer = ({ value }) => readable(value);
+
 /** For columns whose rows hold a bar: its fields end in `_bar` and `_label`. */
-export const barCell: TableColumnRecord['columnRenderer'] = ({ cell, column: { dataKey } }) => {
-  const label = cell[`${dataKey}_label`];
-  return (
-    <PercentageBarSvg
-      value={Number(cell[`${dataKey}_bar`]) || 0}
-      labelFormat={() => (typeof label === 'number' && !Number.isNaN(label) ? label : '')}
-    />
-  );
-};
+export const barCell: Renderer = ({ cell, column: { dataKey } }) => (
+  <PercentageBarSvg
+    value={Number(cell[`${dataKey}_bar`]) || 0}
+    labelFormat={() => readable(cell[`${dataKey}_label`])}
+  />
+);
