@@ -1,0 +1,117 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { interceptAnswers, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { storePastSessions } from '../../../test/past-sessions';
+import { users } from '../../model/roster/records.server';
+import { addDays, dayOf, instantOf } from '../../platform/time/zones';
+
+const program = useBrowsers();
+
+/** There it is tomorrow already for most of this device's day. */
+const timezone = 'Pacific/Auckland';
+const daysAgo = (days: number) => addDays(dayOf(Date.now(), timezone), -days);
+const shown = (days: number) => daysAgo(days).replace(/^..(..)-(..)-(..)$/, '$2/$3/$1');
+const at = (days: number) => instantOf(daysAgo(days), '01:00', timezone).toISOString();
+
+beforeAll(async () => {
+  await storeClubs();
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': timezone } });
+  await storePastSessions('lions', {
+    old: { at: at(40), loads: { leo: 50 } },
+    hot: { at: at(9), notes: 'Hot #1', loads: { leo: 100, lea: 201 } },
+    away: { at: at(3), notes: 'Away', type: 'game', loads: { leo: 300 }, minutes: 90 },
+  });
+  await storePastSessions('kites', { flight: { at: at(2), loads: { kit: 7 } } });
+});
+
+const open = async (onOpen?: (page: Page) => unknown) =>
+  program.open({
+    path: '/main/coach/teamreports',
+    userId: 'ann',
+    onOpen: async (page) => {
+      // Only at first: the page itself changes it later.
+      await page.addInitScript(
+        () => localStorage.getItem('currentTeamId') ?? localStorage.setItem('currentTeamId', 'lions'),
+      );
+      await onOpen?.(page);
+    },
+  });
+
+const rowOf = (page: Page, text: string) => page.locator('tr[data-index]', { hasText: text });
+const dates = (page: Page) => page.locator('tr[data-index] td:first-child').allInnerTexts();
+const headings = (page: Page) => page.getByRole('columnheader').allInnerTexts();
+const heading = (page: Page, name: string) => page.getByRole('columnheader', { name, exact: true });
+
+test('days are those of the team, and a file has the chosen ones in the order of the taps', async () => {
+  const page = await open();
+  await rowOf(page, 'Away').click();
+  expect(await dates(page)).toEqual([shown(9), shown(3)]);
+  await rowOf(page, 'Hot').click();
+  await page.getByText('All Rows Selected').waitFor();
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Export' }).click(),
+  ]);
+  expect(file.suggestedFilename()).toBe('team-report.csv');
+  expect((await readFile(await file.path(), 'utf8')).split('\n')).toEqual([
+    'Date,Notes,Time (min),Active Time,Active Percentage,Load,Load / Min,Internal Load,Efficiency,Distance,HS Distance',
+    `"${shown(3)}","Away",90,0,0,300,3.33,0,0,30,0`,
+    `"${shown(9)}","Hot #1",60,0,0,151,2.51,0,0,15.05,0`,
+  ]);
+});
+
+test('a tap on a period asks once, and a late answer to the last one changes nothing', async () => {
+  const answers: (() => void)[] = [];
+  const page = await open((opened) =>
+    interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send }) => answers.push(send)),
+  );
+  await expect.poll(() => answers.length).toBe(1);
+  await page.getByRole('button', { name: 'All Time' }).click();
+  await expect.poll(() => answers.length).toBe(2);
+  answers[1]?.();
+  await rowOf(page, shown(40)).waitFor();
+  answers[0]?.();
+  await page.getByRole('button', { name: 'Last 7 Days' }).click();
+  await expect.poll(() => answers.length).toBe(3);
+  expect(await dates(page)).toEqual([shown(40), shown(9), shown(3)]);
+  answers[2]?.();
+  await expect.poll(() => dates(page)).toEqual([shown(3)]);
+});
+
+test('what a coach arranges stays with the team', async () => {
+  const page = await open();
+  await heading(page, 'Notes').dragTo(heading(page, 'Load'));
+  await page.getByRole('button', { name: 'Settings' }).first().click();
+  await page.getByRole('switch', { name: 'Efficiency' }).click();
+  await page.getByRole('button', { name: 'Save Changes' }).click();
+  const arranged = ['Date', 'Load', 'Time (min)', 'Active Time', 'Notes', 'Load / Min', 'Internal Load', 'Distance'];
+  await expect.poll(() => headings(page)).toEqual([...arranged, 'HS Distance']);
+  await page.reload();
+  await expect.poll(() => headings(page)).toEqual([...arranged, 'HS Distance']);
+
+  await heading(page, 'Load').click();
+  const goTo = async (team: string) => {
+    await page.getByRole('button', { name: 'Menu' }).click();
+    await page.getByRole('radio', { name: team, exact: true }).click();
+  };
+  await goTo('Kites');
+  await expect.poll(async () => (await headings(page)).slice(0, 3)).toEqual(['Date', 'Notes', 'Time (min)']);
+  expect(await page.locator('[aria-sort]').count()).toBe(0);
+  await goTo('Lions');
+  await expect.poll(() => headings(page)).toEqual([...arranged, 'HS Distance']);
+  expect(await heading(page, 'Load').getAttribute('aria-sort')).toBe('ascending');
+});
+
+test('players and drills need room at the side', async () => {
+  const page = await open();
+  const views = page.getByRole('navigation', { name: 'View' });
+  await views.getByRole('button', { name: 'Players' }).click();
+  await rowOf(page, 'lea').waitFor();
+  await page.setViewportSize({ width: 1001, height: 800 });
+  await views.getByRole('button', { name: 'Drills' }).click();
+  await page.getByText('No drills on these days.').waitFor();
+  await page.setViewportSize({ width: 1000, height: 800 });
+  await views.waitFor({ state: 'hidden' });
+});
