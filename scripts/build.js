@@ -9,7 +9,14 @@ const dist = join(root, 'dist');
 const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json'];
 const serverOnly = /\.(server|test)\.tsx?$/;
 /** Settings that become part of the client. */
-export const clientSettings = ['APP_STORE_URL', 'PLAY_STORE_URL', 'SHOW_DEMO', 'LIVE_HEART_RATE_ACCOUNT_ID'];
+export const clientSettings = [
+  'APP_STORE_URL',
+  'PLAY_STORE_URL',
+  'SHOW_DEMO',
+  'LIVE_HEART_RATE_ACCOUNT_ID',
+  'STUN_HOST',
+  'BIOMETRICS_API_URL',
+];
 const week = 7 * 24 * 60 * 60 * 1000;
 
 /**

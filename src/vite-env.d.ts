@@ -5,5 +5,7 @@ interface ImportMeta {
     readonly PLAY_STORE_URL?: string;
     readonly SHOW_DEMO?: string;
     readonly LIVE_HEART_RATE_ACCOUNT_ID?: string;
+    readonly STUN_HOST?: string;
+    readonly BIOMETRICS_API_URL?: string;
   };
 }

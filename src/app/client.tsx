@@ -52,6 +52,11 @@ if (place) {
   );
 }
 
+// For developers, from the browser's console.
+Object.assign(globalThis, {
+  testBiometricsApi: async () => (await import('../model/sensors/reading-store.client')).testBiometricsApi(),
+});
+
 // What somebody did here before the last restart goes out, whichever screen comes first. Answers to surveys and the end of a
 // session need no line here: what sends them comes with the page.
 if (outbox.parcels.length > 0) {

@@ -27,6 +27,7 @@ import { userPublications } from '../model/roster/user.server';
 import { deviceMethods, devicePublications } from '../model/sensors/devices.server';
 import { gatewayMethods, gatewayPublications } from '../model/sensors/gateway.server';
 import { gatewayReadingMethods } from '../model/sensors/gateway-readings.server';
+import { gatewaySignalMethods, gatewaySignalPublications } from '../model/sensors/gateway-signals.server';
 import { liveFeedMethods, liveFeedPublications } from '../model/sensors/live-feeds.server';
 import { recordingMethods, recordingPublications } from '../model/sensors/recordings.server';
 import { sessionPacketMethods } from '../model/sessions/session-packets.server';
@@ -63,6 +64,7 @@ export const offer: EndpointOptions = {
     filteredPlayersMethods,
     gatewayMethods,
     gatewayReadingMethods,
+    gatewaySignalMethods,
     groupMethods,
     groupScoresMethods,
     liveFeedMethods,
@@ -106,6 +108,7 @@ export const offer: EndpointOptions = {
     announcementPublications,
     devicePublications,
     gatewayPublications,
+    gatewaySignalPublications,
     groupPublications,
     liveFeedPublications,
     orgPublications,

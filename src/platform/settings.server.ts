@@ -62,6 +62,7 @@ const variables = z.object({
   SHOW_DEMO: flag,
   GATEWAY_KEY: text,
   GATEWAY_BLOCK_EXTRA_ORG_ID: text,
+  BIOMETRICS_API_URL: address(['http:', 'https:']),
 });
 
 export class WrongSetting extends Error {}
@@ -107,6 +108,8 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
     showDemo: set.SHOW_DEMO,
     gatewayKey: set.GATEWAY_KEY,
     gatewayBlockExtraOrgId: set.GATEWAY_BLOCK_EXTRA_ORG_ID,
+    /** Without its path. */
+    biometricsApi: set.BIOMETRICS_API_URL && new URL(set.BIOMETRICS_API_URL).origin,
   };
 }
 

@@ -30,6 +30,7 @@ const contentPolicy = (request: IncomingMessage) =>
       ...ownHosts(request)
         .filter(isName)
         .map((host) => `ws://${host}:* wss://${host}:*`),
+      settings().biometricsApi ?? '',
     ].join(' '),
     "img-src 'self' data: blob: https:",
     "font-src 'self' data:",
