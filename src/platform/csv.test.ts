@@ -42,6 +42,8 @@ test.each([
   ['rows', 'LastName\n'.repeat(444_444)],
   ['empty rows', '\n'.repeat(4_000_000)],
   ['columns', ','.repeat(4_000_000)],
+  ['quotes', '"'.repeat(4_000_000)],
+  ['cells', '"a""b",'.repeat(190).concat('\n').repeat(1990)],
 ])('a file with millions of %s is refused before it holds up anybody', (_, text) => {
   // The processor's time: on a busy machine the clock also runs for others.
   const start = process.cpuUsage();

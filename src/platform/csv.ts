@@ -1,8 +1,7 @@
 import { Failure } from './failure';
 
 /** What people fill in by hand is smaller. Reading more would hold up everybody else. */
-const mostRows = 2000;
-const mostColumns = 200;
+const most = { rows: 2000, columns: 200, cells: 100_000, quotes: 250_000 };
 
 /**
  * Tables as text, in the form that spreadsheets read and write: cells in quotes may hold anything, quotes doubled.
@@ -10,25 +9,42 @@ const mostColumns = 200;
  */
 export function parseCsv(text: string): string[][] {
   const source = text.replace(/^\uFEFF/, '');
-  const isText = !source.includes('\0');
+  const unreadable = () =>
+    new Failure('unreadable-table', 'The file is not a readable table', `Row ${rows.length + 1}`);
+  const demand = (count: number, of: keyof typeof most) => {
+    if (count > most[of]) throw new Failure('large-table', `The file has more than ${most[of]} ${of}`);
+  };
   const between = separatorOf(source);
-  const cell = new RegExp(
-    `(?:"([^"]*(?:""[^"]*)*)"|([^"${between}\r\n][^${between}\r\n]*)?)(${between}|\r\n?|\n|$)`,
-    'y',
-  );
+  const plain = new RegExp(`[^${between}\r\n]*`, 'y');
   const rows: string[][] = [];
   let row: string[] = [];
-  for (;;) {
-    const found = isText ? cell.exec(source) : null;
-    if (!found) throw new Failure('unreadable-table', 'The file is not a readable table', `Row ${rows.length + 1}`);
-    const [, quoted, plain = '', end] = found;
-    row.push(quoted?.replaceAll('""', '"') ?? plain);
-    if (row.length > mostColumns) throw new Failure('large-table', `The file has more than ${mostColumns} columns`);
+  let [cells, quotes] = [0, 0];
+  if (source.includes('\0')) throw unreadable();
+  for (let at = 0; ; at++) {
+    if (source[at] === '"') {
+      const start = at + 1;
+      const before = quotes;
+      at = source.indexOf('"', start);
+      for (; at >= 0 && source[at + 1] === '"'; at = source.indexOf('"', at + 2)) demand(++quotes, 'quotes');
+      if (at < 0) throw unreadable();
+      const quoted = source.slice(start, at++);
+      row.push(quotes > before ? quoted.replaceAll('""', '"') : quoted);
+    } else {
+      plain.lastIndex = at;
+      const [cell = ''] = plain.exec(source) ?? [];
+      row.push(cell);
+      at += cell.length;
+    }
+    demand(++cells, 'cells');
+    demand(row.length, 'columns');
+    const end = source[at];
     if (end === between) continue;
-    if (rows.length > mostRows) throw new Failure('large-table', `The file has more than ${mostRows} rows`);
+    if (end !== undefined && end !== '\r' && end !== '\n') throw unreadable();
+    demand(rows.length, 'rows');
     rows.push(row);
     row = [];
-    if (cell.lastIndex === source.length) return rows;
+    if (end === '\r' && source[at + 1] === '\n') at++;
+    if (at >= source.length - 1) return rows;
   }
 }
 
@@ -55,7 +71,7 @@ function toCell(value: unknown): string {
 }
 
 function separatorOf(source: string): ',' | ';' {
-  const header = (/^.*/.exec(source)?.[0] ?? '').replace(/"[^"]*"/g, '');
-  const columns = (separator: string) => header.split(separator, mostColumns + 1).length;
+  const header = (/^.*/.exec(source.slice(0, 100_000))?.[0] ?? '').replace(/"[^"]*"/g, '');
+  const columns = (separator: string) => header.split(separator, most.columns + 1).length;
   return columns(';') > columns(',') ? ';' : ',';
 }

@@ -153,10 +153,12 @@ const fields = z.object({
 const mayKeep = async ({ teamId, coachId }: Partial<OfCoach>): Promise<boolean> =>
   isCaller(coachId) && (teamId === undefined || coachOfTeam({ teamId }));
 
-/** What isn't there can't be refused: the operation says so. */
+/** Whose it is, and the head coach of the team. What isn't there can't be refused: the operation says so. */
 async function mayChange(scheduleId: string): Promise<boolean> {
   const schedule = await reactionTimeTests.get(scheduleId);
-  return schedule ? coachOfTeam(schedule) : signedIn();
+  if (!schedule) return signedIn();
+  const isOwn = isCaller(schedule.coachId) || isCaller((await teams.get(schedule.teamId))?.coachId ?? 'nobody');
+  return isOwn && coachOfTeam(schedule);
 }
 
 const switched = (enableReactionTimeTesting: boolean) =>

@@ -63,8 +63,14 @@ test("a coach's schedule has a job while it is on and has a time", async () => {
 test('nobody keeps a schedule for the team, or in the name, of somebody else', async () => {
   const id = await ReactionTimeTests.add(ofAnn);
   const before = await reactionTimeTests.find();
-  const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
+  const [ann, bob, assistant] = await Promise.all(
+    ['ann', 'bob', 'some'].map((coachId) => clientOf(served.url(), coachId)),
+  );
+  if (!ann || !bob || !assistant) throw new Error('Nobody is there');
   const answers = [
+    await assistant.call('updateCoachReactionTimeTest', id, { coachId: 'some' }),
+    await assistant.call('disableCoachReactionTimeTest', id),
+    await assistant.call('removeCoachReactionTimeTest', { id }),
     await bob.call('addCoachReactionTimeTest', { ...ofAnn, coachId: 'bob' }),
     await bob.call('addCoachReactionTimeTest', { ...ofAnn, teamId: 'dogs' }),
     await bob.call('updateCoachReactionTimeTest', id, { dayOfWeek: 2 }),

@@ -57,6 +57,10 @@ export const ReportsWeeklyData = {
       TeamScores.getTeamStatus({ teamId }),
       GroupScores.getKeyScoresForAllGroups({ teamId }),
     ]);
+    if (reportZscores.length === 0) {
+      log.error(`The team ${teamId} has no scores of the questions that its weekly report tells of`);
+      return undefined;
+    }
     return storeReport(
       wellnessWeeklyReports,
       { teamId, reportDate: end },

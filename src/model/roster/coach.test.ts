@@ -60,7 +60,7 @@ test('a coach joins an organisation that it has added, and no other', async () =
   expect(await orgs.get(String(orgId))).not.toHaveProperty('shortName');
   expect((await bob.call('getMyOrg', 'bob')).result).toMatchObject([{ name: 'Kennel' }]);
   expect((await bob.call('getMyOrg', 'ann')).result).toBeUndefined();
-  expect((await bob.call('addOrg', {})).error).toMatchObject({ error: 500 });
+  expect((await bob.call('addOrg', {})).error).toMatchObject({ error: 400, reason: 'addOrg requires: name' });
 });
 
 test('only administrators see the names of all organisations', async () => {

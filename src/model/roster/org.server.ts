@@ -1,6 +1,7 @@
 import { optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
 import { administrator, anyone, callingUser, isCaller, signedIn, userIfAny } from './access.server';
 import { orgs } from './records.server';
 import type { OrgDoc, UserId } from './roster';
@@ -14,8 +15,8 @@ export const Org = {
   },
 
   /** Whoever adds an organisation may join it. */
-  addOrg({ name, shortName }: { name?: string; shortName?: string }): Promise<string> {
-    if (!name) throw new Error('addOrg requires: name');
+  async addOrg({ name, shortName }: { name?: string; shortName?: string }): Promise<string> {
+    if (!name?.trim()) throw new Failure(400, 'addOrg requires: name');
     const createdBy = callerId();
     return orgs.insert({ name, ...(shortName && { shortName }), ...(createdBy && { createdBy }) });
   },

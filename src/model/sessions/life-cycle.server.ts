@@ -16,7 +16,7 @@ import { teamSessions } from './records.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
 import { sessionChanged, sessionIsOver } from './session-events.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { changeSession, type SessionOfTeam } from './stored-session.server';
+import { changeSession, demandFewDrills, type SessionOfTeam } from './stored-session.server';
 import { clearDeletedSession, taggingPad, tagPlayerBiometrics } from './tagging.server';
 
 /** A drill as a running session's screen names it. */
@@ -34,6 +34,7 @@ type DrillOfSession = SessionOfTeam & { tag: NamedDrill };
 export const lifeCycle = {
   async addTeamSession({ createdBy, ...sent }: SentSession): Promise<string> {
     const session = await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? createdBy });
+    demandFewDrills(session.tags);
     const teamSessionId = await teamSessions.insert(session);
     await tellIfOver({ ...session, _id: teamSessionId });
     return teamSessionId;

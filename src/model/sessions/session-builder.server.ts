@@ -1,6 +1,7 @@
 import { Failure } from '../../platform/failure';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { players } from '../roster/records.server';
+import { seenPlayers } from '../roster/seen.server';
 import { TimeUtils } from '../roster/time-utils.server';
 import { mergeSessionTags, type SentDrill } from './drills';
 import type { TeamSessionDoc } from './sessions';
@@ -50,7 +51,7 @@ export async function buildTeamSessionDoc(
     isActive: true,
     ...(startedAt && { startedAt }),
     ...(selectedPlayerIds.length > 0 && {
-      excludedTransmitters: await transmittersOfOthers(teamId, selectedPlayerIds),
+      excludedTransmitters: await transmittersOfOthers(teamId, selectedPlayerIds, stored?.excludedTransmitters),
     }),
     ...(completedAt && {
       completedAt,
@@ -61,7 +62,18 @@ export async function buildTeamSessionDoc(
   };
 }
 
-async function transmittersOfOthers(teamId: string, selected: readonly string[]): Promise<string[]> {
-  const roster = await players.find({ teams: teamId }, { fields: { transmitterId: 1 } });
-  return roster.flatMap(({ _id, transmitterId }) => (transmitterId && !selected.includes(_id) ? transmitterId : []));
+/** A coach who sees only some players chooses among these: the others stay as they are. */
+async function transmittersOfOthers(
+  teamId: string,
+  selected: readonly string[],
+  excluded: readonly string[] = [],
+): Promise<string[]> {
+  const [roster, seen] = await Promise.all([
+    players.find({ teams: teamId }, { fields: { transmitterId: 1 } }),
+    seenPlayers({ teamId }),
+  ]);
+  return roster.flatMap(({ _id, transmitterId }) => {
+    const isExcluded = seen.has(_id) ? !selected.includes(_id) : excluded.includes(transmitterId ?? '');
+    return transmitterId && isExcluded ? transmitterId : [];
+  });
 }

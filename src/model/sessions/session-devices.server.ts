@@ -84,10 +84,27 @@ export async function reassignTransmitterForSession({
   await sessionChanged.tell({ ...of, settled: true });
 }
 
+/** Whether the caller sees all players of the team who have the transmitter or wore it in the session. */
+export async function seesWearers({ transmitterId, ...of }: SessionOfTeam & { transmitterId: string }) {
+  const { teamId } = of;
+  const { ids } = await seenPlayers(of);
+  if (!ids) return true;
+  if ((await players.count({ transmitterId, teams: teamId, _id: { $nin: [...ids] } })) > 0) return false;
+  const session = await sessionOf(of);
+  const { from, to } = session ? spanOf(session) : { from: 0, to: 0 };
+  const hidden = await query(
+    `select from ${packetTable} where "transmitterId" = $1 and "reportTime" between $2 and $3 and "teamId" = $4
+       and "playerId" <> all($5::text[]) limit 1`,
+    [transmitterId, new Date(from), new Date(to), teamId, ids],
+  );
+  return hidden.length === 0;
+}
+
 /** Whether the player is on the team, and the transmitter one of the session or of a player whom the caller sees. */
 export async function mayReassign({ transmitterId, newPlayerId, ...of }: Reassignment): Promise<boolean> {
   const [newPlayer, seen] = await Promise.all([players.get(newPlayerId), seenPlayers(of)]);
   if (!newPlayer?.teams.includes(of.teamId) || !seen.has(newPlayerId)) return false;
+  if (!(await seesWearers({ ...of, transmitterId }))) return false;
   const wearer = await players.findOne({ transmitterId });
   if (wearer && (await coachOfPlayer({ playerId: wearer._id }))) return true;
   const [packet] = await query(

@@ -8,8 +8,9 @@ import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { players } from '../roster/records.server';
 import { teamSessions } from './records.server';
 import { sessionPacketMethods } from './session-packets.server';
+import { teamSessionMethods } from './team-session.server';
 
-const served = useEndpoint({ methods: [sessionPacketMethods, becoming], publications: [] });
+const served = useEndpoint({ methods: [sessionPacketMethods, teamSessionMethods, becoming], publications: [] });
 useStore();
 useClubs();
 
@@ -43,5 +44,26 @@ test("what a transmitter measured becomes another player's, but not what one of 
     ['sent by ann', undefined],
     ['sent by bob', 'ron'],
   ]);
+  await mergedRunsEnded();
+});
+
+test('an assistant decides on no transmitter of a player whom it doesn’t see', async () => {
+  const at = new Date('2026-03-11T10:00:00Z');
+  const date = new Date('2026-03-12T10:00:00Z');
+  const session = { startedAt: at, completedAt: new Date(at.getTime() + 60_000), date };
+  await teamSessions.insert({ _id: 'evening', teamId: 'lions', ...session });
+  const packet = { clientId: 'lent', transmitterId: 'lent', playerId: 'lea', teamId: 'lions', reportTime: at };
+  await insertPackets([{ ...packet, tag: { teamSessionId: 'evening' }, storedAt: at }]);
+
+  const assistant = await clientOf(served.url(), 'some');
+  const of = { teamId: 'lions', teamSessionId: 'evening' };
+  for (const transmitterId of ['tap-lea', 'lent', 'tap-leo']) {
+    await assistant.call('excludeTransmitterFromSession', { ...of, transmitterId, shouldExcludeTransmitter: true });
+  }
+  await assistant.call('reassignTransmitterForSession', { ...of, transmitterId: 'lent', newPlayerId: 'leo' });
+  const { result } = await assistant.call('addTeamSession', { teamId: 'lions', date, selectedPlayerIds: ['kit'] });
+  const excluded = (await teamSessions.find({ teamId: 'lions' })).map((stored) => stored.excludedTransmitters);
+  expect([typeof result, excluded]).toEqual(['string', [['tap-leo'], ['tap-leo']]]);
+  expect((await packetsWhere('"clientId" = $1', ['lent']))[0]?.playerId).toBe('lea');
   await mergedRunsEnded();
 });

@@ -1,3 +1,4 @@
+import { Failure } from '../../platform/failure';
 import { transaction } from '../../platform/store/database.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
@@ -11,6 +12,15 @@ export interface SessionOfTeam {
 export const sessionOf = ({ teamId, teamSessionId }: SessionOfTeam): Promise<TeamSessionDoc | undefined> =>
   teamSessions.findOne({ _id: teamSessionId, teamId });
 
+/** No training has more, and whoever reads a session goes through them all. */
+const mostDrills = 1000;
+
+/** One that has too many from before can still lose some. */
+export function demandFewDrills(drills: readonly unknown[] = [], before: readonly unknown[] = []): void {
+  if (drills.length <= Math.max(mostDrills, before.length)) return;
+  throw new Failure('too-many-drills', `A session has ${mostDrills} drills at most`);
+}
+
 /**
  * Changes a session by what it holds at that moment, which nobody else changes meanwhile: of two coaches who run it at once
  * neither undoes what the other did. Answers the session after it; `decide` answers nothing where nothing is to change.
@@ -23,6 +33,7 @@ export const changeSession = (
     const session = await teamSessions.getLocked(teamSessionId);
     if (session?.teamId !== teamId) return undefined;
     const changes = await decide(session);
+    demandFewDrills(changes?.tags, session.tags);
     if (changes) await teamSessions.updateOne({ _id: teamSessionId }, { $set: changes });
     return { ...session, ...changes };
   });

@@ -11,6 +11,7 @@ import {
   changeTeamSessionDateMove,
 } from './moved-sessions.server';
 import { teamSessions } from './records.server';
+import { seesWearers } from './session-devices.server';
 import { tagPlayerBiometrics } from './tagging.server';
 
 /** The team's sessions: planned, run drill by drill, stopped and moved. What came of them is in `results/`. */
@@ -141,7 +142,7 @@ export const teamSessionMethods = methods({
   },
   excludeTransmitterFromSession: {
     args: { ...session, transmitterId: id, shouldExcludeTransmitter: optional(flag) },
-    may: coachOfTeam,
+    may: async (of) => (await coachOfTeam(of)) && seesWearers(of),
     run: TeamSession.excludeTransmitterFromSession,
     again: true,
   },

@@ -54,7 +54,6 @@ export async function weeklyZScores({ teamId, startDate, weeks = weeksBefore(sta
         ...weeklyChange(current.get(questionId), last.get(questionId)),
       }),
     );
-  if (reportZscores.length === 0) throw new Error("getZscoresForCoachWeeklyReport error: reportZscores doesn't exist");
   return { reportZscores };
 }
 
