@@ -62,7 +62,7 @@ export function CalyxaWeeklyReport({ report, teamName }: WeeklyInputs) {
         </Chart>
       </div>
     </div>,
-    <div key="season" className="biometric-season">
+    <div key="season" className="biometric-week">
       <h2>Team Average - Season Weekly Totals</h2>
       <Columns title={volume} rows={weeks} series={[['Load-by-week', distance]]} />
       <Columns title="Intensity Measure" rows={weeks} series={intensity} />
@@ -186,7 +186,6 @@ function Ratios({ id, of }: { id: string; of: readonly RatioPoint[] }) {
       lineYDomain={ratioRange}
       formatX={(at) => of[at]?.label}
       showLabelsInBars
-      adjustBars
     />
   );
 }

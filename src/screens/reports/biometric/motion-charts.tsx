@@ -15,7 +15,7 @@ interface ChartInputs {
 const height = 240;
 
 export const Chart = ({ title, children }: { title: string; children: ReactNode }) => (
-  <section>
+  <section className="report-chart">
     <h3>{title}</h3>
     {children}
   </section>
@@ -106,7 +106,6 @@ export const Distribution = ({ title, counts }: { title: string; counts: readonl
       height={height}
       graphData={{ key: 'Count', values: counts }}
       isTime
-      isDistribution
       numTicks={4}
       showLabelsInBars
       xAxisLabel="Time"
