@@ -1,8 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { insertPackets } from '../src/model/packets/packet-table.server';
 import type { ReportKind } from '../src/model/reports/send-times';
 import { ReportSendTimes } from '../src/model/reports/send-times.server';
-import { players, users } from '../src/model/roster/records.server';
+import { players, teams, users } from '../src/model/roster/records.server';
 import { pathOf, ROUTES } from '../src/model/routes';
+import { teamSessions } from '../src/model/sessions/records.server';
+import { TeamSession } from '../src/model/sessions/team-session.server';
 import { surveyInstances } from '../src/model/surveys/records.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { log } from '../src/platform/log.server';
@@ -174,4 +177,52 @@ test('a send that a coach has ordered for one moment is listed, taken back, and 
   turnClock('2026-05-02T14:00Z');
   expect((await nextMail()).subject).toBe('Lions - Daily Wellness Team Report (05/01)');
   expect(await listed()).toEqual([]);
+});
+
+test('a session’s report is opened and mailed on request, and comes by itself after the team’s minutes', async () => {
+  const startedAt = new Date(Date.now() - 40 * 60_000);
+  const of = { teamId: 'lions', teamSessionId: 'training' };
+  await teams.updateOne({ _id: 'lions' }, { $set: { sessionReportDelayMins: 90 } });
+  await teamSessions.insert({
+    _id: 'training',
+    teamId: 'lions',
+    type: 'practice',
+    date: startedAt,
+    startedAt,
+    tags: [],
+  });
+  await insertPackets(
+    Array.from({ length: 30 }, (_, minute) => ({
+      clientId: `${minute}`,
+      transmitterId: 'tap-leo',
+      playerId: 'leo',
+      reportTime: new Date(startedAt.getTime() + minute * 60_000),
+      storedAt: new Date(),
+      load: { traditionalPlayerLoad: 500 },
+      distance: { totalDistance: 0.1 },
+    })),
+  );
+  await TeamSession.stopTeamSessionById(of);
+
+  const page = await program.open({ path: '/main/coach/teamsession/list', userId: 'ann' });
+  const choose = async (entry: string) => {
+    await page.getByRole('button', { name: 'More' }).first().click();
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+  await choose('Email Report');
+  await page.getByText('Email Sent!').waitFor();
+  const asked = await nextMail();
+  expect(asked).toMatchObject({
+    to: 'ann@club.example',
+    subject: expect.stringContaining('Lions - Calyxa Report for '),
+  });
+  expect(asked.pages).toContain('Young');
+  await choose('View Report');
+  await page.locator('#pdf-content-area[data-whole]').waitFor();
+
+  turnClock(new Date(Date.now() + 89 * 60_000));
+  expect(await takeOutbox(settings().dataDir)).toEqual([]);
+  turnClock(new Date(Date.now() + 2 * 60_000));
+  const { subject, to } = await nextMail();
+  expect({ subject, to }).toEqual({ subject: asked.subject, to: asked.to });
 });

@@ -11,6 +11,7 @@ import { seenPlayers } from '../roster/seen.server';
 import { getTimezoneForCoach, headCoachZone } from '../roster/zones.server';
 import { TeamSessionType } from '../sessions/sessions';
 import { sessionOf } from '../sessions/stored-session.server';
+import { tagTeamSession } from '../sessions/tagging.server';
 import { viewerZone } from '../surveys/survey-zones.server';
 import { contextOf, idsOf } from '../wellness/team-context.server';
 import { TeamStats } from '../wellness/team-stats.server';
@@ -165,6 +166,8 @@ async function spanOf({ teamId, userId, reportDate, teamSessionId }: AskedRecord
   }
   const [session, timezone] = await Promise.all([sessionOf({ teamId, teamSessionId }), headCoachZone(teamId)]);
   if (!session?.startedAt) return undefined;
+  // Right after the end its packets are still being stamped.
+  await tagTeamSession({ teamId, teamSessionId, retag: false });
   return { from: session.startedAt, to: session.completedAt ?? new Date(), timezone, teamSessionId };
 }
 

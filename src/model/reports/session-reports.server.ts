@@ -4,7 +4,6 @@ import { teams } from '../roster/records.server';
 import { Team } from '../roster/team.server';
 import { sessionIsOver, sessionStamped } from '../sessions/session-events.server';
 import { sessionOf } from '../sessions/stored-session.server';
-import { tagTeamSession } from '../sessions/tagging.server';
 import { ReportsBiometricData } from './biometric-report.server';
 import { mailLater } from './report-mail.server';
 import { biometricReport, knownOf } from './report-runs.server';
@@ -22,8 +21,6 @@ interface OfSession {
 async function mailReport({ coachId, ...of }: OfSession, settle: Settle): Promise<void> {
   const [session, team] = await Promise.all([sessionOf(of), teams.get(of.teamId)]);
   if (!session?.startedAt || !team?.coachId) return;
-  // Sensors may have sent the last packets after it was over.
-  await tagTeamSession({ ...of, retag: false });
   const known = await knownOf({ ...of, coachId: coachId ?? team.coachId, due: session.startedAt });
   const report = known && (await biometricReport({ ...known, ...of, reportDate: session.startedAt }));
   if (report) await mailLater(report, settle);

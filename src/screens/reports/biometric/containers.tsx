@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ReportsBiometricData, ReportsBiometricWeeklyData } from '../../../model/reports/reports.client';
+import { GetBiometricReportsData, GetBiometricWeeklyReportsData } from '../../../model/reports/data-access.client';
 import { Empty } from '../../../ui/kit/states';
 import { PrintedReport, type ReportAddress } from '../printed/printed-report';
 import { CalyxaReport } from './calyxa-report';
@@ -18,7 +18,7 @@ export function GeneratedBiometricReportsView({ reportType, ...inputs }: FormInp
 }
 
 const sessionOrDay = ({ userId, teamId, reportDate, teamSessionId, pdfSig }: ReportAddress) =>
-  ReportsBiometricData.getTeamBiometricReportData({ userId, teamId, reportDate, teamSessionId, pdfSig });
+  GetBiometricReportsData({ userId, teamId, reportDate, teamSessionId, pdfSig });
 
 export const GeneratedBiometricReportsContainer = () => (
   <PrintedReport ask={sessionOrDay} missing={noneFound}>
@@ -39,7 +39,7 @@ const noneFound = ({ teamName, reportDate }: ReportAddress) => (
 );
 
 const weekOf = ({ userId: coachId, teamId, reportDate, pdfSig }: ReportAddress) =>
-  ReportsBiometricWeeklyData.getTeamBiometricWeeklyData({ coachId, teamId, reportDate, pdfSig });
+  GetBiometricWeeklyReportsData({ coachId, teamId, reportDate, pdfSig });
 
 export const GeneratedBiometricWeeklyReportsContainer = () => (
   <PrintedReport ask={weekOf}>

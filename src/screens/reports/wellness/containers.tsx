@@ -1,4 +1,4 @@
-import { ReportsData, ReportsWeeklyData } from '../../../model/reports/reports.client';
+import { GetDailyReportsData, GetWeeklyReportsData } from '../../../model/reports/data-access.client';
 import { PrintedReport, type ReportAddress } from '../printed/printed-report';
 import { type DailyReport, GeneratedDailyReportsView } from './daily-report';
 import { GeneratedWeeklyReportsView } from './weekly-report';
@@ -8,8 +8,7 @@ import { GeneratedWeeklyReportsView } from './weekly-report';
 /** The newest record of the day, or an empty one: the page then has its frame, and says so. */
 async function dayOf({ teamId, userId, reportDate, pdfSig, query }: ReportAddress): Promise<DailyReport> {
   const ocId = query.get('ocId') ?? undefined;
-  const answer = await ReportsData.getTeamDailyReportData({ teamId, userId, reportDate, ocId, pdfSig });
-  return answer?.data[0] ?? {};
+  return (await GetDailyReportsData({ teamId, userId, reportDate, ocId, pdfSig })) ?? {};
 }
 
 export const GeneratedDailyReportsContainer = () => (
@@ -26,7 +25,7 @@ export const GeneratedDailyReportsContainer = () => (
 );
 
 async function weekOf({ teamId, userId: coachId, reportDate, pdfSig }: ReportAddress) {
-  const report = await ReportsWeeklyData.getTeamWeeklyData({ teamId, coachId, reportDate, pdfSig });
+  const report = await GetWeeklyReportsData({ teamId, coachId, reportDate, pdfSig });
   return report?.teamId ? report : undefined;
 }
 

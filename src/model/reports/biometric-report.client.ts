@@ -1,0 +1,16 @@
+import { deviceZone } from '../../platform/device.client';
+import { account } from '../../platform/server.client';
+import { getTimezoneForCoach } from '../roster/zones.client';
+import { biometricReportPath, getBiometricFormType, getReportText, type ReportPage } from './biometric-report';
+
+/** The clock by which the signed-in coach chooses the day of a report. */
+const ownZone = (): string => (account.userId && getTimezoneForCoach(account.userId)) || deviceZone();
+
+/** Where the printed page of a biometric report is, and what the mail says that brings it. */
+export const ReportsBiometricData = {
+  getBiometricFormType,
+  getReportUrl: (page: Omit<ReportPage, 'timezone'>): string =>
+    window.location.origin + biometricReportPath({ ...page, timezone: ownZone() }),
+  getReportText: (mail: Omit<Parameters<typeof getReportText>[0], 'timezone'>) =>
+    getReportText({ ...mail, timezone: ownZone() }),
+};
