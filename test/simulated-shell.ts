@@ -6,6 +6,7 @@ import {
 } from '../src/model/readers/simulated-devices';
 import { SimulatedTransmitter } from '../src/model/readers/simulated-transmitter';
 import { SimulatedPhone } from '../src/platform/bluetooth/simulated-phone';
+import type { PhoneFiles } from '../src/platform/phone-shell';
 
 /** What is around the phone. */
 export interface Around {
@@ -23,6 +24,8 @@ export interface Around {
 declare global {
   /** For a test that wants to lose a link, or to bring a device. */
   var simulatedPhone: SimulatedPhone;
+  /** What the phone has shown. */
+  var viewedFiles: string[];
 }
 
 /** Runs in the page before the client does: it takes this for the phone app. */
@@ -37,6 +40,7 @@ export function enterPhoneApp(around: Around): void {
     ...(scale === undefined ? [] : [simulatedScale(scale)]),
   ]);
   const ignored = () => {};
+  globalThis.viewedFiles = [];
   globalThis.nativeShell = {
     isPhoneApp: true,
     registerPush: ignored,
@@ -46,5 +50,31 @@ export function enterPhoneApp(around: Around): void {
     onDeepLink: ignored,
     setBackgroundNotice: ignored,
     bluetooth: globalThis.simulatedPhone,
+    files: simulatedFiles(),
+  };
+}
+
+/** They outlive a page, as a phone's do. */
+function simulatedFiles(): PhoneFiles {
+  const prefix = 'file ';
+  const read = (name: string) => {
+    const text = localStorage.getItem(prefix + name);
+    if (text === null) throw new Error(`There is no file ${name}`);
+    return text;
+  };
+  return {
+    names: async () =>
+      Object.keys(localStorage).flatMap((key) => (key.startsWith(prefix) ? key.slice(prefix.length) : [])),
+    read: async (name) => read(name),
+    write: async (name, text) => localStorage.setItem(prefix + name, text),
+    rename: async (name, newName) => {
+      localStorage.setItem(prefix + newName, read(name));
+      localStorage.removeItem(prefix + name);
+    },
+    remove: async (name) => localStorage.removeItem(prefix + name),
+    view: async (name) => {
+      read(name);
+      globalThis.viewedFiles.push(name);
+    },
   };
 }

@@ -31,7 +31,7 @@ export interface AssessmentFileRecord extends Partial<AssessmentName> {
 export type KnownAssessment = AssessmentFileRecord & AssessmentName;
 
 const files = () => phoneShell.files;
-const fileOf = (name: AssessmentName): KnownAssessment => ({ fileInfo: { name: fileNameOf(name) }, ...name });
+const fileOf = (name: AssessmentName): KnownAssessment => ({ ...name, fileInfo: { name: fileNameOf(name) } });
 
 const storedName = ({ savedAt, playerId, transmitterId, fileName }: AssessmentDoc): AssessmentName => ({
   date: Number(savedAt),
