@@ -5,12 +5,14 @@ import { addDemo } from '../src/app/demo/demo.server';
 import { announcements } from '../src/model/messages/records.server';
 import { Player } from '../src/model/roster/player.server';
 import { groups, players, users } from '../src/model/roster/records.server';
+import { transmitterOf } from '../src/model/roster/roster';
 import { teamSessions, teamSessionTags } from '../src/model/sessions/records.server';
 import { surveyInstances, surveys } from '../src/model/surveys/records.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { crowd } from '../test/crowd';
 import { startGallery } from '../test/gallery';
+import { asPhoneApp } from '../test/phone-app';
 import { desktop, openPage, phone, startProgram } from '../test/program';
 import { runSession } from '../test/running-session';
 import { train } from '../test/training';
@@ -18,7 +20,7 @@ import { train } from '../test/training';
 // Shows what a signed-in coach sees: npx tsx scripts/look.ts /path out.png [--phone] [--signed-out] [--full]
 // In a path :teamId, :playerId, :groupId, :surveyId, :instanceId (an open survey), :teamSessionId, :plannedSessionId, :tagId (a
 // drill of the catalogue) and :announcementId stand for records of the demonstration.
-// --player shows what that player's phone shows.
+// --player shows what that player's phone shows. With --app it is the phone app, and the team's transmitters are around it.
 // --crowd gives the team 60 players with long names, --new takes its past away, --empty all players too, and --offline breaks
 // the link at the end.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
@@ -38,6 +40,7 @@ const { values, positionals } = parseArgs({
     empty: { type: 'boolean' },
     offline: { type: 'boolean' },
     player: { type: 'boolean' },
+    app: { type: 'boolean' },
     operator: { type: 'boolean' },
     live: { type: 'boolean' },
     tap: { type: 'string', multiple: true, default: [] },
@@ -130,6 +133,7 @@ async function openProgram() {
   if (values.crowd) await crowd(teamId, coachId);
   if (values.empty)
     await Promise.all((await players.find({ teams: teamId })).map(({ _id }) => Player.removePlayer(_id)));
+  const transmitters = (await players.find({ teams: teamId })).flatMap((worn) => transmitterOf(worn) ?? []);
   const open = (path: string, size: typeof phone) =>
     openPage(browser, program.url, {
       path: path.replace(/:(\w+)/g, (part, name: string) => ids[name as keyof typeof ids] ?? part),
@@ -137,6 +141,7 @@ async function openProgram() {
       userId: values['signed-out'] || values.player ? undefined : coachId,
       onOpen: async (opened) => {
         showErrors(opened);
+        if (values.app) await asPhoneApp(opened, { transmitters, scale: 73 });
         if (values.player) await opened.addInitScript((id) => localStorage.setItem('playerId', id), ids.playerId ?? '');
       },
     });

@@ -17,6 +17,8 @@ export const screens = {
   EditTeam: async () => (await import('../screens/roster/team-forms')).EditTeam,
   AddGroupForm: async () => (await import('../screens/roster/group-form')).AddGroupForm,
   AddOtherCoachesForm: async () => (await import('../screens/roster/other-coach-form')).AddOtherCoachesForm,
+  CalyxaDeviceListingContainer: async () =>
+    (await import('../screens/sensors/device-listing')).CalyxaDeviceListingContainer,
   CoachHome: async () => (await import('../screens/settings/coach-home')).CoachHome,
   CoachSettings: async () => (await import('../screens/settings/coach-settings')).CoachSettings,
   CoachSettingsGroups: async () => (await import('../screens/settings/lists')).CoachSettingsGroups,

@@ -17,7 +17,7 @@ export interface DemoWearer {
 export function addTransmitters(playerIds: readonly string[]): Promise<DemoWearer[]> {
   return Promise.all(
     playerIds.map(async (playerId, index) => {
-      const transmitterId = `HC-${String(index + 1).padStart(2, '0')}`;
+      const transmitterId = `Brovik-${String(index + 1).padStart(2, '0')}`;
       const coefficients = { one: -1500, two: 14 + (index % 5) / 5, three: -0.02 };
       await players.updateOne({ _id: playerId }, { $set: { transmitterId, biometrics: { coefficients } } });
       await CalyxaDevices.addDevice({ transmitterId });

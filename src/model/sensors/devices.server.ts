@@ -8,7 +8,7 @@ import { transaction } from '../../platform/store/database.server';
 import type { FindOptions, Selector } from '../../platform/store/documents';
 import { hearPackets } from '../packets/upload.server';
 import { seesChoice } from '../roster/access';
-import { callingUser, coachOfPlayer, signedIn, userIfAny } from '../roster/access.server';
+import { callingUser, coachOfPlayer, coachOfTeam, signedIn, userIfAny } from '../roster/access.server';
 import { players, teams, users } from '../roster/records.server';
 import type { PlayerDoc } from '../roster/roster';
 import { Team } from '../roster/team.server';
@@ -37,11 +37,15 @@ export const CalyxaDevices = {
     transaction(async () => {
       // From here on nobody else moves it: of two who do so at once, one would leave it with both players.
       await CalyxaDevices.addDevice({ orgId, transmitterId });
-      const wearers = (await reachableWearers({ orgId, transmitterId })).map(({ _id }) => _id);
+      const worn = await reachableWearers({ orgId, transmitterId });
+      const wearers = worn.map(({ _id }) => _id);
       if (newPlayerId && wearers.includes(newPlayerId) && wearers.length === 1) return;
       await players.updateMany({ _id: { $in: wearers, $ne: newPlayerId ?? null } }, { $set: { transmitterId: null } });
       if (newPlayerId) await players.updateOne({ _id: newPlayerId }, { $set: { transmitterId } });
-      await CalyxaDevices.updateMotionDevice(transmitterId, { orgId, lastUpdatedAt: new Date() });
+      // Without an organisation it is the team whose coach finds it again when nobody wears it.
+      const holder = newPlayerId ? await players.get(newPlayerId) : worn[0];
+      const owner = orgId ? { orgId } : { teamId: holder?.teams[0] };
+      await CalyxaDevices.updateMotionDevice(transmitterId, { ...owner, lastUpdatedAt: new Date() });
     }),
 
   getTeamCalyxaDeviceData: async (coachId: string | null | undefined): Promise<CalyxaDeviceDoc[] | null> =>
@@ -105,7 +109,8 @@ const wornIn = async (teamIds: string[]): Promise<string[]> =>
   (await Team.getPlayersInTeamWithDevices({ teamIds })).flatMap(({ transmitterId }) => transmitterId || []);
 
 interface Reassignment {
-  orgId: string;
+  /** A coach may have none. */
+  orgId?: string | undefined;
   transmitterId: string;
   newPlayerId?: string | undefined;
 }
@@ -121,19 +126,28 @@ async function reachableWearers({ orgId, transmitterId }: Reassignment): Promise
 }
 
 /** Whom the caller coaches, or who is of its organisation. An assistant who sees only some players gets at no others. */
-async function isReachable(player: PlayerDoc, orgId: string): Promise<boolean> {
+async function isReachable(player: PlayerDoc, orgId: string | undefined): Promise<boolean> {
   if (await coachOfPlayer({ playerId: player._id })) return true;
+  if (!orgId) return false;
   const user = await callingUser();
   if (!user || seesChoice(user)) return false;
   return (await teams.count({ _id: { $in: player.teams }, orgId })) > 0;
 }
 
 async function mayReassign({ newPlayerId, ...asked }: Reassignment): Promise<boolean> {
-  if ((await callingUser())?.profile?.orgId !== asked.orgId) return false;
+  const user = await callingUser();
+  if (!user || (user.profile?.orgId ?? undefined) !== asked.orgId) return false;
   const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
   if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) return false;
   const isWorn = (await players.count({ transmitterId: asked.transmitterId })) > 0;
-  return !isWorn || (await reachableWearers(asked)).length > 0;
+  if (isWorn) return (await reachableWearers(asked)).length > 0;
+  return asked.orgId !== undefined || isFree(asked.transmitterId);
+}
+
+/** Nobody wears it, and it is no other club's spare one. */
+async function isFree(transmitterId: string): Promise<boolean> {
+  const { orgId, teamId } = (await calyxaDevices.findOne({ transmitterId })) ?? {};
+  return !orgId && (!teamId || coachOfTeam({ teamId }));
 }
 
 /** Transmitters that have a record. They are never removed. */
@@ -164,9 +178,10 @@ hearPackets((packets) => {
 
 export const deviceMethods = methods({
   reassignTransmitter: {
-    args: { orgId: id, transmitterId: id, newPlayerId: optional(id) },
+    args: { orgId: optional(id), transmitterId: id, newPlayerId: optional(id) },
     may: mayReassign,
-    run: CalyxaDevices.reassignTransmitter,
+    // A refusal answers nothing.
+    run: (asked) => CalyxaDevices.reassignTransmitter(asked).then(() => true),
     again: true,
   },
 });

@@ -3,7 +3,7 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
-import { useEndpoint } from '../../../test/wire';
+import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players, teams, users } from '../roster/records.server';
 import { CalyxaDevices, deviceMethods, devicePublications } from './devices.server';
@@ -48,6 +48,22 @@ test.each([
   expect((await worn()).filter((line) => !before.includes(line)).sort()).toEqual([...changes].sort());
   const device = await calyxaDevices.findOne({ transmitterId });
   if (changes.length > 0) expect(device).toMatchObject({ orgId: 'zoo', lastUpdatedAt: expect.any(Date) });
+});
+
+test('a coach without an organisation moves free transmitters and those of the own players, and finds them again', async () => {
+  await calyxaDevices.insert({ transmitterId: 'spare of the zoo', orgId: 'zoo' });
+  const bob = await clientOf(served.url(), 'bob');
+  const move = async (transmitterId: string, newPlayerId?: string) =>
+    (await bob.call('reassignTransmitter', { transmitterId, newPlayerId })).result;
+  for (const refused of ['tap-lea', 'spare of the zoo']) expect(await move(refused, 'rex')).toBeUndefined();
+  expect(await move('free', 'leo')).toBeUndefined();
+  expect([await move('free', 'rex'), await move('free'), await move('free', 'rex')]).toEqual([true, true, true]);
+  expect((await worn()).at(-1)).toBe('rex: free');
+  await move('free');
+  await bob.subscribe('1', 'getTeamCalyxaDeviceData');
+  expect(JSON.stringify(bob.documents())).toContain('free');
+  const stranger = await WireClient.connect(served.url());
+  expect((await stranger.call('reassignTransmitter', { transmitterId: 'new' })).result).toBeUndefined();
 });
 
 test('two clubs can claim one transmitter: it is taken from one’s own player only', async () => {

@@ -3,6 +3,7 @@ import Tabs from '@mui/material/Tabs';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useState } from 'react';
 import { router } from '../../../frame/navigation';
+import { collectPackets } from '../../../model/readers/local-devices.client';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
 import { Empty } from '../../../ui/kit/states';
@@ -31,6 +32,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const [singlePlayer, setSinglePlayer] = useState<ActivePlayer>();
   const [summary, setSummary] = useState<Omit<ShownPlayer, 'teamSessionId'>>();
   useEffect(() => monitor.open(), [monitor]);
+  useEffect(collectPackets, []);
   const onSinglePlayerClick = useCallback((_: string | null, player?: ActivePlayer) => setSinglePlayer(player), []);
 
   const showEMGForPlayer = useCallback(

@@ -2,13 +2,8 @@ import { type SessionTagRecord, TeamSessionType } from '../../../model/sessions/
 import { newId } from '../../../platform/ids';
 import { dayLength } from '../../../platform/time/spans';
 import type { Day } from '../../../platform/time/zones';
+import type { PlayerOptionRecord } from '../../../ui/player-chooser';
 import { type AskedDay, daysLater, type IntervalPoint, type TimeSpan, timesOfBars } from './session-times';
-
-/** A player that can be chosen. */
-export interface PlayerOptionRecord {
-  _id: string;
-  fullName: string;
-}
 
 /** A drill, with what the form has done to it. */
 export interface FormTag extends SessionTagRecord {

@@ -3,8 +3,9 @@ import { DeleteIconWithConfirm } from '../../../ui/confirm-delete';
 import { Card } from '../../../ui/kit/card';
 import { Radios } from '../../../ui/kit/radios';
 import { Row } from '../../../ui/kit/rows';
-import type { DayForm, PlayerOptionRecord } from './day-form';
-import { PlayerChooser } from './player-chooser';
+import type { PlayerOptionRecord } from '../../../ui/player-chooser';
+import { PlayerChooser } from '../../../ui/player-chooser';
+import type { DayForm } from './day-form';
 
 interface PlayersInputs extends Pick<DayForm, 'playerOpt' | 'selectedPlayers'> {
   playerData: readonly PlayerOptionRecord[];

@@ -10,8 +10,8 @@ import { reasonOf } from '../../../platform/failure';
 import { Card } from '../../../ui/kit/card';
 import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
-import type { PlayerOptionRecord } from './day-form';
-import { PlayerChooser } from './player-chooser';
+import type { PlayerOptionRecord } from '../../../ui/player-chooser';
+import { PlayerChooser } from '../../../ui/player-chooser';
 import { rebuildSession } from './saving';
 
 interface OfSession {

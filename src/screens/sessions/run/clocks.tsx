@@ -1,22 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { useNow } from '../../../ui/kit/now';
 
 /** Clocks tick in their own components, so that nothing else is drawn every second. */
 
 const secondsFrom = (start: Date, end: Date | number) => Math.trunc((Number(end) - start.getTime()) / 1000);
 const clockText = (seconds: number) => TimeUtils.displaySecondsAsClock({ seconds });
-
-/** The device's time, anew every second while something runs. */
-export function useNow(isTicking: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isTicking) return;
-    setNow(Date.now());
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [isTicking]);
-  return now;
-}
 
 /** How long the session has been running, or ran. */
 export function TeamSessionClock({

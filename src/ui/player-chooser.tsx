@@ -1,7 +1,12 @@
 import Autocomplete from '@mui/material/Autocomplete';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
-import type { PlayerOptionRecord } from './day-form';
+
+/** A player that can be chosen. */
+export interface PlayerOptionRecord {
+  _id: string;
+  fullName: string;
+}
 
 interface ChooserInputs {
   players: readonly PlayerOptionRecord[];
@@ -14,7 +19,7 @@ export function PlayerChooser({ players, chosen, onPlayerChosen }: ChooserInputs
   const [typed, setTyped] = useState('');
   return (
     <Autocomplete
-      className="player-chooser"
+      sx={{ flex: 1, minWidth: 0 }}
       options={[...players]}
       value={chosen}
       onChange={(_, player) => onPlayerChosen(player)}

@@ -1,0 +1,102 @@
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { asPhoneApp } from '../../../test/phone-app';
+import { packetsWhere } from '../../model/packets/packet-table.server';
+import { players, teams } from '../../model/roster/records.server';
+import type { PlayerDoc } from '../../model/roster/roster';
+import { calyxaDevices } from '../../model/sensors/records.server';
+import { teamSessions } from '../../model/sessions/records.server';
+import { listedDevices, type SeenDevice, statusOf } from './listed-devices';
+
+const now = Date.parse('2026-03-05T10:00:00Z');
+const ago = (milliseconds: number) => new Date(now - milliseconds);
+
+test.each<[string, Partial<SeenDevice>]>([
+  ['Downloading data...', { lastPacketDate: ago(31_000) }],
+  ['Downloading data ...', { isConnected: true, waiting: 11, lastPacketDate: ago(1000) }],
+  ['Device is up to date', { isConnected: true, waiting: 10 }],
+  ['Downloading data ...', { isConnected: true, hasDataToDownload: true }],
+  ['N/A', { hasDataToDownload: true, waiting: 11 }],
+])('a device reads %s: %o', (status, device) => {
+  expect(statusOf({ transmitterId: 'one', ...device }, now)).toBe(status);
+});
+
+test('who is connected comes first, then players go by last name and other devices by their ids', () => {
+  const player = (_id: string, lastName: string, team: string): PlayerDoc => ({
+    ...{ _id, lastName, coach: 'ann', teams: [team], created: new Date(), transmitterId: `tap-${_id}` },
+  });
+  const roster = [player('a', 'young', 'lions'), player('b', 'Miller', 'lions'), player('c', 'Abbot', 'kites')];
+  const devices = ['tap-a', 'tap-b', 'tap-c', 'Free', 'apart', 'on'].map((transmitterId) => ({ transmitterId }));
+  const connected = devices.map((device) => ({ ...device, isConnected: device.transmitterId === 'on' }));
+  const { assigned, other } = listedDevices(connected, roster, 'lions');
+  expect(assigned.map(({ transmitterId }) => transmitterId)).toEqual(['tap-b', 'tap-a']);
+  expect(other.map(({ transmitterId }) => transmitterId)).toEqual(['on', 'apart', 'Free', 'tap-c']);
+});
+
+const program = useBrowsers();
+beforeAll(async () => {
+  await storeClubs();
+  await teams.updateMany({ coachId: 'ann' }, { $set: { orgId: 'zoo' } });
+  await players.updateOne({ _id: 'leo' }, { $set: { firstName: 'Leo', playerNumber: '7', transmitterId: 'Brovik-1' } });
+  await calyxaDevices.insertMany(['Brovik-1', 'spare'].map((transmitterId) => ({ transmitterId, orgId: 'zoo' })));
+});
+
+test('on a phone the list shows what it reads, and a device moves to another player', async () => {
+  const page = await program.open({
+    path: '/main/coach/settings/calyxa-listing/zoo/lions',
+    size: phone,
+    userId: 'ann',
+    onOpen: (opened) => asPhoneApp(opened, { transmitters: ['Brovik-1', 'Brovik-2'] }),
+  });
+  const row = (name: string | RegExp) => page.getByRole('button', { name });
+  await row(/Brovik-1.*Connected to this phone/).waitFor();
+  await row('Brovik-1').getByText('Young, Leo # 7').waitFor();
+  await row('Brovik-1').getByText('Status: Device is up to date').waitFor();
+  await expect.poll(() => packetsWhere(`"playerId" = 'leo'`, []).then(({ length }) => length)).toBeGreaterThan(2);
+
+  // What only the phone has found can be given to a player as well.
+  await page.getByRole('tab', { name: 'Other' }).click();
+  await row('Brovik-2').getByText('UNASSIGNED').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Assign' }).click();
+  await dialog.getByLabel('Choose a Player').fill('abb');
+  await page.getByRole('option', { name: 'Abbot' }).click();
+  if (process.env.PICTURES) await page.screenshot({ path: `${process.env.PICTURES}-dialog.png` });
+  await dialog.getByRole('button', { name: 'Assign' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  await page.getByRole('tab', { name: 'Assigned' }).click();
+  await row('Brovik-2').getByText('Abbot').click();
+  expect((await players.get('lea'))?.transmitterId).toBe('Brovik-2');
+
+  // Somebody else has taken the player away meanwhile.
+  await dialog.getByLabel('Choose a Player').fill('young');
+  await page.getByRole('option', { name: 'Young' }).click();
+  await players.remove({ _id: 'leo' });
+  await dialog.getByRole('button', { name: 'Reassign' }).click();
+  await page.getByText('The device could not be assigned. Please try again.').waitFor();
+  await dialog.getByRole('button', { name: 'Unassign' }).click();
+  await dialog.waitFor({ state: 'detached' });
+  expect((await players.get('lea'))?.transmitterId).toBeNull();
+
+  // Who leaves the screen lets go of the transmitters.
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect.poll(() => page.evaluate(() => simulatedPhone.connectedDevices('180D'))).toEqual([]);
+});
+
+test('on a pitch without a gateway the phone that shows a running session collects what the players do', async () => {
+  await players.updateOne({ _id: 'kit' }, { $set: { transmitterId: 'Brovik-9' } });
+  const startedAt = new Date();
+  const teamSessionId = await teamSessions.insert({ teamId: 'kites', date: startedAt, startedAt, isActive: true });
+  const page = await program.open({
+    path: `/liveteamstats/session/${teamSessionId}`,
+    size: phone,
+    userId: 'ann',
+    onOpen: async (opened) => {
+      await opened.addInitScript(() => localStorage.setItem('currentTeamId', 'kites'));
+      await asPhoneApp(opened, { transmitters: ['Brovik-9'] });
+    },
+  });
+  await expect.poll(() => packetsWhere(`"playerId" = 'kit'`, []).then(({ length }) => length)).toBeGreaterThan(2);
+  await page.getByText('Miller').first().waitFor();
+});

@@ -1,0 +1,160 @@
+import BluetoothConnectedIcon from '@mui/icons-material/BluetoothConnected';
+import DirectionsRunIcon from '@mui/icons-material/DirectionsRun';
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { observer } from 'mobx-react-lite';
+import { useEffect, useState } from 'react';
+import { useKeptList } from '../../frame/kept-lists';
+import { useSubscriptions } from '../../frame/subscriptions';
+import { collectPackets, isServed, localBLEDeviceList } from '../../model/readers/local-devices.client';
+import { packetQueue } from '../../model/readers/packet-queue.client';
+import { Player } from '../../model/roster/player.client';
+import type { PlayerDoc } from '../../model/roster/roster';
+import { CalyxaDevices } from '../../model/sensors/devices.client';
+import { byTeam } from '../../model/sensors/sensors';
+import { phoneShell } from '../../platform/phone-shell';
+import { account } from '../../platform/server.client';
+import { LoadedView } from '../../ui/kit/loaded';
+import { useNow } from '../../ui/kit/now';
+import { Row } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
+import { LoadingIndicator } from '../../ui/loading-indicator';
+import { saidTime } from '../../ui/said-time';
+import { viewerZone } from '../../ui/zones';
+import { AssignCalyxaDialog } from './assign-dialog';
+import {
+  type DeviceTabs,
+  type ListedDevice,
+  listedDevices,
+  nameAndNbr,
+  type SeenDevice,
+  statusOf,
+} from './listed-devices';
+import './device-listing.css';
+
+interface ListingInputs {
+  /** A coach may have no organisation. */
+  orgId?: string;
+  teamId: string;
+}
+
+/** The transmitters of a coach, with what they do at the moment. While a phone shows them it reads those around it. */
+export const CalyxaDeviceListingContainer = observer(function CalyxaDeviceListingContainer(of: ListingInputs) {
+  useEffect(collectPackets, []);
+  const isReady = useSubscriptions(['getTeamCalyxaDeviceData']);
+  // What the phone's drivers have read last is nothing that could be followed.
+  useNow(phoneShell.bluetooth !== undefined);
+  const devices = seenDevices();
+  const players = useKeptList(`${account.userId} wearers`, Player.getPlayersInOrg);
+  const { reload } = players;
+  // Somebody else may have moved one.
+  const moved = Math.max(0, ...devices.map(({ lastUpdatedAt }) => lastUpdatedAt?.getTime() ?? 0));
+  useEffect(() => {
+    if (moved > 0) reload();
+  }, [moved, reload]);
+  if (!isReady) return <LoadingIndicator />;
+  return (
+    <LoadedView of={players} failure="The players could not be loaded.">
+      {(playerData) => (
+        <CalyxaDeviceListingView {...of} devices={devices} playerData={playerData ?? []} reload={reload} />
+      )}
+    </LoadedView>
+  );
+});
+
+/** What the server knows, with what this phone does. One that only the phone has found can be given to a player, too. */
+function seenDevices(): SeenDevice[] {
+  const known = CalyxaDevices.getCalyxaDevices({}, byTeam);
+  const local = new Map(localBLEDeviceList.get().map((entry) => [entry.device.name, entry]));
+  const found = [...local.keys()].filter((name) => !known.some(({ transmitterId }) => transmitterId === name));
+  return [...known, ...found.map((transmitterId): SeenDevice => ({ transmitterId }))].map((device) => {
+    const entry = local.get(device.transmitterId);
+    const waiting = packetQueue.countOf(device.transmitterId);
+    if (!entry || !isServed(entry)) return { ...device, waiting };
+    // The server hears of it later.
+    const { lastPacketDate, batteryLevel = device.batteryLevel } = entry.device.api;
+    const lastDateStamp = lastPacketDate ?? device.lastDateStamp;
+    return {
+      ...device,
+      waiting,
+      isConnected: true,
+      locallyConnected: true,
+      lastPacketDate,
+      lastDateStamp,
+      batteryLevel,
+    };
+  });
+}
+
+interface ViewInputs extends ListingInputs {
+  devices: readonly SeenDevice[];
+  playerData: readonly PlayerDoc[];
+  reload: () => void;
+}
+
+const tabs = {
+  assigned: { label: 'Assigned', empty: 'No player of this team wears a device yet. Choose one of the others.' },
+  other: { label: 'Other', empty: 'There are no other devices.' },
+} as const satisfies Record<keyof DeviceTabs, object>;
+
+function CalyxaDeviceListingView({ orgId, teamId, devices, playerData, reload }: ViewInputs) {
+  const [tab, setTab] = useState<keyof DeviceTabs>('assigned');
+  const [transmitterId, setTransmitterId] = useState<string>();
+  const shown = listedDevices(devices, playerData, teamId)[tab];
+  return (
+    <div className="devices">
+      <Tabs value={tab} variant="fullWidth" onChange={(_, chosen) => setTab(chosen)}>
+        {Object.entries(tabs).map(([name, { label }]) => (
+          <Tab key={name} value={name} label={label} />
+        ))}
+      </Tabs>
+      {shown.length === 0 ? (
+        <Empty>{tabs[tab].empty}</Empty>
+      ) : (
+        <div className="card card--flush devices__list">
+          {shown.map((device) => (
+            <DeviceRow
+              key={device.transmitterId}
+              {...{ device, tab }}
+              open={() => setTransmitterId(device.transmitterId)}
+            />
+          ))}
+        </div>
+      )}
+      {transmitterId && (
+        <AssignCalyxaDialog
+          {...{ orgId, transmitterId, playerData }}
+          onClose={() => setTransmitterId(undefined)}
+          onMoved={reload}
+        />
+      )}
+    </div>
+  );
+}
+
+function DeviceRow({ device, tab, open }: { device: ListedDevice; tab: keyof DeviceTabs; open: () => void }) {
+  const { transmitterId, player, isConnected, locallyConnected, batteryLevel = 0, lastDateStamp } = device;
+  const holder = player && nameAndNbr(player);
+  const mood = isConnected ? 'is-well' : tab === 'other' && holder ? 'is-worn' : '';
+  return (
+    <Row
+      onTouchTap={open}
+      icon={<DirectionsRunIcon className={`devices__badge ${mood}`} />}
+      side={locallyConnected ? <BluetoothConnectedIcon titleAccess="Connected to this phone" /> : undefined}
+      note={
+        <>
+          <span className="devices__holder">{holder || 'UNASSIGNED'}</span>
+          <span>Status: {statusOf(device, Date.now())}</span>
+          <span>Battery: {batteryLevel > 0 ? `${batteryLevel}%` : 'N/A'}</span>
+          <span>
+            {lastDateStamp
+              ? `Data from ${saidTime(lastDateStamp, "h:mm:ss aa 'on' MM/dd/yy", viewerZone())}`
+              : 'No data yet'}
+          </span>
+        </>
+      }
+    >
+      {transmitterId}
+    </Row>
+  );
+}
