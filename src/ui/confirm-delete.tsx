@@ -8,6 +8,56 @@ import DialogTitle from '@mui/material/DialogTitle';
 import IconButton from '@mui/material/IconButton';
 import { type CSSProperties, type ReactNode, useId, useState } from 'react';
 
+/** For dialogs that a tap beside them must not close; the Escape key may. */
+export const onEscape = (cancel: () => void) => (_: unknown, reason: string) => {
+  if (reason === 'escapeKeyDown') cancel();
+};
+
+interface ConfirmInputs {
+  title: string;
+  /** What the button says that does it. */
+  verb: string;
+  open: boolean;
+  close: () => void;
+  confirm: () => void;
+  children: ReactNode;
+}
+
+/** Asks before something that can't be taken back. */
+export function ConfirmDialog({ title, verb, open, close, confirm, children }: ConfirmInputs) {
+  const body = useId();
+  return (
+    // What is tapped in the dialog is not meant for the row that it belongs to.
+    <Dialog
+      open={open}
+      role="alertdialog"
+      aria-describedby={body}
+      onClose={onEscape(close)}
+      onClick={(event) => event.stopPropagation()}
+    >
+      <DialogTitle>{title}</DialogTitle>
+      <DialogContent>
+        <DialogContentText id={body} component="div" sx={{ overflowWrap: 'anywhere' }}>
+          {children}
+        </DialogContentText>
+      </DialogContent>
+      <DialogActions>
+        <Button onClick={close}>Cancel</Button>
+        <Button
+          variant="contained"
+          color="error"
+          onClick={() => {
+            close();
+            confirm();
+          }}
+        >
+          {verb}
+        </Button>
+      </DialogActions>
+    </Dialog>
+  );
+}
+
 interface ConfirmDeleteDialogInputs {
   /** What is to be deleted, such as "Player". */
   dialogTitle: string | undefined;
@@ -17,49 +67,17 @@ interface ConfirmDeleteDialogInputs {
   updateConfirmDialog: (open: boolean) => void;
 }
 
-/** For dialogs that a tap beside them must not close; the Escape key may. */
-export const onEscape = (cancel: () => void) => (_: unknown, reason: string) => {
-  if (reason === 'escapeKeyDown') cancel();
-};
-
-/** Asks before something is deleted. */
-export function ConfirmDeleteDialog({
-  dialogTitle,
-  showConfirmDelete,
-  dialogBodyText,
-  onConfirmDelete,
-  updateConfirmDialog,
-}: ConfirmDeleteDialogInputs) {
-  const body = useId();
-  const cancel = () => updateConfirmDialog(false);
-  const remove = () => {
-    cancel();
-    onConfirmDelete();
-  };
-  return (
-    // What is tapped in the dialog is not meant for the row that it belongs to.
-    <Dialog
-      open={showConfirmDelete}
-      role="alertdialog"
-      aria-describedby={body}
-      onClose={onEscape(cancel)}
-      onClick={(event) => event.stopPropagation()}
-    >
-      <DialogTitle>Delete {dialogTitle}?</DialogTitle>
-      <DialogContent>
-        <DialogContentText id={body} component="div" sx={{ overflowWrap: 'anywhere' }}>
-          {dialogBodyText}
-        </DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={cancel}>Cancel</Button>
-        <Button variant="contained" color="error" onClick={remove}>
-          Delete
-        </Button>
-      </DialogActions>
-    </Dialog>
-  );
-}
+export const ConfirmDeleteDialog = (inputs: ConfirmDeleteDialogInputs) => (
+  <ConfirmDialog
+    title={`Delete ${inputs.dialogTitle}?`}
+    verb="Delete"
+    open={inputs.showConfirmDelete}
+    close={() => inputs.updateConfirmDialog(false)}
+    confirm={inputs.onConfirmDelete}
+  >
+    {inputs.dialogBodyText}
+  </ConfirmDialog>
+);
 
 interface DeleteIconInputs {
   title?: string;

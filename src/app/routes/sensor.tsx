@@ -1,9 +1,8 @@
-import StopIcon from '@mui/icons-material/Stop';
 import { EventUtils } from '../../frame/events';
 import { startAnew } from '../../frame/navigation';
 import type { Place, Route } from '../../frame/router';
-import { HeaderButton } from '../../frame/slot';
 import { Team } from '../../model/roster/team.client';
+import { StopSessionButton } from '../../screens/sessions/run/stop-button';
 import { stopSession } from '../../screens/sessions/run/stop-session';
 import { coachRoute, type LayoutScreen } from './layout-screens';
 
@@ -17,11 +16,7 @@ const stopButton = ({ parameters: { teamSessionId } }: Place) => {
     await stopSession({ teamId, teamSessionId });
     EventUtils.stopEvent({ eventId });
   };
-  return (
-    <HeaderButton label="Stop session" onTouchTap={stop}>
-      <StopIcon />
-    </HeaderButton>
-  );
+  return <StopSessionButton color="inherit" stop={stop} />;
 };
 
 export const sensorScreens: readonly LayoutScreen[] = [

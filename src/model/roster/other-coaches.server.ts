@@ -19,7 +19,7 @@ import {
   playerIdsOpenTo,
 } from './assistants.server';
 import { teams, users } from './records.server';
-import type { PlayerAccess, TeamAccessRecord, UserDoc } from './roster';
+import { fullNameOf, type PlayerAccess, type TeamAccessRecord, type TeamDoc, type UserDoc } from './roster';
 import { seenPlayers } from './seen.server';
 import { profileChanges } from './user.server';
 
@@ -66,9 +66,10 @@ export const OtherCoaches = {
     const team = await teams.get(teamId);
     if (!team) return;
     const entry = entryOf(access, team.coachId);
+    const invitation = invitationTo(team, await users.get(addedBy));
     const known = await Accounts.findByEmail(emailAddress);
     if (known) {
-      if (isAssistant(known)) await Accounts.demandProof(known._id);
+      if (isAssistant(known)) await Accounts.demandProof(known._id, invitation);
       // Meanwhile the account may have got another address, and with it another owner.
       const same = { _id: known._id, 'emails.0.address': known.emails?.[0]?.address };
       if (!(await users.updateOne(same, { $addToSet: { access: entry } }))) return OtherCoaches.addCoach(assistant);
@@ -81,7 +82,7 @@ export const OtherCoaches = {
       return _id;
     });
     try {
-      await Accounts.sendEnrolment(newCoachId);
+      await Accounts.sendEnrolment(newCoachId, invitation);
     } catch (error) {
       // Nobody could ever sign in to it, and the next attempt would invite nobody.
       await Accounts.remove(newCoachId);
@@ -135,6 +136,14 @@ export const OtherCoaches = {
     }),
 };
 
+/** Names come from whoever likes to sign up: in a mail they are words, and never a link. */
+const inMail = (name: string): string => name.replace(/[^\p{L}\p{M}\p{N}'& -]+/gu, ' ').slice(0, 60);
+
+function invitationTo({ teamName }: TeamDoc, coach: UserDoc | undefined): string {
+  const from = inMail(fullNameOf(coach?.profile ?? {})).trim() || 'a coach';
+  return `${from} invites you to Brovik, to see how the players of the team "${inMail(teamName)}" are.`;
+}
+
 const givenByOthers = ({ access = [] }: UserDoc, adminCoachId: string): TeamAccessRecord[] =>
   access.filter((entry) => entry.adminCoachId !== adminCoachId);
 
@@ -175,6 +184,12 @@ async function mayOpen(access: Access, to: UserDoc | undefined): Promise<boolean
 /** Whoever has teams keeps to them, so that the invitation opens nothing. */
 const seesOwnTeams = 'This address belongs to a head coach, who sees only their own teams. Please use another address.';
 
+/** Somebody who is invited to see nobody finds an empty program, and asks the coach why. */
+function refuseNobody({ playerAccess: who, playerArray = [], groupArray = [] }: Omit<Access, 'teamId'>): void {
+  const chosen = { all_players: undefined, some_players: playerArray, player_groups: groupArray }[who];
+  if (chosen?.length === 0) throw new Failure('nobody-open', 'Please choose whom this coach can view.');
+}
+
 const playerAccess = z.enum(['all_players', 'some_players', 'player_groups']);
 
 const assistant = {
@@ -195,6 +210,7 @@ export const otherCoachesMethods = methods({
       return mayOpen(access, await Accounts.findByEmail(emailAddress));
     },
     run: async ({ mainCoach: _, ...added }) => {
+      refuseNobody(added);
       await OtherCoaches.addCoach(added);
       const coach = await Accounts.findByEmail(added.emailAddress);
       if (coach && !isAssistant(coach)) throw new Failure('head-coach', seesOwnTeams);

@@ -52,7 +52,13 @@ const accessOf = async (userId: string) => (await users.get(userId))?.access;
 test('an invited assistant signs in, sees the team, and stops seeing it the moment it is removed', async () => {
   const ann = await clientOf(served.url(), 'ann');
   await ann.subscribe('s', 'getOtherCoachesForTeam', 'lions');
+  const nobody = { emailAddress: 'Eve@club.example', playerAccess: 'some_players', playerArray: [] };
+  expect((await add('ann', nobody)).error).toMatchObject({ error: 'nobody-open' });
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.firstName': 'Ann', 'profile.lastName': 'evil.example' } });
   await add('ann', { emailAddress: 'Eve@club.example' });
+  expect(mails.at(-1)?.text).toContain(
+    'Ann evil example invites you to Brovik, to see how the players of the team "Lions"',
+  );
   const { _id: eveId } = (await Accounts.findByEmail('eve@club.example')) ?? { _id: '' };
   const listed = await ann.next((message) => message.msg === 'added' && message.id === eveId);
   expect(listed).toMatchObject({

@@ -89,20 +89,20 @@ export const Accounts = {
     }),
 
   /** Mails a new user the link with which to choose the first password. */
-  async sendEnrolment(userId: string): Promise<void> {
+  async sendEnrolment(userId: string, invitation?: string): Promise<void> {
     const address = await addressOf(userId);
     countInvitation(address);
-    await mailLink('enrolment', userId, address);
+    await mailLink('enrolment', userId, address, invitation);
   },
 
   /** From now on only who reads the mail of the account's address can use it. Nothing changes where that was shown before. */
-  async demandProof(userId: string): Promise<void> {
+  async demandProof(userId: string, invitation?: string): Promise<void> {
     if ((await users.get(userId))?.emails?.[0]?.verified) return;
     await transaction(async () => {
       await passwords.remove({ _id: userId });
       await endLogins(userId);
     });
-    if (!(await hasLink(userId))) await Accounts.sendEnrolment(userId);
+    if (!(await hasLink(userId))) await Accounts.sendEnrolment(userId, invitation);
   },
 
   /** Mails a link for a new password. Who has just got some gets no more for a while: those still work. */

@@ -31,19 +31,20 @@ const letters = {
   enrolment: {
     path: 'enroll-account',
     lifetime: 30 * dayLength,
-    subject: 'Your new account',
-    text: (link: string) =>
-      `Hello,\n\nan account has been made for you. To choose its password and start, open this link within 30 days:` +
-      `\n\n${link}\n`,
+    subject: 'Your new Brovik account',
+    text: (link: string, invitation = 'an account at Brovik has been made for you.') =>
+      `Hello,\n\n${invitation} To choose its password and start, open this link within 30 days:\n\n${link}\n`,
   },
 };
 
-export async function mailLink(purpose: Purpose, userId: string, address: string): Promise<void> {
+/** An invitation says who has made the account, and for what. */
+export async function mailLink(purpose: Purpose, userId: string, address: string, invitation?: string): Promise<void> {
   const { path, lifetime, subject, text } = letters[purpose];
   const token = newId(43);
   await links.remove({ userId, expires: { $lt: new Date() } });
   await links.insert({ _id: sha256(token), userId, address, purpose, expires: new Date(Date.now() + lifetime) });
-  await sendMail({ to: address, subject, text: text(`${settings().rootUrl}/${path}/${token}`), kind: 'account' });
+  const link = `${settings().rootUrl}/${path}/${token}`;
+  await sendMail({ to: address, subject, text: text(link, invitation), kind: 'account' });
 }
 
 const expired = () => new Failure(403, 'Token expired');

@@ -236,6 +236,7 @@ test('a session that is stopped without a network ends at that moment, and the p
   await page.getByRole('button', { name: 'Stop' }).waitFor();
   await goOffline(page);
   await tap(page, 'Stop');
+  await tap(page, 'Stop');
   const tapped = Date.now();
   await page.getByText('The session is still running. It will be stopped').waitFor();
   await page.getByRole('button', { name: 'Stop' }).waitFor();

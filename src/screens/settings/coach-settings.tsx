@@ -1,3 +1,4 @@
+import AnnouncementIcon from '@mui/icons-material/Announcement';
 import AssessmentIcon from '@mui/icons-material/Assessment';
 import AssignmentIcon from '@mui/icons-material/Assignment';
 import BackupIcon from '@mui/icons-material/Backup';
@@ -8,6 +9,7 @@ import GroupIcon from '@mui/icons-material/Group';
 import SupervisorAccountIcon from '@mui/icons-material/SupervisorAccount';
 import TransferIcon from '@mui/icons-material/TransferWithinAStation';
 import ClockIcon from '@mui/icons-material/WatchLater';
+import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
@@ -15,12 +17,14 @@ import { noOrganisation } from '../../model/routes';
 import { EntryList } from '../../ui/kit/rows';
 
 /** Everything that a coach sets up for the team. */
-export function CoachSettings() {
+export const CoachSettings = observer(function CoachSettings() {
+  const isLocked = masterController.user?.isKioskModeProtected;
   const [kioskTeam] = useState(masterController.teamId);
   return (
     <EntryList
       entries={[
         { text: 'Surveys', icon: <DescriptionIcon />, onTouchTap: () => goTo('COACH_SETTINGS_SURVEYS') },
+        { text: 'Announcements', icon: <AnnouncementIcon />, onTouchTap: () => goTo('ANNOUNCEMENTS') },
         { text: 'Groups', icon: <GroupIcon />, onTouchTap: () => goTo('COACH_SETTINGS_GROUPS') },
         {
           text: 'Additional Coaches',
@@ -55,11 +59,11 @@ export function CoachSettings() {
         },
         {
           text: 'Surveys (Kiosk Mode)',
-          more: 'Take surveys from central tablet or other device (Password Required)',
+          more: `Take surveys from central tablet or other device${isLocked ? ' (Password Required)' : ''}`,
           icon: <DevicesIcon />,
           onTouchTap: () => goTo('COACH_SETTINGS_KIOSK_MODE', { teamId: kioskTeam }),
         },
       ]}
     />
   );
-}
+});

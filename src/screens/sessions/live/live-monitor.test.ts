@@ -103,7 +103,8 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await endTraining();
   await page.waitForTimeout(1000);
   const live = await cards(page, 'Total Player Load');
-  await tap(page, 'Stop session');
+  await tap(page, 'Stop');
+  await tap(page, 'Stop');
   await page.waitForURL('**/main/**');
   expect(await teamSessions.get(session?._id ?? '')).toMatchObject({
     completedAt: expect.any(Date),
@@ -141,8 +142,9 @@ test('a session that is stopped without a network ends at that moment, and the c
 
   await page.context().setOffline(true);
   await page.waitForTimeout(3000);
+  await tap(page, 'Stop');
   const stoppedAt = Date.now();
-  await tap(page, 'Stop session');
+  await tap(page, 'Stop');
   const stoppedBy = Date.now();
   await page.getByText('The session is still running.').waitFor();
   await page.waitForURL('**/main/**');

@@ -1,7 +1,6 @@
 import GameIcon from '@mui/icons-material/ConfirmationNumber';
 import EditIcon from '@mui/icons-material/Edit';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
-import StopIcon from '@mui/icons-material/Stop';
 import VisibilityIcon from '@mui/icons-material/Visibility';
 import Button from '@mui/material/Button';
 import { useMemo, useState } from 'react';
@@ -16,6 +15,7 @@ import { Card } from '../../../ui/kit/card';
 import { useWide } from '../../../ui/kit/tap';
 import { notify } from '../../../ui/notice';
 import { saidTime } from '../../../ui/said-time';
+import { StopSessionButton } from '../../sessions/run/stop-button';
 import { stopSession } from '../../sessions/run/stop-session';
 import './team-summary.css';
 
@@ -152,9 +152,7 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
           <Button startIcon={<VisibilityIcon />} onClick={() => monitor(session)}>
             View
           </Button>
-          <Button startIcon={<StopIcon color="error" />} onClick={() => stop(session)}>
-            Stop
-          </Button>
+          <StopSessionButton iconColor="error" stop={() => stop(session)} />
         </>
       )}
       {!startedAt && (
