@@ -1,6 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react';
 import { Tap } from './kit/tap';
-import { SubHeader } from './sub-header';
 import './tiles.css';
 
 interface TileInputs {
@@ -60,7 +59,7 @@ export function TileGroup({ id, header, children }: TileGroupInputs) {
   if (header === undefined) return row;
   return (
     <div className="tile-group__main-container--with-header">
-      <SubHeader label={header} />
+      <h2 className="tile-group__heading">{header}</h2>
       {row}
     </div>
   );

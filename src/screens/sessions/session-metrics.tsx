@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { BiometricsConversion } from '../../model/biometrics/conversion.client';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
+import { metricNames } from './results/metric-row';
 import './session-metrics.css';
 
 interface MetricsInputs {
@@ -14,21 +15,17 @@ export const TeamSessionMetricsListItem = observer(function TeamSessionMetricsLi
   const { avgLoad, loadPerMinute, avgDistance, avgNumJumps, avgExplosiveMovements } = sessionData ?? {};
   const distance = BiometricsConversion.convertToTeamDistanceValue({ teamId, distance: avgDistance ?? 0 });
   const chips = [
-    ['L', 'Load', `${Math.round(avgLoad ?? 0)} (${percentOf(avgLoad, normalData?.avgLoad)}%)`],
-    ['LPM', 'Load per minute', loadPerMinute ?? 0],
-    ['D', 'Distance', `${distance ?? 0} (${percentOf(avgDistance, normalData?.avgDistance)}%)`],
-    ['J', 'Jumps', avgNumJumps ?? 0],
-    [
-      'EM',
-      'Explosive movements',
-      `${avgExplosiveMovements ?? 0} (${percentOf(avgExplosiveMovements, normalData?.avgExplosiveMovements)}%)`,
-    ],
+    ['L', `${Math.round(avgLoad ?? 0)} (${percentOf(avgLoad, normalData?.avgLoad)}%)`],
+    ['LPM', loadPerMinute ?? 0],
+    ['D', `${distance ?? 0} (${percentOf(avgDistance, normalData?.avgDistance)}%)`],
+    ['J', avgNumJumps ?? 0],
+    ['EM', `${avgExplosiveMovements ?? 0} (${percentOf(avgExplosiveMovements, normalData?.avgExplosiveMovements)}%)`],
   ] as const;
   return (
     <ul className="session-metrics">
-      {chips.map(([label, name, value]) => (
+      {chips.map(([label, value]) => (
         <li key={label}>
-          <abbr title={name}>{label}</abbr>
+          <abbr title={metricNames[label]}>{label}</abbr>
           <span>{value}</span>
         </li>
       ))}

@@ -6,6 +6,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useRef, useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
+import { calledName } from '../../frame/player-name';
 import { DevicePlayer } from '../../frame/player-session';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Player } from '../../model/roster/player.client';
@@ -56,7 +57,7 @@ export const CoachPlayerWeightsContainer = observer(function CoachPlayerWeightsC
       .then((player) => {
         if (!player || left) return;
         masterController.playerId = playerId;
-        masterController.plugins.header.title = player.lastName;
+        masterController.plugins.header.title = calledName(player);
       })
       .catch((error) => console.error(error));
     return () => {

@@ -17,8 +17,8 @@ const healthZones: readonly Zone[] = [
 ];
 
 interface GaugeInputs {
-  /** From 0 to 1. */
-  value: number;
+  /** From 0 to 1; nothing where nothing is known. */
+  value: number | undefined;
   label?: string;
   zones?: readonly Zone[];
 }
@@ -29,19 +29,21 @@ export function Gauge({ value, label = 'Health', zones = healthZones }: GaugeInp
     const angle = Math.PI * (1 - share);
     return `${48 + radius * Math.cos(angle)} ${47 - radius * Math.sin(angle)}`;
   };
-  const shown = Math.min(1, Math.max(0, value));
+  const shown = value === undefined ? undefined : Math.min(1, Math.max(0, value));
+  const said = shown !== undefined && {
+    'aria-valuemin': 0,
+    'aria-valuemax': 100,
+    'aria-valuenow': wholePercent(shown),
+  };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a <meter> cannot be drawn as a needle.
     <svg
       width="96"
       height="48"
       viewBox="0 0 96 48"
       fill="none"
-      role="meter"
-      aria-label={label}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={wholePercent(shown)}
+      role={said ? 'meter' : 'img'}
+      aria-label={said ? label : `${label}: N/A`}
+      {...said}
     >
       {zones.map(({ from, to, color }) => (
         <path
@@ -51,8 +53,12 @@ export function Gauge({ value, label = 'Health', zones = healthZones }: GaugeInp
           strokeWidth="9"
         />
       ))}
-      <path d={`M${at(shown, 30)} L48 44`} stroke="var(--ink)" strokeWidth="4" strokeLinecap="round" />
-      <circle cx="48" cy="43" r="5" fill="var(--ink)" />
+      {shown !== undefined && (
+        <>
+          <path d={`M${at(shown, 30)} L48 44`} stroke="var(--ink)" strokeWidth="4" strokeLinecap="round" />
+          <circle cx="48" cy="43" r="5" fill="var(--ink)" />
+        </>
+      )}
     </svg>
   );
 }

@@ -4,39 +4,45 @@ import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import Button from '@mui/material/Button';
 import { memo, useState } from 'react';
 import { PlayerTrendZScoreGraph } from '../../../ui/charts/player/trend-charts';
-import { wholePercent } from '../../../ui/kit/figures';
-import { StatusMark, Warning } from '../../../ui/kit/status';
+import { Warning } from '../../../ui/kit/status';
 import { Tap } from '../../../ui/kit/tap';
 import type { RankedPlayerRecord } from './player-list-data';
-import { PlayerHealthGauge, PlayerSurveyScoresView, PlayerTrendNotice, RankingView } from './player-wellness';
+import {
+  HealthFigure,
+  healthOf,
+  PlayerHealthGauge,
+  PlayerSurveyScoresView,
+  PlayerTrendNotice,
+  RankingView,
+} from './player-wellness';
 import './player-card.css';
 
 interface CardInputs {
   playerDoc: RankedPlayerRecord;
+  /** What the list calls the player. */
+  name: string;
   onTouchTap: (player: RankedPlayerRecord) => void;
 }
 
 const tabs = ['scores', 'trends'] as const;
 
 /** One player: who, how well, and on request why. */
-export const PlayerCard = memo(function PlayerCard({ playerDoc, onTouchTap }: CardInputs) {
+export const PlayerCard = memo(function PlayerCard({ playerDoc, name, onTouchTap }: CardInputs) {
   const [open, setOpen] = useState<(typeof tabs)[number]>();
-  const { lastName, playerNumber, coachWarning, playerHealth, playerColor } = playerDoc;
+  const { playerNumber, coachWarning } = playerDoc;
   const openPlayer = () => onTouchTap(playerDoc);
-  const health = wholePercent(playerHealth ?? 0);
   return (
     <article className="card player-card">
       <Tap className="player-card__top" onTouchTap={openPlayer}>
         <h2 className="player-card__name">
           {playerNumber ? `#${playerNumber} - ` : ''}
-          {lastName}
+          {name}
         </h2>
         {coachWarning && <Warning>{coachWarning}</Warning>}
         <span className="player-card__health">
-          {playerColor && <StatusMark status={playerColor} size={14} />}
-          {typeof playerHealth === 'number' ? health : 'N/A'}
+          <HealthFigure player={playerDoc} />
         </span>
-        <PlayerHealthGauge value={health} />
+        <PlayerHealthGauge value={healthOf(playerDoc)} />
       </Tap>
       <div className="player-card__tabs">
         {tabs.map((tab) => (

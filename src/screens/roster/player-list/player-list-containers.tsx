@@ -4,6 +4,7 @@ import { useCallback, useDeferredValue, useState } from 'react';
 import { keptList, useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation } from '../../../frame/navigation';
+import { shortNames } from '../../../model/roster/roster';
 import { LoadedView } from '../../../ui/kit/loaded';
 import { NoTeam } from '../no-team';
 import { PlayerListView } from './player-list';
@@ -59,6 +60,7 @@ function PlayerListContainer({ kind, subject, load }: ListInputs) {
             kind={kind}
             filters={filtersOf(players)}
             selectedFilter={selectedFilter}
+            nameOf={shortNames(players.allPlayerDocs)}
             filteredPlayerDocs={searched ? searchResults : listOf(players, selectedFilter)}
             listKey={`${subject} ${searched ? `"${searchText}"` : selectedFilter}`}
             playerSearchText={text}

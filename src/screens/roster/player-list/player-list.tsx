@@ -16,6 +16,8 @@ interface PlayerListViewInputs {
   filters: readonly FilterRecord[];
   selectedFilter: number;
   filteredPlayerDocs: readonly RankedPlayerRecord[];
+  /** What the team calls each of them. */
+  nameOf: (player: RankedPlayerRecord) => string;
   /** Changes with what the list is about: another one begins at the top, with its cards closed. */
   listKey: string;
   playerSearchText: string;
@@ -27,7 +29,8 @@ interface PlayerListViewInputs {
 }
 
 /** Players to look through, by status or by name. It scrolls by itself and comes back where it was left. */
-export function PlayerListView({ kind, listKey, filteredPlayerDocs, onCardTouchTap, ...find }: PlayerListViewInputs) {
+export function PlayerListView(inputs: PlayerListViewInputs) {
+  const { kind, listKey, filteredPlayerDocs, nameOf, onCardTouchTap, ...find } = inputs;
   const scroller = useRef<HTMLDivElement>(null);
   const shown = useRef(listKey);
   useLayoutEffect(() => {
@@ -54,7 +57,14 @@ export function PlayerListView({ kind, listKey, filteredPlayerDocs, onCardTouchT
           <Search placeholder="Search Players" value={find.playerSearchText} change={find.onPlayerSearch} />
         </div>
         {filteredPlayerDocs.length > 0 ? (
-          <Columns key={listKey} kind={kind} players={filteredPlayerDocs} scroller={scroller} open={onCardTouchTap} />
+          <Columns
+            key={listKey}
+            kind={kind}
+            players={filteredPlayerDocs}
+            nameOf={nameOf}
+            scroller={scroller}
+            open={onCardTouchTap}
+          />
         ) : (
           <Empty action={find.whenNobody}>There is no data to display.</Empty>
         )}
@@ -63,8 +73,7 @@ export function PlayerListView({ kind, listKey, filteredPlayerDocs, onCardTouchT
   );
 }
 
-interface ColumnsInputs {
-  kind: PlayerListViewInputs['kind'];
+interface ColumnsInputs extends Pick<PlayerListViewInputs, 'kind' | 'nameOf'> {
   players: readonly RankedPlayerRecord[];
   scroller: RefObject<HTMLDivElement | null>;
   open: (player: RankedPlayerRecord) => void;
@@ -74,7 +83,7 @@ interface ColumnsInputs {
  * As many columns as there is room for. A card goes to the next one in turn, so that they are read in rows, and an open card
  * moves only what is below it.
  */
-function Columns({ kind, players, scroller, open }: ColumnsInputs) {
+function Columns({ players, scroller, ...rest }: ColumnsInputs) {
   const two = useMediaQuery('(min-width: 760px)', { noSsr: true });
   const three = useMediaQuery('(min-width: 1130px)', { noSsr: true });
   const count = 1 + Number(two) + Number(three);
@@ -95,7 +104,7 @@ function Columns({ kind, players, scroller, open }: ColumnsInputs) {
           <Column
             // biome-ignore lint/suspicious/noArrayIndexKey: a column is its position
             key={`${count} ${index}`}
-            {...{ kind, players: column, scroller, open, top }}
+            {...{ ...rest, players: column, scroller, top }}
           />
         ))}
     </div>
@@ -106,7 +115,7 @@ function Columns({ kind, players, scroller, open }: ColumnsInputs) {
 const cardHeight = 177;
 
 /** Only the cards in view exist, and a few around them. */
-function Column({ kind, players, scroller, open, top }: ColumnsInputs & { top: number }) {
+function Column({ kind, players, nameOf, scroller, open, top }: ColumnsInputs & { top: number }) {
   const gap = useWide() ? 16 : 10;
   const rows = useVirtualizer({
     count: players.length,
@@ -130,7 +139,7 @@ function Column({ kind, players, scroller, open, top }: ColumnsInputs & { top: n
               className="players__place"
               style={{ transform: `translateY(${start - top}px)` }}
             >
-              <PlayerCard playerDoc={player} onTouchTap={open} />
+              <PlayerCard playerDoc={player} name={nameOf(player)} onTouchTap={open} />
             </div>
           )
         );

@@ -2,8 +2,10 @@ import TrendingDownIcon from '@mui/icons-material/TrendingDown';
 import TrendingFlatIcon from '@mui/icons-material/TrendingFlat';
 import TrendingUpIcon from '@mui/icons-material/TrendingUp';
 import { memo } from 'react';
+import type { PlayerDoc } from '../../../model/roster/roster';
 import { colors } from '../../../ui/colors';
-import { Gauge, Meter } from '../../../ui/kit/figures';
+import { Gauge, Meter, wholePercent } from '../../../ui/kit/figures';
+import { StatusMark } from '../../../ui/kit/status';
 import { timeAgo } from '../../../ui/said-time';
 import './player-wellness.css';
 
@@ -18,8 +20,22 @@ export interface PlayerScoreRecord {
   updatedDate?: Date | undefined;
 }
 
-/** From 0 to 100. */
-export const PlayerHealthGauge = ({ value = 0 }: { value?: number }) => <Gauge value={value / 100} />;
+/** From 0 to 100; without a value it has no needle. */
+export const PlayerHealthGauge = ({ value }: { value?: number | undefined }) => (
+  <Gauge value={value === undefined ? undefined : value / 100} />
+);
+
+/** In whole per cent, once the player has answered. */
+export const healthOf = ({ playerHealth }: Pick<PlayerDoc, 'playerHealth'>): number | undefined =>
+  typeof playerHealth === 'number' ? wholePercent(playerHealth) : undefined;
+
+/** The player's health as lists and tiles show it. */
+export const HealthFigure = ({ player }: { player: Pick<PlayerDoc, 'playerHealth' | 'playerColor'> }) => (
+  <>
+    {player.playerColor && <StatusMark status={player.playerColor} size={14} />}
+    {healthOf(player) ?? 'N/A'}
+  </>
+);
 
 function scoreColor(answerPercent: number): string {
   if (answerPercent < 0.5) return colors.red;

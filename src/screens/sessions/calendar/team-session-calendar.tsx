@@ -3,6 +3,7 @@ import BlockIcon from '@mui/icons-material/Block';
 import CopyIcon from '@mui/icons-material/ContentCopy';
 import MoveIcon from '@mui/icons-material/DriveFileMove';
 import NoteAddIcon from '@mui/icons-material/NoteAdd';
+import useMediaQuery from '@mui/material/useMediaQuery';
 import { observer } from 'mobx-react-lite';
 import { useMemo, useRef, useState } from 'react';
 import { goTo } from '../../../frame/navigation';
@@ -72,6 +73,8 @@ type Asked =
 
 function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reload: () => void }) {
   const zone = viewerZone();
+  // In a phone's columns there is none for both times.
+  const hasRoom = useMediaQuery('(min-width: 700px)', { noSsr: true });
   const { sessions, copy, move, remove } = useCalendarSessions(loaded, reload);
   const [{ latest, ...opening }] = useState(() => openingOf(loaded, zone));
   const [view, setView] = useState(opening.initialView);
@@ -106,6 +109,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
           scrollTime={clockAt(view === month ? new Date() : latest, zone)}
           timeZone={zone}
           events={events}
+          displayEventEnd={hasRoom}
           selectable={view === week}
           datesSet={({ view: shown }) => {
             setView(shown.type);

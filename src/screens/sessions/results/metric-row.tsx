@@ -1,13 +1,28 @@
 import type { ReactNode } from 'react';
 import './metric-row.css';
 
-const names: Readonly<Record<string, string>> = {
+/** What the letters on the cards of sessions stand for. */
+export const metricNames = {
   L: 'Load',
+  LPM: 'Load per minute',
   D: 'Distance',
   J: 'Jumps',
   EM: 'Explosive movements',
   IL: 'Internal load',
-};
+} as const;
+
+const names: Readonly<Record<string, string>> = metricNames;
+
+/** One quiet line above them. */
+export const MetricLetters = () => (
+  <p className="metric-letters">
+    {Object.entries(names).map(([letters, name]) => (
+      <span key={letters}>
+        <b>{letters}</b> {name}
+      </span>
+    ))}
+  </p>
+);
 
 /** A round label that says which figure follows. */
 export const MetricLabel = ({ metricText = '' }: { metricText?: string }) => (

@@ -13,6 +13,7 @@ import { headCoachZone } from '../../../ui/zones';
 import { sessionIsGone } from '../session-gone';
 import { useGrowing } from './growing';
 import { RecentLoadGraph, WeeklyCharts } from './load-graphs';
+import { MetricLetters } from './metric-row';
 import { PlayerResultsDialog, type ShownPlayer } from './player-results-dialog';
 import { SessionCard } from './session-card';
 import './team-session-list.css';
@@ -133,6 +134,7 @@ const SessionCards = observer(function SessionCards({ teamId, sessions }: CardsI
   );
   return (
     <>
+      <MetricLetters />
       {shown.map((session) => (
         <SessionCard
           key={session._id}

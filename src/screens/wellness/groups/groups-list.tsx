@@ -48,7 +48,9 @@ export const GroupsListContainer = observer(function GroupsListContainer() {
     <LoadedView of={groups} failure="The groups could not be loaded.">
       {(found) => (
         <div className="groups">
-          <Section title="MY GROUPS" count={found.myGroupCount} breakdowns={found.myGroupBreakdowns} />
+          {hasOthers(found) && (
+            <Section title="MY GROUPS" count={found.myGroupCount} breakdowns={found.myGroupBreakdowns} />
+          )}
           <Section title="ALL GROUPS" count={found.teamGroupCount} breakdowns={found.teamGroupBreakdowns} />
           {found.teamGroupCount === 0 && (
             <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_GROUPS_ADD')}>Add Group</Button>}>
@@ -60,6 +62,10 @@ export const GroupsListContainer = observer(function GroupsListContainer() {
     </LoadedView>
   );
 });
+
+/** Whose groups are all that the team has reads them once. */
+const hasOthers = ({ teamGroups, myGroups }: GroupsListRecord): boolean =>
+  teamGroups.some(({ _id }) => !myGroups.some((group) => group._id === _id)) || myGroups.length > teamGroups.length;
 
 interface SectionInputs {
   title: string;

@@ -5,13 +5,14 @@ import type { PlayerDoc } from '../../../model/roster/roster';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import type { PlayerDetailsRecord } from '../../../model/wellness/player-details.server';
 import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
+import { Card } from '../../../ui/kit/card';
 import { wholePercent } from '../../../ui/kit/figures';
 import { Warning } from '../../../ui/kit/status';
 import { saidTime } from '../../../ui/said-time';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import { headCoachZone } from '../../../ui/zones';
 import { LocalAssessments } from '../../assessments/local-assessments';
-import { PlayerHealthGauge } from '../../roster/player-list/player-wellness';
+import { HealthFigure, healthOf, PlayerHealthGauge } from '../../roster/player-list/player-wellness';
 import './player-level-one.css';
 
 /** What is there of a player: at first only the record that the list had, then the whole of the last week. */
@@ -102,6 +103,10 @@ function CommentTile({ player }: Inputs) {
   );
 }
 
+/** Of nothing, such as the surveys of a week without any, there is no share. */
+const percentText = (share: number | undefined) =>
+  share === undefined || Number.isNaN(share) ? 'N/A' : `${wholePercent(share)}%`;
+
 function PlayerWellnessDetailsView({ player }: Inputs) {
   const { playerDoc, compliancePercentage, bodyChangeGraphData, mindChangeGraphData } = player;
   const average = playerDoc.scoreDetail?.twentyOneDayAverage?.scorePercent;
@@ -109,13 +114,13 @@ function PlayerWellnessDetailsView({ player }: Inputs) {
     <TilePage className="player-page">
       <Tile
         header="21-DAY AVERAGE"
-        value={average === undefined ? 'N/A' : `${wholePercent(average)}%`}
+        value={percentText(average)}
         units={playerDoc.coachWarning && <Warning>{playerDoc.coachWarning}</Warning>}
       />
       <TileGroup>
         <WeightTile player={player} />
         <ReactionTimeTile player={player} />
-        <Tile size="small" header="Compliance" value={`${wholePercent(compliancePercentage || 0)}%`} />
+        <Tile size="small" header="Compliance" value={percentText(compliancePercentage)} />
       </TileGroup>
       <div className="player-page__trends">
         <TrendTile title="Body (7-DAY Trend)" itemzoom="body" data={bodyChangeGraphData} player={player} />
@@ -126,25 +131,45 @@ function PlayerWellnessDetailsView({ player }: Inputs) {
   );
 }
 
+/** What the list has said of the player, which is why the coach has come. */
+const WellnessTile = ({ playerDoc }: Pick<PlayerSoFar, 'playerDoc'>) => (
+  <Tile
+    size="small"
+    content={
+      <div className="wellness-tile">
+        <h2 className="tile__header">Wellness</h2>
+        <strong>
+          <HealthFigure player={playerDoc} />
+        </strong>
+        {playerDoc.coachWarning && <Warning>{playerDoc.coachWarning}</Warning>}
+        <PlayerHealthGauge value={healthOf(playerDoc)} />
+      </div>
+    }
+    onTouchTap={() => goTo('PLAYER_LEVEL_ONE_ONLY_WELLNESS', { playerId: playerDoc._id })}
+  />
+);
+
 function PlayerBiometricDetailsView({ player }: Inputs) {
-  const { playerDoc, allTeamSessionsForPlayer = [] } = player;
+  const { playerDoc, allTeamSessionsForPlayer: sessions } = player;
+  const comment = lastCommented(player)?.playerComments && <CommentTile player={player} />;
+  // The list's own record says nothing of sessions: they are on their way.
+  const isEmpty = sessions?.length === 0;
   return (
     <TilePage>
-      <TileGroup header="Off the field">
-        <Tile
-          size="small"
-          content={
-            <>
-              <h2 className="tile__header small-tile__header-text">Wellness</h2>
-              <PlayerHealthGauge value={wholePercent(playerDoc.playerHealth ?? 0)} />
-            </>
-          }
-          onTouchTap={() => goTo('PLAYER_LEVEL_ONE_ONLY_WELLNESS', { playerId: playerDoc._id })}
-        />
-        <WeightTile player={player} />
-        <ReactionTimeTile player={player} />
-      </TileGroup>
-      <OnTheField playerId={playerDoc._id} sessions={allTeamSessionsForPlayer} />
+      {isEmpty ? (
+        <>
+          <Card title="No player data available." />
+          <WellnessTile playerDoc={playerDoc} />
+        </>
+      ) : (
+        <TileGroup header="Off the field">
+          <WellnessTile playerDoc={playerDoc} />
+          <WeightTile player={player} />
+          <ReactionTimeTile player={player} />
+        </TileGroup>
+      )}
+      {comment}
+      {sessions && !isEmpty && <OnTheField playerId={playerDoc._id} sessions={sessions} />}
       <LocalAssessments key={playerDoc._id} playerId={playerDoc._id} />
     </TilePage>
   );

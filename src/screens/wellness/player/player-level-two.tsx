@@ -5,6 +5,7 @@ import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
 import { Navigation } from '../../../frame/navigation';
 import { useHeaderTitle } from '../../../frame/page-title';
+import { calledName } from '../../../frame/player-name';
 import { players } from '../../../model/roster/records.client';
 import { changePoints } from '../../../model/wellness/player-change';
 import { PlayerScores } from '../../../model/wellness/player-scores.client';
@@ -53,8 +54,7 @@ export async function GetPlayerL2Data({ playerId, itemzoom }: Zoom) {
 
 export const TeamPlayerLevelTwoView = observer(function TeamPlayerLevelTwoView({ playerId, itemzoom }: Zoom) {
   const { selectedPlayer } = masterController;
-  const lastName = (selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId))?.lastName;
-  useHeaderTitle(lastName);
+  useHeaderTitle(calledName(selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId)));
   // No summary of a player's movement is kept yet.
   const Movement = Object.hasOwn(movement, itemzoom) ? movement[itemzoom] : undefined;
   if (Movement) return <Movement />;

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { masterController } from '../../../frame/master-controller';
 import { router } from '../../../frame/navigation';
 import { useHeaderTitle } from '../../../frame/page-title';
+import { calledName } from '../../../frame/player-name';
 import { Player } from '../../../model/roster/player.client';
 import { players } from '../../../model/roster/records.client';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
@@ -41,8 +42,8 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
     },
     known && { playerDoc: known },
   );
-  const title = details.answer === null ? 'Player' : (details.answer?.playerDoc ?? players().get(playerId))?.lastName;
-  useHeaderTitle(title);
+  const { answer } = details;
+  useHeaderTitle(answer === null ? 'Player' : calledName(answer?.playerDoc ?? players().get(playerId)));
   return (
     <LoadedView of={details} failure="The player could not be loaded.">
       {(player) => (player ? <TeamPlayerLevelOneView player={player} isWellness={isWellness} /> : <NoPlayer />)}

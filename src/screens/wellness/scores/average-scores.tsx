@@ -38,9 +38,11 @@ interface OfGroup {
 export const GetGroupAverageScoresData = async ({ userId, groupId, teamId }: OfGroup) =>
   scoresOf(await answerOf(GroupScores.getGroupBreakDownByQuestion({ coachId: userId, teamId, groupId })));
 
-/** Hours of sleep are a text; every other share is a whole percentage, and no answers are 0. */
-export const figureOf = ({ label, percentage }: QuestionScoreRecord): string =>
-  label === 'Sleep (hrs)' ? String(percentage) : `${wholePercent(Number(percentage) || 0)}%`;
+/** Hours of sleep are a text, and every other share is a whole percentage. The worst answer is more than 0. */
+export function figureOf({ label, percentage }: QuestionScoreRecord): string {
+  if (!percentage || percentage === 'N/A') return 'N/A';
+  return label === 'Sleep (hrs)' ? String(percentage) : `${wholePercent(Number(percentage))}%`;
+}
 
 interface TileInputs {
   data: QuestionScoreRecord;

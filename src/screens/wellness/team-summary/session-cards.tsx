@@ -124,7 +124,7 @@ export function TeamSessionCard({ teamSessions = [], timezone }: SessionsInputs)
       </Button>
       {isAdding && (
         <div className="home__new">
-          <span>This New Session:</span>
+          <p>This New Session:</p>
           {ways.map(({ label, go }) => (
             <Button key={label} variant="outlined" onClick={go}>
               {label}

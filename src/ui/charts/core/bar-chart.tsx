@@ -26,7 +26,7 @@ export interface BarChartInputs extends Omit<FrameInputs, 'summary' | 'children'
   isLabelled?: (index: number) => boolean;
   /** Writes each bar's figure below it. */
   figure?: ((value: number) => string) | undefined;
-  values?: Pick<ValueAxis, 'text' | 'title' | 'zero'>;
+  values?: Pick<ValueAxis, 'text' | 'title'>;
   positions?: Pick<PositionAxis, 'title' | 'turn' | 'isHidden'>;
   /** Tells a bar's figure to who points at it. */
   hasTips?: boolean;

@@ -8,8 +8,6 @@ export interface ValueAxis {
   ticks: readonly number[];
   text?: (value: number) => string;
   title?: string | undefined;
-  /** The colour of the line at zero. */
-  zero?: string;
 }
 
 export interface PositionAxis {

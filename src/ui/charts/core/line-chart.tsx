@@ -13,7 +13,7 @@ interface ChartLine extends Named {
 
 export type Span = readonly [from: number, to: number];
 
-interface LineValues extends Pick<ValueAxis, 'text' | 'title' | 'zero'> {
+interface LineValues extends Pick<ValueAxis, 'text' | 'title'> {
   /** The axis reaches these values, whatever the lines. */
   cover?: readonly number[];
   /** The axis runs exactly from the one to the other. */

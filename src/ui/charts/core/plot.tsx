@@ -88,5 +88,5 @@ const ValueLines = ({ axis: { text = String }, ticks, scale, plot: { left, right
 function ZeroLine({ axis, plot: { left, right, y } }: Pick<LinesInputs, 'axis' | 'plot'>) {
   const [lowest, highest] = axis.range;
   if (lowest > 0 || highest < 0) return null;
-  return <line x1={left} x2={right} y1={y(0)} y2={y(0)} stroke={axis.zero ?? '#000'} shapeRendering="crispEdges" />;
+  return <line x1={left} x2={right} y1={y(0)} y2={y(0)} stroke="var(--ink)" shapeRendering="crispEdges" />;
 }

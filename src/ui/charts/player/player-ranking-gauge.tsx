@@ -34,6 +34,6 @@ export const RankingGauge = ({ place, players = 0 }: { place: number | undefined
   </div>
 );
 
-/** The first of a team stands at 1, the last one just above 0. */
-const rankShare = (place: number | undefined, players: number): number =>
-  place && players ? Math.round(100 * (1 - (place - 1) / players)) / 100 : 0;
+/** The first of a team stands at 1, the last one just above 0, and who has no place nowhere. */
+const rankShare = (place: number | undefined, players: number): number | undefined =>
+  place && players ? Math.round(100 * (1 - (place - 1) / players)) / 100 : undefined;

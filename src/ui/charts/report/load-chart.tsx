@@ -68,7 +68,6 @@ export const ReportAcuteChronicLoadGraph = memo(function ReportAcuteChronicLoadG
                 range: [0, most],
                 ticks: ticksBetween(0, most, 3).filter(Boolean),
                 title: 'Load',
-                zero: '#00f',
               }}
               figures={[{ labels: bars.map(({ at, value }) => ({ at, text: loadText(value) })) }]}
             >

@@ -86,7 +86,6 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
               ticks: ticksBetween(...left, 4),
               title: inputs.y1AxisLabel,
               text: readable,
-              zero: '#00f',
             }}
             rightValues={
               all.some(({ isRight }) => isRight)
