@@ -114,7 +114,7 @@ test('what an assistant has open goes with the access to it', async () => {
   ]);
   const message = form.getByLabel('Your Announcement');
   await message.fill('Dogs only');
-  await player.getByText('Off the field').waitFor();
+  await player.getByText('No player data available.').waitFor();
 
   const max = { otherCoachId: 'max', emailAddress: '', teamId: 'dogs', updatingCoachId: 'bob' };
   await OtherCoaches.updateCoach({ ...max, playerAccess: 'some_players', playerArray: [] });

@@ -64,7 +64,7 @@ export const GroupsListContainer = observer(function GroupsListContainer() {
 });
 
 /** Whose groups are all that the team has reads them once. */
-const hasOthers = ({ teamGroups, myGroups }: GroupsListRecord): boolean =>
+const hasOthers = ({ teamGroups, myGroups }: Awaited<ReturnType<typeof GetGroupsListData>>): boolean =>
   teamGroups.some(({ _id }) => !myGroups.some((group) => group._id === _id)) || myGroups.length > teamGroups.length;
 
 interface SectionInputs {

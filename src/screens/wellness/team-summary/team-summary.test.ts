@@ -82,6 +82,7 @@ test('who goes on while a session is being stopped stays there', async () => {
       }),
   });
   await page.getByRole('button', { name: 'Stop' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Stop' }).click();
   await expect.poll(async () => (await teamSessions.get('now'))?.completedAt).toBeInstanceOf(Date);
   await page.getByRole('button', { name: 'Players' }).click();
   await page.getByLabel('Search Players').fill('Abb');
