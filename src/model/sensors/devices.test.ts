@@ -7,6 +7,7 @@ import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players, teams, users } from '../roster/records.server';
 import { CalyxaDevices, deviceMethods, devicePublications } from './devices.server';
+import { removeOldest } from './raw-data.server';
 import { recordingMethods, recordingPublications } from './recordings.server';
 import { calyxaDevices, rawData } from './records.server';
 
@@ -164,6 +165,14 @@ test('a file has every reading once, in order, however many there are', async ()
   const { result } = await (await clientOf(served.url(), 'eve')).call('exportData');
   const [, ...lines] = (result as { csv: string }).csv.split('\n');
   expect(lines.map((line) => Number(line.split(',').at(-1)))).toEqual(readings.map((_, word) => word));
+});
+
+test('of more readings than there is room for the newest stay, and those of others', async () => {
+  const reading = { storedAt: new Date(), data: 'x'.repeat(1000) };
+  await rawData.insertMany(['kim', 'max', 'kim', 'kim'].map((userId, place) => ({ ...reading, userId, place })));
+  await removeOldest('kim', 4000);
+  const left = await rawData.find({ userId: { $in: ['kim', 'max'] } });
+  expect(left).toMatchObject([{ place: 1 }, { place: 2 }, { place: 3 }]);
 });
 
 test('nobody has hundreds of recordings under way', async () => {

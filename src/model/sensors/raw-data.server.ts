@@ -3,7 +3,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { query } from '../../platform/store/database.server';
 import { isPlain } from '../../platform/store/documents';
-import { fromText } from '../../platform/values';
+import { fromText, toText } from '../../platform/values';
 import { administrator } from '../roster/access.server';
 import { type RawDataDoc, rawData, recordings } from './records.server';
 
@@ -25,9 +25,32 @@ interface Selection {
 
 const ownSelection = async (): Promise<Selection> => ({ userId: (await administrator()) ? null : callerId() });
 
+/** Bytes that are kept for a user, some hours of readings, and after how many new ones that is looked at again. */
+const room = { forUser: 100_000_000, between: 4_000_000 };
+/** What a reading takes beside what it says. */
+const overhead = 500;
+/** Bytes of each user since then. Of whom nothing is known here may have everything full. */
+const unchecked = new Map<string, number>();
+
 export async function storeRawData(data: unknown): Promise<void> {
   const userId = callerId();
-  if (userId) await rawData.insert({ userId, storedAt: new Date(), data });
+  if (!userId) return;
+  await rawData.insert({ userId, storedAt: new Date(), data });
+  const more = (unchecked.get(userId) ?? room.between) + toText(data ?? null).length + overhead;
+  unchecked.set(userId, more % room.between);
+  if (more >= room.between) await removeOldest(userId, room.forUser);
+}
+
+/** Leaves the newest readings of the user, as many as have room. */
+export async function removeOldest(userId: string, bytes: number): Promise<void> {
+  await query(
+    `delete from rawdata where "userId" = to_jsonb($1::text) and place <= (
+       select max(place) from (
+         select place, sum(pg_column_size(doc) + ${overhead}) over (order by place desc) as held
+         from rawdata where "userId" = to_jsonb($1::text)) as newest
+       where held > $2)`,
+    [userId, bytes],
+  );
 }
 
 export async function exportData(): Promise<{ csv: string }> {
