@@ -1,7 +1,9 @@
 import { toCsv } from '../../platform/csv';
 import { writeLongExport } from '../../platform/export-files.server';
+import { mapInPieces } from '../../platform/pieces.server';
+import { Places } from '../../platform/places.server';
 import type { PlayerBiometricsDoc } from '../packets/packet';
-import { allTransmitters, countPackets, packetsInOrder, packetsOfAllTime } from '../packets/packet-reader.server';
+import { allTransmitters, packetsInOrder } from '../packets/packet-reader.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players, teams } from '../roster/records.server';
 import { seenPlayers } from '../roster/seen.server';
@@ -26,7 +28,13 @@ export interface AskedExport {
 /** Nobody can take in more than this as one answer: who wants more asks for the next page. */
 const longestPage = 20_000;
 
-export async function exportTeamBiometricsToCSV({
+/** Each page is long in memory, and whoever comes first has it soonest. */
+const exporting = new Places(2);
+
+export const exportTeamBiometricsToCSV = (asked: AskedExport): Promise<CsvExportBatchRecord | undefined> =>
+  exporting.run(() => exportOf(asked));
+
+async function exportOf({
   teamId,
   mode = 'localfile',
   teamSessionId,
@@ -52,22 +60,22 @@ export async function exportTeamBiometricsToCSV({
   const skip = Math.max(0, startPacket);
   const limit = numPackets > 0 ? numPackets : undefined;
 
+  const packets = await packetsInOrder(of);
   if (mode === 'rawData') {
     const lines = skip === 0 ? [headerOf(table)] : [];
+    const longest = Math.min(limit ?? longestPage, longestPage);
     let packetsInBatch = 0;
-    for await (const packets of packetsInOrder(of, { skip, limit: Math.min(limit ?? longestPage, longestPage) })) {
-      packetsInBatch += packets.length;
-      lines.push(toCsv(packets.map(table.rowOf)));
+    for await (const some of packets.read({ skip, limit: longest })) {
+      packetsInBatch += some.length;
+      lines.push(...(await linesIn(table, some)));
     }
-    return { csv: lines.join('\n'), totalPackets: await countPackets(of), packetsInBatch, startPacket: skip };
+    return { csv: lines.join('\n'), totalPackets: packets.count, packetsInBatch, startPacket: skip };
   }
-  const isPart = teamSessionId || skip > 0 || limit;
-  const packets = isPart ? packetsInOrder(of, { skip, limit }) : packetsOfAllTime(of);
   const session = teamSessionId ? `${teamSessionId} - ` : '';
   const transmitter = transmitterId ? `${transmitterId}-` : '';
   await writeLongExport(
     `${session}${transmitter}${teamId}-biometrics.csv`,
-    linesOf(packets, () => table),
+    linesOf(packets.read({ skip, limit }), () => table),
   );
   return undefined;
 }
@@ -85,10 +93,10 @@ export async function exportBiometricsToCSV({
   transmitterIds,
 }: AskedShortExport): Promise<void> {
   const sent = transmitterId ? [transmitterId] : (transmitterIds ?? (await allTransmitters()));
-  const packets = packetsOfAllTime(playerId ? { playerIds: [playerId] } : { transmitterIds: sent });
+  const packets = await packetsInOrder(playerId ? { playerIds: [playerId] } : { transmitterIds: sent });
   await writeLongExport(
     'biometricsCSVExport.csv',
-    linesOf(packets, async (first) => shortTable(await zoneOfWearer(first))),
+    linesOf(packets.read(), async (first) => shortTable(await zoneOfWearer(first))),
   );
 }
 
@@ -105,9 +113,12 @@ async function* linesOf(
       table = await tableFor(first);
       yield headerOf(table);
     }
-    yield toCsv(packets.map(table.rowOf));
+    yield (await linesIn(table, packets)).join('\n');
   }
 }
+
+const linesIn = (table: PacketTable, packets: readonly PlayerBiometricsDoc[]): Promise<string[]> =>
+  mapInPieces(packets, (packet) => toCsv([table.rowOf(packet)]));
 
 async function zoneOfWearer({ playerId, transmitterId }: PlayerBiometricsDoc): Promise<Zone> {
   const wearer = playerId ? await players.get(playerId) : await players.findOne({ transmitterId });

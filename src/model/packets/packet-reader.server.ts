@@ -1,6 +1,7 @@
 import { query } from '../../platform/store/database.server';
+import { daysAfter } from '../../platform/time/spans';
 import type { PlayerBiometricsDoc } from './packet';
-import { busyDays, conditionOf, type PacketSelection } from './packet-selection.server';
+import { conditionOf, type PacketSelection, piecesOf } from './packet-selection.server';
 import { packetsWhere, packetTable } from './packet-table.server';
 
 /** Some of a selection's packets. */
@@ -10,38 +11,76 @@ export interface Page {
 }
 
 /** So many whole packets are read at a time, so that others are answered in between. */
-const atATime = 1000;
+const atATime = 500;
 
 /** Packets are in the order in which they were measured, and those of one instant in a fixed one. */
 const order = '"reportTime" nulls first, "clientId"';
 
-export async function countPackets(of: PacketSelection): Promise<number> {
-  const { where, values } = conditionOf(of);
-  const [row] = await query<{ count: number }>(
-    `select count(*)::int as count from ${packetTable} where ${where}`,
-    values,
-  );
-  return row?.count ?? 0;
+const minute = 60_000;
+
+/** A part of a selection that stands together in its order. */
+interface Run {
+  of: PacketSelection;
+  /** How many packets come before it. */
+  first: number;
+  count: number;
 }
 
-/** Whole packets in order, some at a time. */
-export async function* packetsInOrder(of: PacketSelection, page: Page = {}): AsyncGenerator<PlayerBiometricsDoc[]> {
-  const { where, values } = conditionOf(of);
-  const first = values.length + 1;
-  const rows = await query<{ clientId: string }>(
-    `select "clientId" from ${packetTable} where ${where} order by ${order} offset $${first} limit $${first + 1}`,
-    [...values, page.skip ?? 0, page.limit ?? null],
-  );
-  const ids = rows.map(({ clientId }) => clientId);
-  for (let start = 0; start < ids.length; start += atATime) {
-    yield await packetsWhere(`"clientId" = any($1::text[]) order by ${order}`, [ids.slice(start, start + atATime)]);
+/** Packets that were counted, to be read in order. */
+export interface OrderedPackets {
+  count: number;
+  /** Some at a time. */
+  read: (page?: Page) => AsyncGenerator<PlayerBiometricsDoc[]>;
+}
+
+/** No memory holds a season's packets in order, and to sort them keeps everybody waiting: they are read by the minute. */
+export async function packetsInOrder(of: PacketSelection): Promise<OrderedPackets> {
+  const runs: Run[] = [];
+  let count = 0;
+  for (const [start, packets] of await countedByMinute(of)) {
+    const last = runs.at(-1);
+    const from = new Date(Math.max(Number(of.from ?? 0), start ?? 0));
+    const to = new Date(Math.min(of.to?.getTime() ?? Number.POSITIVE_INFINITY, (start ?? 0) + minute - 1));
+    if (last?.of.to && last.count + packets <= atATime) {
+      last.of.to = to;
+      last.count += packets;
+    } else
+      runs.push({ of: start === null ? { ...of, from: null } : { ...of, from, to }, first: count, count: packets });
+    count += packets;
+  }
+  return { count, read: (page) => readRuns(runs, page) };
+}
+
+async function* readRuns(runs: readonly Run[], { skip = 0, limit = Number.POSITIVE_INFINITY }: Page = {}) {
+  for (const { of, first, count } of runs) {
+    const { where, values } = conditionOf(of);
+    const end = Math.min(count, skip + limit - first);
+    for (let at = Math.max(0, skip - first); at < end; at += atATime) {
+      const next = [at, Math.min(atATime, end - at)];
+      const page = `offset $${values.length + 1} limit $${values.length + 2}`;
+      yield await packetsWhere(`${where} order by ${order} ${page}`, [...values, ...next]);
+    }
   }
 }
 
-/** The same for packets of all seasons: day by day, as no memory holds them in order. */
-export async function* packetsOfAllTime(of: PacketSelection): AsyncGenerator<PlayerBiometricsDoc[]> {
-  if (!of.from) yield* packetsInOrder({ ...of, from: null });
-  for (const day of await busyDays(of)) yield* packetsInOrder({ ...of, ...day });
+/** By the start of the minute in milliseconds, in order; first those without a time, under `null`. */
+async function countedByMinute(of: PacketSelection): Promise<[start: number | null, packets: number][]> {
+  const { from, to } = of;
+  const span = { from: from ?? new Date(0), to: to ?? daysAfter(Date.now(), 1) };
+  const timed = of.teamSessionId || from === null ? [of] : [{ ...of, ...span }];
+  const pieces = await Promise.all(timed.map((part) => piecesOf(part, 'little')));
+  if (!of.teamSessionId && from === undefined) pieces.unshift([{ ...of, from: null }]);
+  const counted = new Map<number | null, number>();
+  for (const piece of pieces.flat()) {
+    const { where, values } = conditionOf(piece);
+    const rows = await query<{ start: number | null; packets: number }>(
+      `select floor(extract(epoch from "reportTime") / 60)::float8 * ${minute} as start, count(*)::int as packets
+       from ${packetTable} where ${where} group by 1`,
+      values,
+    );
+    for (const { start, packets } of rows) counted.set(start, (counted.get(start) ?? 0) + packets);
+  }
+  return [...counted].sort(([a], [b]) => (a ?? -1) - (b ?? -1));
 }
 
 /** Every transmitter that has ever sent. It goes through the index from one to the next, not through all packets. */

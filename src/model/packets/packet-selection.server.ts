@@ -79,7 +79,7 @@ export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSiz
  * The days of UTC on which the wearers of a selection have packets, as parts of its span: one packet with a wrong date makes a
  * season of thousands of years. What is measured tomorrow isn't there yet.
  */
-export async function busyDays({ playerIds, transmitterIds, from, to }: PacketSelection) {
+async function busyDays({ playerIds, transmitterIds, from, to }: PacketSelection) {
   const wearer = transmitterIds ? '"transmitterId"' : '"playerId"';
   const first = from ?? new Date(0);
   const last = new Date(Math.min(to?.getTime() ?? Number.POSITIVE_INFINITY, Date.now() + dayLength));

@@ -204,12 +204,18 @@ const newPlayer = (
   created: new Date(),
 });
 
+/** Of a head coach, on all teams: several times those of a large club. Screens and notices go through them all. */
+const mostPlayers = 3000;
+
 const addPlayers = (
   added: readonly Omit<NewPlayer, 'coachId' | 'teamId'>[],
   { coachId, teamId }: { coachId: UserId; teamId: string | undefined },
 ): Promise<string[]> =>
   transaction(async () => {
     const coach = await coachFor(coachId, teamId);
+    if ((await players.count({ coach })) + added.length > mostPlayers) {
+      throw new Failure('too-many-players', `A coach has ${mostPlayers} players at most`);
+    }
     const playerIds = await players.insertMany(added.map((player) => newPlayer(player, coach, teamId)));
     await keepPlayersInSight({ coachId, teamId }, playerIds);
     return playerIds;

@@ -2,11 +2,12 @@ import { Failure } from '../failure';
 import { newId } from '../ids';
 import { log } from '../log.server';
 import type { Difference } from '../store/live.server';
-import { type Question, whileWanted } from '../store/wanted.server';
+import { asQuestion, Question } from '../store/questions.server';
 import { fromText, storableText, toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
+import { textInPieces } from './long-answers.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
 import { type Subscriber, Subscription } from './subscription.server';
 import { Turns } from './turns.server';
@@ -238,7 +239,7 @@ export class Connection implements Caller, Subscriber {
     size: number,
   ): Promise<void> {
     this.running++;
-    const question: Question = { isWanted: true };
+    const question = new Question();
     if (method?.onlyReads) this.questions.add(question);
     let holdsUpNext = true;
     try {
@@ -249,7 +250,7 @@ export class Connection implements Caller, Subscriber {
       const isKept = method.again !== true;
       if (again && isKept && (!method.again || answers.has(session, id))) answer = answers.of(session, id);
       else {
-        const begun = method.onlyReads ? whileWanted(question, () => begin(method, args)) : begin(method, args);
+        const begun = method.onlyReads ? asQuestion(question, () => begin(method, args)) : begin(method, args);
         if (isKept) answers.keep(session, id, begun);
         answer = (await begun).answer;
       }
@@ -258,7 +259,8 @@ export class Connection implements Caller, Subscriber {
         this.turns.goOn();
       }
       const result = await answer;
-      this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
+      if (result === undefined) this.send({ msg: 'result', id });
+      else this.socket.send(`{"msg":"result","id":${JSON.stringify(id)},"result":${await textInPieces(result)}}`);
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }

@@ -1,4 +1,11 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { asQuestion, Question } from '../store/questions.server';
 
-/** Runs work for nobody. Without this a job would act for whoever was calling when its timer was set. */
-export const onItsOwn = AsyncLocalStorage.snapshot();
+const forNobody = AsyncLocalStorage.snapshot();
+
+/**
+ * Runs work for nobody. Without this a job would act for whoever was calling when its timer was set. What people wait for goes
+ * before it.
+ */
+export const onItsOwn = <A extends unknown[], R>(work: (...args: A) => R, ...args: A): R =>
+  forNobody(() => asQuestion(new Question(), () => work(...args)));

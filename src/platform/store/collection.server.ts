@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { Failure } from '../failure';
 import { newId } from '../ids';
+import { mapInPieces } from '../pieces.server';
 import { fromText, isStorable, storableText, toText } from '../values';
 import type { Change } from './changes.server';
 import { changed, isDuplicate, isTooLong, query, readDocuments, transaction } from './database.server';
@@ -202,7 +203,7 @@ export class Collection<T extends Doc> {
     return readDocuments(
       `select doc from "${this.name}" where ${narrowing.where} order by place${cut}${lock ? ' for update' : ''}`,
       narrowing.values,
-      (rows: Row[]) => rows.map(({ doc }) => fromText(doc) as T).filter(matches),
+      async (rows: Row[]) => (await documentsIn<T>(rows)).filter(matches),
     );
   }
 
@@ -219,7 +220,7 @@ export class Collection<T extends Doc> {
        order by other desc, nullif("${field}", 'null') ${direction === 1 ? 'nulls first' : 'desc nulls last'}, place
        limit ${narrowing.parameter(skip + limit)}`,
       narrowing.values,
-      (rows: (Row & { other: boolean })[]) => (rows[0]?.other ? undefined : rows.map(({ doc }) => fromText(doc) as T)),
+      (rows: (Row & { other: boolean })[]) => (rows[0]?.other ? undefined : documentsIn<T>(rows)),
     );
   }
 
@@ -247,6 +248,9 @@ export class Collection<T extends Doc> {
     ].join(';\n');
   }
 }
+
+const documentsIn = <T extends Doc>(rows: readonly Row[]): Promise<T[]> =>
+  mapInPieces(rows, ({ doc }) => fromText(doc) as T);
 
 const collections = new Map<string, Collection<never>>();
 

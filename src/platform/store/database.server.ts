@@ -6,7 +6,7 @@ import { type Change, publish } from './changes.server';
 import { openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
-import { demandWanted } from './wanted.server';
+import { ask, places } from './questions.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
@@ -51,6 +51,7 @@ const changing = new Map<string, Transaction>();
 
 export async function openDatabase({ url, lost = endProcess, ...folder }: DatabaseOptions): Promise<void> {
   if (database) throw new Error('The database is open already');
+  places.atOnce = url ? 4 : 1;
   if (url) {
     const release = await becomeTheServer(url, lost);
     database = {
@@ -92,9 +93,14 @@ export function openedDatabase(): Database {
 
 /** Runs SQL in the current transaction, or on its own. Values only ever travel as parameters. */
 export async function query<Row extends object>(text: string, values: unknown[] = []): Promise<Row[]> {
-  demandWanted();
-  const { rows } = await (current()?.client ?? openedDatabase().pool).query<Row>(text, values);
+  const { rows } = await look((database) => database.query<Row>(text, values));
   return rows;
+}
+
+/** A transaction has a connection of its own, and others may wait for its end: it is never held up. */
+function look<T>(at: (database: pg.Pool | pg.ClientBase) => Promise<T>): Promise<T> {
+  const client = current()?.client;
+  return client ? at(client) : ask(() => at(openedDatabase().pool));
 }
 
 /** Characters of documents that are being read at a time, for all who ask. A question for few always passes. */
@@ -108,9 +114,8 @@ let beingRead = 0;
 export async function readDocuments<Row extends object, T>(
   text: string,
   values: unknown[],
-  take: (rows: Row[]) => T,
+  take: (rows: Row[]) => T | Promise<T>,
 ): Promise<T> {
-  demandWanted();
   let own = 0;
   const counted = (document: string) => {
     own += document.length;
@@ -123,8 +128,8 @@ export async function readDocuments<Row extends object, T>(
       type === pg.types.builtins.JSONB ? counted : pg.types.getTypeParser(type, format),
   };
   try {
-    const { rows } = await (current()?.client ?? openedDatabase().pool).query<Row>({ text, values, types });
-    return take(rows);
+    const { rows } = await look((database) => database.query<Row>({ text, values, types }));
+    return await take(rows);
   } finally {
     beingRead -= own;
   }
