@@ -15,6 +15,7 @@ import { coachOfTeam, isCaller, signedIn } from '../roster/access.server';
 import { teams, users } from '../roster/records.server';
 import { Team } from '../roster/team.server';
 import { zoneOfCoach } from '../roster/zones';
+import { whenCoachMoves } from '../roster/zones.server';
 import { hoursToComplete, type ReactionTimeTestDoc } from './reaction';
 import { ReactionTime } from './reaction-time.server';
 import { reactionTimes, reactionTimeTests } from './records.server';
@@ -88,6 +89,10 @@ export const testSchedule = schedule('reactionTimeTests', {
   },
   run: issueTests,
   helps: forHours(2),
+});
+
+whenCoachMoves(async (coachId) => {
+  for (const { _id } of await reactionTimeTests.find({ coachId })) await testSchedule.follow(_id);
 });
 
 /** The time of the day and the zone whose clocks show it, or nothing, which the log explains. */

@@ -1,13 +1,10 @@
 import { newId } from '../../platform/ids';
 import { type DailyTime, forHours, onTheSameDay, type Schedule, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
-import { watch } from '../../platform/store/changes.server';
 import type { Doc } from '../../platform/store/documents';
 import { startOfDay } from '../../platform/time/zones';
-import { players, teams, users } from '../roster/records.server';
-import type { UserDoc } from '../roster/roster';
-import { zoneOfCoach } from '../roster/zones';
-import { getTimezoneForCoach, headCoachZone } from '../roster/zones.server';
+import { players, teams } from '../roster/records.server';
+import { getTimezoneForCoach, headCoachZone, whenCoachMoves } from '../roster/zones.server';
 import { ReportsBiometricData } from './biometric-report.server';
 import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';
 import { reportSendTimes } from './records.server';
@@ -107,14 +104,4 @@ async function followAll(scheduled: Schedule, ids: Iterable<string>): Promise<vo
   }
 }
 
-/** A coach who moves gets the next report by the clocks there. */
-watch({
-  collection: users.name,
-  changed: ({ id: coachId, before, after }) => {
-    if (!before || !after || zoneOfCoach(before as UserDoc) === zoneOfCoach(after as UserDoc)) return;
-    reportSendTimes
-      .find({ coachId })
-      .then((records) => followAll(reportSends, idsOf(records)))
-      .catch((error) => log.error(`The reports of ${coachId} go by the zone that the coach has left`, error));
-  },
-});
+whenCoachMoves(async (coachId) => followAll(reportSends, idsOf(await reportSendTimes.find({ coachId }))));

@@ -1,6 +1,8 @@
 import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
+import { watch } from '../../platform/store/changes.server';
 import { teams, users } from './records.server';
-import type { UserId } from './roster';
+import type { UserDoc, UserId } from './roster';
 import { zoneOfCoach } from './zones';
 
 /** The coach's own zone: absent when the profile has none, `null` when there is no such profile. */
@@ -18,3 +20,14 @@ export async function getTimezoneForTeam(teamId: string | null | undefined): Pro
 
 /** By whose calendar a team's sessions and packets are told: its head coach's. */
 export const headCoachZone = async (teamId: string): Promise<string> => (await getTimezoneForTeam(teamId)) ?? 'UTC';
+
+/** Hears of each coach whose zone has changed: what comes at a time of the day goes by the new clocks from then on. */
+export const whenCoachMoves = (follow: (coachId: string) => Promise<unknown>): void => {
+  watch({
+    collection: users.name,
+    changed: ({ id: coachId, before, after }) => {
+      if (!before || !after || zoneOfCoach(before as UserDoc) === zoneOfCoach(after as UserDoc)) return;
+      follow(coachId).catch((error) => log.error(`What ${coachId} has planned goes by the old clocks`, error));
+    },
+  });
+};

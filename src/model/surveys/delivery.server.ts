@@ -4,6 +4,7 @@ import { forHours, type Schedule, schedule } from '../../platform/jobs/schedules
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { toText } from '../../platform/values';
+import { whenCoachMoves } from '../roster/zones.server';
 import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { instantToday } from './delivery-times';
 import { surveys } from './records.server';
@@ -107,6 +108,10 @@ export const resetJobsAfterUpdate = (surveyId: string): Promise<void> =>
     await surveys.updateOne({ _id: surveyId }, { $set: Object.fromEntries(names) });
     await followSurvey(surveyId);
   });
+
+whenCoachMoves(async (coach) => {
+  for (const { _id } of await surveys.find({ coach, enableAutoSend: true })) await followSurvey(_id);
+});
 
 async function followSurvey(surveyId: string): Promise<void> {
   for (const { schedule } of deliveries) await schedule.follow(surveyId);

@@ -38,6 +38,18 @@ const parcels = jobKind('parcels', (letter: Letter) => deliver(letter), {
   attempts: 1,
 });
 
+const slips = jobKind('slips', async (letter: Letter, settle) => {
+  await transaction(async () => {
+    await letters.add(letter);
+    await settle();
+  });
+  throw new Error('cut off');
+});
+const crates = jobKind('crates', (letter: Letter) => deliver(letter), {
+  pause: 600,
+  places: { of: 'crates', atMost: 2 },
+});
+
 const later = () => new Date(Date.now() + 60_000);
 const arrived = (...texts: string[]) =>
   vi.waitFor(() => expect(delivered.map(({ text }) => text).sort()).toEqual(texts.sort()));
@@ -167,6 +179,34 @@ test('stopping lets a running job finish; what waits comes after the next start'
   await query(`update graphile_worker._private_jobs set locked_at = now(), locked_by = 'gone', attempts = 1`);
   startJobs();
   await arrived('running', 'waiting');
+});
+
+test('a job that has settled isn’t run again, whatever happens to it then', async () => {
+  const failure = vi.spyOn(log, 'error').mockImplementation(() => {});
+  await slips.add({ text: 'bill' });
+  await vi.waitFor(() => expect(failure).toHaveBeenCalledOnce());
+  expect(await slips.list()).toEqual([]);
+  await arrived('bill');
+});
+
+test('long jobs leave places for others, and a failed one is tried again after its pause', async () => {
+  vi.spyOn(log, 'error').mockImplementation(() => {});
+  const ends: (() => void)[] = [];
+  deliver = async ({ text }) => {
+    if (text === 'heavy') await new Promise<void>((resolve) => ends.push(resolve));
+    if (text === 'lost') throw new Error('nobody at home');
+  };
+  for (let each = 0; each < 6; each++) await crates.add({ text: 'heavy' });
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  await letters.add({ text: 'light' });
+  await arrived('light');
+  expect(ends).toHaveLength(2);
+  await vi.waitFor(async () => {
+    for (const end of ends) end();
+    expect(await crates.list()).toEqual([]);
+  });
+  await crates.add({ text: 'lost' });
+  await vi.waitFor(async () => expect((await crates.list())[0]?.at.getTime()).toBeGreaterThan(Date.now() + 500_000));
 });
 
 test('while a worker gives up, jobs can be added and come to their end; the next worker does them', async () => {
