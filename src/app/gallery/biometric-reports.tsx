@@ -280,6 +280,7 @@ export const examples: Examples = {
   'Calyxa, a session': calyxa({ squad: squads.usual, tags: 5 }),
   'Calyxa, a session of 60': calyxa({ squad: squads.large, tags: 16, metrics: { distance: 'yards', speed: 'kph' } }),
   'Calyxa, a day of 3': calyxa({ squad: squads.small, intervals: 200 }),
+  'Calyxa, a day of 15 groups': calyxa({ squad: squads.scattered }),
   'Halvex, a session': halvex({ squad: squads.usual, tags: 5 }),
   'Halvex, a day of 60': halvex({ squad: squads.large }),
   'Calyxa, a week': weekly(squads.usual, 4),

@@ -1,6 +1,6 @@
 import { names } from './figures';
 
-/** Made-up teams for the gallery's reports: a usual one, the largest, and the smallest. */
+/** Made-up teams for the gallery's reports: a usual one, and those that are hard to print. */
 
 export interface MadePlayer {
   _id: string;
@@ -49,6 +49,12 @@ export const squads = {
       'Rehabilitation & Rückkehrerinnen-Programm': 8,
       'Other Players': 17,
     }),
+  },
+  /** As many groups as players: nothing else needs as much room on a page. */
+  scattered: {
+    teamName: 'Relay',
+    players: most.slice(0, 15),
+    groups: divided(most.slice(0, 15), Object.fromEntries(most.slice(0, 15).map(({ lastName }) => [lastName, 1]))),
   },
   small: { teamName: 'U18 #1', players: usual.slice(0, 3), groups: [] },
 } as const satisfies Record<string, Squad>;

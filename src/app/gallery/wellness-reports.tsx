@@ -163,6 +163,7 @@ export const examples: Examples = {
   'a day': daily(squads.usual),
   'a day of 60': daily(squads.large),
   'a day of 3': daily(squads.small),
+  'a day of 15 groups': daily(squads.scattered),
   'a day without answers': <GeneratedDailyReportsView report={{}} teamName="Harbor City" reportDate={reportDate} />,
   'a week': weekly(squads.usual),
   'a week of 60': weekly(squads.large),

@@ -57,7 +57,7 @@ const PlayerTable = ({
           <th scope="col">Name</th>
           {columns.map(({ name, unit }) => (
             <th key={name} scope="col">
-              {name} {unit}
+              {name} <span>{unit}</span>
             </th>
           ))}
         </tr>
@@ -87,11 +87,11 @@ function columnsOf({ unit, distanceFigure, speedFigure }: ReportUnits): readonly
     },
     { name: 'AVG SPEED', unit: speedUnit, figure: ({ averageSpeed }) => speedFigure(averageSpeed) },
     { name: 'MAX SPEED', unit: speedUnit, figure: ({ avgMaxSpeed }) => speedFigure(avgMaxSpeed) },
-    { name: 'ZONE 5: >\u00a090%', figure: ({ speedZoneFive }) => minutesText(speedZoneFive) },
-    { name: 'ZONE 4: 80-90%', figure: ({ speedZoneFour }) => minutesText(speedZoneFour) },
-    { name: 'ZONE 3: 60-80%', figure: ({ speedZoneThree }) => minutesText(speedZoneThree) },
-    { name: 'ZONE 2: 40-60%', figure: ({ speedZoneTwo }) => minutesText(speedZoneTwo) },
-    { name: 'ZONE 1: <\u00a040%', figure: ({ speedZoneOne }) => minutesText(speedZoneOne) },
+    { name: 'ZONE 5:', unit: '> 90%', figure: ({ speedZoneFive }) => minutesText(speedZoneFive) },
+    { name: 'ZONE 4:', unit: '80-90%', figure: ({ speedZoneFour }) => minutesText(speedZoneFour) },
+    { name: 'ZONE 3:', unit: '60-80%', figure: ({ speedZoneThree }) => minutesText(speedZoneThree) },
+    { name: 'ZONE 2:', unit: '40-60%', figure: ({ speedZoneTwo }) => minutesText(speedZoneTwo) },
+    { name: 'ZONE 1:', unit: '< 40%', figure: ({ speedZoneOne }) => minutesText(speedZoneOne) },
     { name: '# OF JUMPS', figure: ({ numJumps }) => unlessNone(numJumps) },
     { name: 'MAX HEIGHT', unit: '(IN)', figure: ({ maxJumpHeight }) => unlessNone(maxJumpHeight) },
     { name: 'AVG HEIGHT', unit: '(IN)', figure: ({ averageJumpHeight }) => unlessNone(averageJumpHeight) },

@@ -13,9 +13,12 @@ interface TableInputs<Player> {
   children: (player: Player) => ReactNode;
 }
 
+/** The names of so many groups take the room that rows otherwise have. */
+const manyGroups = 5;
+
 /** Players below the names of their groups. Where the window is narrower than paper it scrolls in itself. */
 export const GroupedTable = <Player extends { _id: string }>(inputs: TableInputs<Player>) => (
-  <div className="sheet-table">
+  <div className={`sheet-table${inputs.page.length > manyGroups ? ' sheet-table--dense' : ''}`}>
     <table className={inputs.className}>
       <colgroup>
         <col className="sheet-table__names" />

@@ -100,7 +100,10 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 function fitSheets(area: HTMLElement | null): void {
   for (const content of area?.querySelectorAll<HTMLElement>('.sheet__content') ?? []) {
     content.style.zoom = '';
-    const { clientHeight, scrollHeight } = content;
-    if (scrollHeight > clientHeight) content.style.zoom = String(clientHeight / scrollHeight);
+    // Smaller lines break elsewhere, so that one step can be too short.
+    for (let step = 0, zoom = 1; step < 5 && content.scrollHeight > content.clientHeight; step++) {
+      zoom *= content.clientHeight / content.scrollHeight;
+      content.style.zoom = String(zoom);
+    }
   }
 }
