@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { insertPackets } from '../src/model/packets/packet-table.server';
 import type { ReportKind } from '../src/model/reports/send-times';
 import { ReportSendTimes } from '../src/model/reports/send-times.server';
-import { players, teams, users } from '../src/model/roster/records.server';
+import { orgs, players, teams, users } from '../src/model/roster/records.server';
 import { pathOf, ROUTES } from '../src/model/routes';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { TeamSession } from '../src/model/sessions/team-session.server';
@@ -46,13 +46,18 @@ const answer = (playerIds: readonly string[], ...days: string[]) =>
     ),
   );
 
-/** The next mail, with the text of what is attached. */
-async function nextMail(): Promise<{ to: string; subject: string; body: string; filename: string; pages: string }> {
+async function nextMails(count: number): Promise<OutboxMessage[]> {
   const mails: OutboxMessage[] = [];
   await vi.waitFor(async () => {
     mails.push(...(await takeOutbox(settings().dataDir)));
-    expect(mails).toHaveLength(1);
+    expect(mails).toHaveLength(count);
   });
+  return mails;
+}
+
+/** The next mail, with the text of what is attached. */
+async function nextMail(): Promise<{ to: string; subject: string; body: string; filename: string; pages: string }> {
+  const mails = await nextMails(1);
   const [{ to = '', subject = '', body = '', attachments } = {} as OutboxMessage] = mails;
   const [{ filename, content }] = attachments as [{ filename: string; content: string }];
   const { pages } = await readPdf(Buffer.from(content, 'base64'));
@@ -225,4 +230,22 @@ test('a session’s report is opened and mailed on request, and comes by itself 
   turnClock(new Date(Date.now() + 2 * 60_000));
   const { subject, to } = await nextMail();
   expect({ subject, to }).toEqual({ subject: asked.subject, to: asked.to });
+});
+
+test('all coaches get today’s answers, by link where their organisation wants no files', async () => {
+  await answer(['leo', 'lea'], '2026-04-10');
+  turnClock('2026-04-10T15:00Z');
+  await orgs.updateOne({ _id: 'zoo' }, { $set: { enforceReportLinksOnly: true } });
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.orgId': 'zoo' } });
+  const ann = await client('ann');
+  expect(
+    (await ann.call('sendSurveyResultsToAllCoaches', { teamId: 'lions', createdBy: 'ann' })).error,
+  ).toBeUndefined();
+  const [toAnn, toGrouped] = (await nextMails(2)).sort((a, b) => a.to.localeCompare(b.to));
+  expect(toAnn).toMatchObject({ to: 'ann@club.example', subject: 'Lions - Daily Wellness Team Report (04/10)' });
+  expect(toAnn?.body).toContain(
+    `${program.url()}/main/coach/settings/reports/daily/generated/ann/lions/Lions/2026-04-10`,
+  );
+  expect(toAnn).not.toHaveProperty('attachments');
+  expect(toGrouped).toMatchObject({ to: 'grouped@club.example', attachments: [{ encoding: 'base64' }] });
 });
