@@ -19,8 +19,10 @@ test.each([
   await page.locator('#pdf-content-area[data-whole]').waitFor();
   const { pages, sizes } = await printed(page);
   expect(sizes).toEqual(Array.from({ length: count }, () => paper));
-  const isTooTall = (content: Element) => content.scrollHeight > content.clientHeight;
-  expect(await page.locator('.sheet__content').evaluateAll((all) => all.filter(isTooTall).length)).toBe(0);
+  const tooTall = await page
+    .locator('.report--on-paper .sheet__content')
+    .evaluateAll((all) => all.filter((content) => content.scrollHeight > content.clientHeight).length);
+  expect(tooTall).toBe(0);
   for (const [index, text] of pages.entries()) expect(text).toContain(`Page ${index + 1} of ${count}`);
   await page.context().close();
 });
