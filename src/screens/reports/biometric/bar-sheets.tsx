@@ -1,8 +1,10 @@
+import { shortNames } from '../../../model/roster/roster';
 import { type BarColumn, BarTable } from '../../../ui/charts/report/bar-table';
 
 interface Named {
   _id: string;
-  lastName?: string;
+  firstName?: string | undefined;
+  lastName?: string | undefined;
 }
 
 interface SheetsInputs<Player> {
@@ -18,13 +20,14 @@ const mostRows = 25;
 export function barSheets<Player extends Named>({ title, players, columns }: SheetsInputs<Player>) {
   const sheets = Math.ceil(players.length / mostRows) || 1;
   const rows = Math.ceil(players.length / sheets);
+  const nameOf = shortNames(players);
   const sheetOf = (index: number) => (
     <>
       <h2>{title}</h2>
       <div className="sheet-table">
         <BarTable
           name="Name"
-          nameOf={({ lastName = '' }) => lastName}
+          nameOf={nameOf}
           columns={columns}
           rows={players.slice(index * rows, (index + 1) * rows)}
           of={players}

@@ -1,8 +1,4 @@
-import type {
-  BiometricWeeklyReport,
-  PlayerTotalsRecord,
-  WeekTotalsRecord,
-} from '../../../model/reports/biometric-weekly-report';
+import type { BiometricWeeklyReport, WeekTotalsRecord } from '../../../model/reports/biometric-weekly-report';
 import { readable } from '../../../ui/charts/core/series';
 import type { BarColumn } from '../../../ui/charts/report/bar-table';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
@@ -197,8 +193,8 @@ function playerSheets({ playerDocs, perPlayerData }: BiometricWeeklyReport, volu
   const totals = new Map(perPlayerData.playerData.map((row) => [row._id, row]));
   const players = playerDocs
     .filter(({ biometrics }) => biometrics)
-    .map(({ _id, lastName = '' }) => ({ _id, lastName, totals: totals.get(_id) }));
-  type Player = { _id: string; lastName: string; totals: PlayerTotalsRecord | undefined };
+    .map(({ _id, firstName, lastName }) => ({ _id, firstName, lastName, totals: totals.get(_id) }));
+  type Player = (typeof players)[number];
   const columns: readonly BarColumn<Player>[] = [
     {
       title: volume,

@@ -1,4 +1,5 @@
 import type { BiometricReport, MeasuredPlayer } from '../../../model/reports/biometric-report';
+import { shortNames } from '../../../model/roster/roster';
 import { readable } from '../../../ui/charts/core/series';
 import { GroupedTable } from '../printed/grouped-table';
 import { type PlayerList, playerPages } from '../printed/player-pages';
@@ -26,16 +27,21 @@ export function playerSheets({ report, teamName, units }: TableInputs) {
       ? groups.map((group) => ({ name: group.groupName, players: group.players }))
       : [{ name: teamName, players }];
   const columns = columnsOf(units);
-  const sheetOf = (page: readonly PlayerList<MeasuredPlayer>[]) => <PlayerTable page={page} columns={columns} />;
+  const nameOf = shortNames(players);
+  const sheetOf = (page: readonly PlayerList<MeasuredPlayer>[]) => (
+    <PlayerTable page={page} columns={columns} nameOf={nameOf} />
+  );
   return playerPages(lists).map(sheetOf);
 }
 
 const PlayerTable = ({
   page,
   columns,
+  nameOf,
 }: {
   page: readonly PlayerList<MeasuredPlayer>[];
   columns: readonly Column[];
+  nameOf: (player: MeasuredPlayer) => string;
 }) => (
   <GroupedTable
     className="biometric-players"
@@ -64,13 +70,13 @@ const PlayerTable = ({
       </>
     }
   >
-    {({ lastName, playerHealthColor, biometricData }) => (
+    {(player) => (
       <>
         <th scope="row">
-          <ReportStatus color={playerHealthColor} /> {lastName}
+          <ReportStatus color={player.playerHealthColor} /> {nameOf(player)}
         </th>
         {columns.map(({ name, figure }) => (
-          <td key={name}>{figure(biometricData)}</td>
+          <td key={name}>{figure(player.biometricData)}</td>
         ))}
       </>
     )}

@@ -1,4 +1,5 @@
 import type { WellnessGroupPlayer, WellnessPlayer } from '../../../model/reports/wellness-report';
+import { shortNames } from '../../../model/roster/roster';
 import { GroupedTable } from '../printed/grouped-table';
 import { type PlayerList, playerPages } from '../printed/player-pages';
 import { ReportStatus } from '../printed/report-status';
@@ -22,6 +23,8 @@ export function wellnessTables({ report, teamName }: { report: DailyReport; team
     groups.length > 0
       ? shown.map((group) => ({ name: group.groupName, players: group.players }))
       : [{ name: teamName, players }];
+  const nameOf = shortNames(players);
+  const names = new Map(players.map((player) => [player._id, nameOf(player)]));
   const tableOf = (page: readonly PlayerList<WellnessGroupPlayer | WellnessPlayer>[]) => (
     <GroupedTable
       className="wellness-players"
@@ -40,10 +43,10 @@ export function wellnessTables({ report, teamName }: { report: DailyReport; team
         </tr>
       }
     >
-      {({ lastName, coachWarning, playerColor, playerScoresArr, playerComment = '' }) => (
+      {({ _id, lastName, coachWarning, playerColor, playerScoresArr, playerComment = '' }) => (
         <>
           <th scope="row">
-            <ReportStatus color={playerColor} /> {lastName}
+            <ReportStatus color={playerColor} /> {names.get(_id) ?? lastName}
           </th>
           <td>{coachWarning}</td>
           {questions.map(([name, label]) => (
