@@ -4,7 +4,8 @@ import { desktop, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
-import { players } from '../../../model/roster/records.server';
+import { insertPackets } from '../../../model/packets/packet-table.server';
+import { players, users } from '../../../model/roster/records.server';
 import { teamSessions, teamSessionTags } from '../../../model/sessions/records.server';
 import { newLogin } from '../../../platform/accounts/logins.server';
 
@@ -175,4 +176,27 @@ test('without a session the monitor counts each packet once, from the moment whe
       return Object.fromEntries(Object.entries(live).map(([name, load]) => [name, Math.round(100 * load)]));
     })
     .toEqual(sent);
+});
+
+test("an assistant who sees one player reads the whole team's averages", async () => {
+  const startedAt = new Date(Date.now() - 60_000);
+  const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags: [] };
+  const teamSessionId = await teamSessions.insert(session);
+  await insertPackets(
+    [10, 30].map((load, index) => ({
+      clientId: `seen-${index}`,
+      playerId: `player-${index}`,
+      transmitterId: `tap-${index}`,
+      reportTime: new Date(startedAt.getTime() + 1000),
+      storedAt: new Date(),
+      teamId: 'lions',
+      tag: { teamSessionId },
+      load: { traditionalPlayerLoad: 100 * load },
+    })),
+  );
+  await users.updateOne({ _id: 'some' }, { $set: { 'access.0.playerArray': ['player-0'] } });
+  const page = await program.open({ path: `/liveteamstats/session/${teamSessionId}`, userId: 'some' });
+  await page.locator('.wearer').waitFor();
+  expect(await cards(page, 'Total Player Load')).toEqual({ 'Ada Number 0': 10 });
+  await page.locator('.tile', { hasText: 'Avg Player Load' }).getByText('20.00').waitFor();
 });

@@ -42,6 +42,8 @@ export class LiveTeam {
   readonly mapListeners: MapListener[] = [];
   /** Kept up to date by what changes, so that a packet costs the same in a large team. */
   private sums = noSums();
+  /** Of a team whose players the coach doesn't all see: only the server knows what they have done. */
+  private ofWholeTeam: Omit<LiveTeamAveragesRecord, 'maxSpeed'> | undefined;
 
   constructor(private readonly lowMovement: number) {}
 
@@ -51,13 +53,20 @@ export class LiveTeam {
     const rules = { activeTimePlayerLoad: Team.getActiveThresholdForTeam(), lowMovement: this.lowMovement };
     this.change(totals, () => totals.add(packet, rules));
     for (const hear of this.loadListeners) hear((packet.load?.traditionalPlayerLoad ?? 0) / 100);
-    this.totalDistance += packet.distance?.totalDistance ?? 0;
+    if (!this.isPartlyHidden) this.totalDistance += packet.distance?.totalDistance ?? 0;
     this.changed();
   }
 
-  /** What the whole team has done so far. The averages count until there is something of each player. */
-  preloadTeam(averages: LiveTeamAveragesRecord, totalDistance: number): void {
+  get isPartlyHidden(): boolean {
+    return this.ofWholeTeam !== undefined;
+  }
+
+  /** What the whole team has done so far. The averages count until there is something of each player whom the coach sees. */
+  preloadTeam(averages: LiveTeamAveragesRecord, totalDistance: number, isPartlyHidden: boolean): void {
+    const { maxSpeed: _, ...known } = averages;
+    this.ofWholeTeam = isPartlyHidden ? known : undefined;
     if (this.activePlayers.size === 0) this.averages = averages;
+    else if (isPartlyHidden) this.averages = { ...this.averages, ...known };
     this.totalDistance = totalDistance;
     this.revision++;
   }
@@ -99,7 +108,7 @@ export class LiveTeam {
   }
 
   private changed(): void {
-    this.averages = averagesOf(this.sums, this.activePlayers.size);
+    this.averages = { ...averagesOf(this.sums, this.activePlayers.size), ...this.ofWholeTeam };
     this.revision++;
     for (const hear of this.mapListeners) hear(this.activePlayers);
   }

@@ -108,10 +108,15 @@ export class SessionMonitor {
   /** What has just been stored belongs to the session. One that is over has its stamps. */
   private tagBiometrics = (): void => {
     if (this.teamSessionDoc?.completedAt) return;
-    TeamSession.tagPlayerBiometrics({ ...this.of, createReport: false, retag: false }).catch((error) =>
-      console.error(error),
-    );
+    TeamSession.tagPlayerBiometrics({ ...this.of, createReport: false, retag: false })
+      .then(() => this.followWholeTeam())
+      .catch((error) => console.error(error));
   };
+
+  /** The feed brings only players whom the coach sees, but the team's figures are of all. */
+  private async followWholeTeam(): Promise<void> {
+    if (this.stopFeed && this.team.isPartlyHidden) await Promise.all([this.loadTeam(false), this.loadMinutes(true)]);
+  }
 
   private async linkIsBack(): Promise<void> {
     // Before the first figures there was nothing to miss.
@@ -170,7 +175,11 @@ export class SessionMonitor {
       this.clock.set(actualTotalDurationSecs ?? 0);
     }
     if (row)
-      this.team.preloadTeam(averagesOfTeam(row), Math.max(row.totalDistance, hasMissed ? this.team.totalDistance : 0));
+      this.team.preloadTeam(
+        averagesOfTeam(row),
+        Math.max(row.totalDistance, hasMissed ? this.team.totalDistance : 0),
+        row.playerIds.includes(''),
+      );
   }
 
   private async loadTransmitters(hasMissed: boolean): Promise<void> {
