@@ -1,9 +1,3 @@
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { getZoneMetricsAggregation } from '../src/model/biometrics/main-metrics.server';
 import { playerBiometricsMethods } from '../src/model/biometrics/player-biometrics.server';
 import type { StoragePacket } from '../src/model/packets/packet';
@@ -11,38 +5,21 @@ import { readings } from '../src/model/packets/packet-columns';
 import { packetTable } from '../src/model/packets/packet-table.server';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
 import { playerMethods } from '../src/model/roster/player.server';
-import { serveClients } from '../src/platform/ddp/endpoint.server';
 import { query } from '../src/platform/store/database.server';
-import { closeStore, openStore } from '../src/platform/store/store.server';
-import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import { becoming, clientOf } from '../test/people';
 import { callMeanwhile } from './meanwhile';
 import { type Measurement, timeOf } from './measurement';
 import { type MeasuredSession, storeSeason, storeSession } from './season';
+import { onServedStore } from './served-store';
 
 /** What sensors send, beside three million packets that are there already, and the figures of a session. */
-export async function measurePackets(): Promise<Measurement[]> {
-  await makeEmptyDatabase();
-  const dataDir = await mkdtemp(join(tmpdir(), 'bench-'));
-  await openStore({ dataDir, dumpFile: emptyDatabase });
-  const server = createServer();
-  const tables = { methods: [playerBiometricsMethods, playerMethods, becoming], publications: [] };
-  const clients = serveClients(server, tables);
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}/websocket`;
-  try {
+export const measurePackets = (): Promise<Measurement[]> =>
+  onServedStore([playerBiometricsMethods, playerMethods, becoming], async (url) => {
     await storeSeason();
     const session = await storeSession({ stamped: true });
     await query(`vacuum (analyze) ${packetTable}`);
     return [...(await measureUploads(url, session)), ...(await measureSums(url, session))];
-  } finally {
-    await clients.close();
-    server.close();
-    await closeStore();
-    await rm(dataDir, { recursive: true });
-  }
-}
+  });
 
 async function measureUploads(url: string, { playerIds }: MeasuredSession): Promise<Measurement[]> {
   const phone = await clientOf(url, 'phone');

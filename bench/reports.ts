@@ -1,36 +1,28 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { intervalFigures, intervalOf, loadFigures } from '../src/model/biometrics/interval-series.server';
 import { zoneFigures } from '../src/model/biometrics/main-metrics.server';
 import { internalLoad } from '../src/model/biometrics/readings.server';
 import type { Figure } from '../src/model/packets/packet-figures.server';
 import { packetTable } from '../src/model/packets/packet-table.server';
 import { ReportsBiometricData } from '../src/model/reports/biometric-report.server';
+import { playerMethods } from '../src/model/roster/player.server';
 import { teams } from '../src/model/roster/records.server';
 import { query } from '../src/platform/store/database.server';
-import { closeStore, openStore } from '../src/platform/store/store.server';
-import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
+import { becoming } from '../test/people';
+import { callMeanwhile } from './meanwhile';
 import { type Measurement, timeOf } from './measurement';
 import { type MeasuredSession, storeSeason, storeSession } from './season';
+import { onServedStore } from './served-store';
 
 /** The record of a day with 30 players and 135,000 packets is built, beside three million other packets. */
-export async function measureReports(): Promise<Measurement[]> {
-  await makeEmptyDatabase();
-  const dataDir = await mkdtemp(join(tmpdir(), 'bench-'));
-  await openStore({ dataDir, dumpFile: emptyDatabase });
-  try {
-    if (!process.env.QUICK) await storeSeason();
-    const day = await storeSession({
-      stamped: true,
-      players: 30,
-      minutes: 75,
-      startedAt: new Date('2026-03-10T15:00:00Z'),
-    });
+export const measureReports = (): Promise<Measurement[]> =>
+  onServedStore([playerMethods, becoming], async (url) => {
+    await storeSeason();
+    const startedAt = new Date('2026-03-10T15:00:00Z');
+    const day = await storeSession({ stamped: true, players: 30, minutes: 75, startedAt });
     await query(`vacuum (analyze) ${packetTable}`);
     const userId = (await teams.get(day.teamId))?.coachId ?? '';
     const build = async () => {
-      const asked = { teamId: day.teamId, userId, reportDate: day.startedAt };
+      const asked = { teamId: day.teamId, userId, reportDate: startedAt };
       if (!(await ReportsBiometricData.createTeamBiometricReportData(asked))) throw new Error('There is no record');
     };
     const best = { ours: Number.POSITIVE_INFINITY, raw: Number.POSITIVE_INFINITY };
@@ -38,12 +30,13 @@ export async function measureReports(): Promise<Measurement[]> {
       best.ours = Math.min(best.ours, await timeOf(build));
       best.raw = Math.min(best.raw, await timeOf(() => sumPlainly(day)));
     }
-    return [{ what: "the record of a day's 135,000 packets", ...best, unit: 'ms', aim: 1.5 * best.raw }];
-  } finally {
-    await closeStore();
-    await rm(dataDir, { recursive: true });
-  }
-}
+    const stopOthers = callMeanwhile(url, 'getPlayerById', { playerId: day.playerIds[0] });
+    await build();
+    return [
+      { what: "the record of a day's 135,000 packets", ...best, unit: 'ms', aim: 1.5 * best.raw },
+      { what: 'slowest call of another client meanwhile', ours: await stopOthers(), unit: 'ms', aim: 200 },
+    ];
+  });
 
 /** The same sums by player and by interval, in two questions. */
 async function sumPlainly({ playerIds }: MeasuredSession): Promise<void> {

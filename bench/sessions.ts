@@ -1,9 +1,3 @@
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Figure } from '../src/model/packets/packet-figures.server';
 import { packetTable } from '../src/model/packets/packet-table.server';
 import { rebuildFigures } from '../src/model/results/session-cache.server';
@@ -14,27 +8,17 @@ import { playerMethods } from '../src/model/roster/player.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import type { TeamSessionDoc } from '../src/model/sessions/sessions';
 import { tagTeamSession } from '../src/model/sessions/tagging.server';
-import { serveClients } from '../src/platform/ddp/endpoint.server';
 import { newId } from '../src/platform/ids';
 import { query } from '../src/platform/store/database.server';
-import { closeStore, openStore } from '../src/platform/store/store.server';
-import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 import { becoming } from '../test/people';
 import { callMeanwhile } from './meanwhile';
 import { type Measurement, timeOf } from './measurement';
 import { type MeasuredSession, storeSeason, storeSession } from './season';
+import { onServedStore } from './served-store';
 
 /** A session of 135,000 packets is stamped, summed and listed, beside three million other packets. */
-export async function measureSessions(): Promise<Measurement[]> {
-  await makeEmptyDatabase();
-  const dataDir = await mkdtemp(join(tmpdir(), 'bench-'));
-  await openStore({ dataDir, dumpFile: emptyDatabase });
-  const server = createServer();
-  const clients = serveClients(server, { methods: [playerMethods, becoming], publications: [] });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}/websocket`;
-  try {
+export const measureSessions = (): Promise<Measurement[]> =>
+  onServedStore([playerMethods, becoming], async (url) => {
     await storeSeason();
     const [plain, ours] = [await storeSession({ stamped: false }), await storeSession({ stamped: false })];
     const session = await storeDoc(ours);
@@ -44,13 +28,7 @@ export async function measureSessions(): Promise<Measurement[]> {
       ...(await measureFigures(url, session, ours)),
       await measureList(session),
     ];
-  } finally {
-    await clients.close();
-    server.close();
-    await closeStore();
-    await rm(dataDir, { recursive: true });
-  }
-}
+  });
 
 /** Six drills without a pause. */
 async function storeDoc({

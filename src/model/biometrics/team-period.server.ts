@@ -37,23 +37,19 @@ interface AskedPeriod {
 /** Nothing without packets. */
 export async function periodOfTeam(asked: AskedPeriod): Promise<TeamPeriod | undefined> {
   const { teamId, teamSessionId, timezone, playerIds, from, to } = asked;
+  const sums = zoneFigures(await teams.get(teamId));
+  const ofPlayers = { ...sums, internalLoad, speeds: { each: present('avgSpeed') } };
   const all = await summedPackets({
     of: { playerIds, from, to },
     by: { playerId: '"playerId"', interval: intervalOf(5), teamSessionId: '"teamSessionId"' },
-    figures: {
-      ...zoneFigures(await teams.get(teamId)),
-      ...intervalFigures,
-      ...loadFigures,
-      speeds: { each: present('avgSpeed') },
-      internalLoad,
-    },
+    figures: { ...ofPlayers, ...intervalFigures, ...loadFigures },
   });
   const counting = teamSessionId ? all.where((key) => key.teamSessionId === teamSessionId) : all;
-  const sums = counting.without('speeds');
-  const [total] = sums.by();
+  const [total] = counting.of(sums).by();
   if (!total) return undefined;
+  const rows = counting.of(ofPlayers).by('playerId');
   const players = new Map(
-    counting.by('playerId').map(({ key, figures }) => {
+    rows.map(({ key, figures }) => {
       const moving = figures.speeds.filter((speed) => speed !== null);
       const stats = statsOf(figures, topSpeedOf(moving), teamSessionId ? figures.internalLoad : 0);
       return [String(key.playerId), stats];
@@ -63,7 +59,7 @@ export async function periodOfTeam(asked: AskedPeriod): Promise<TeamPeriod | und
   return {
     team: statsOf(total.figures, usualTop, 0),
     players,
-    intervals: graphsOf(sums.by('interval'), timezone),
-    loads: meanLoadsOf(all.without('speeds').by('interval'), timezone),
+    intervals: graphsOf(counting.of(intervalFigures).by('interval'), timezone),
+    loads: meanLoadsOf(all.of(loadFigures).by('interval'), timezone),
   };
 }

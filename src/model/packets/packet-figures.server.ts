@@ -52,14 +52,16 @@ export interface SummedPackets<F, K extends string> {
   by<const Fewer extends K = never>(...names: Fewer[]): FiguresRow<F, Fewer>[];
   /** Only those with such a key. */
   where(holds: (key: Record<K, string | number | null>) => boolean): SummedPackets<F, K>;
-  /** With one figure less: a long list takes time wherever it is put together. */
-  without<N extends keyof F & string>(name: N): SummedPackets<Omit<F, N>, K>;
+  /** With only these of the figures: each takes time wherever it is put together. */
+  of<N extends keyof F>(figures: Readonly<Record<N, Figure>>): SummedPackets<Pick<F, N>, K>;
 }
 
-interface Group {
-  key: Record<string, string | number | null>;
-  /** Of each figure what the pieces say. */
-  parts: unknown[][];
+type Key = Record<string, string | number | null>;
+
+/** A group as one piece has it, with a value for each figure. */
+interface Part {
+  key: Key;
+  values: readonly unknown[];
 }
 
 /**
@@ -82,7 +84,8 @@ export async function summedPackets<const F extends Record<string, Figure>, K ex
   const listed = wanted.flatMap((figure, index) => ('distinct' in figure ? keys.length + index + 1 : []));
   const groupedBy = [...keys.map((_, index) => index + 1), ...listed].join(', ');
 
-  const found: Group[] = [];
+  const names = wanted.map((_, index) => `f${index}`);
+  const found: Part[] = [];
   for (const piece of await piecesOf(of, wanted.length > 20 ? 'much' : 'little')) {
     const { where, values } = conditionOf(piece);
     const rows = await query<Record<string, unknown>>(
@@ -92,7 +95,7 @@ export async function summedPackets<const F extends Record<string, Figure>, K ex
     for (const row of rows) {
       if (row.packets === '0') continue;
       const key = keys.map(([name], index) => [name, row[`k${index}`]]);
-      found.push({ key: Object.fromEntries(key), parts: wanted.map((_, index) => [row[`f${index}`]]) });
+      found.push({ key: Object.fromEntries(key), values: names.map((name) => row[name]) });
     }
   }
 
@@ -102,13 +105,15 @@ export async function summedPackets<const F extends Record<string, Figure>, K ex
 function summed<F extends Record<string, Figure>, K extends string>(
   figures: F,
   names: readonly K[],
-  found: readonly Group[],
+  found: readonly Part[],
+  places: readonly number[] = Object.keys(figures).map((_, place) => place),
 ): SummedPackets<F, K> {
+  const wanted = Object.entries(figures);
   const rowsBy = <N extends string>(fewer: readonly N[]): FiguresRow<F, N>[] =>
-    joinedBy(fewer, found).map(({ key, parts }) => ({
+    joinedBy(fewer, found, places).map(({ key, parts }) => ({
       key: key as Record<N, string | number | null>,
       figures: Object.fromEntries(
-        Object.entries(figures).map(([name, figure], index) => [name, joined(figure, parts[index] ?? [])]),
+        wanted.map(([name, figure], index) => [name, joined(figure, parts[index] ?? [])]),
       ) as Figures<F>,
     }));
   return {
@@ -119,27 +124,34 @@ function summed<F extends Record<string, Figure>, K extends string>(
         figures,
         names,
         found.filter(({ key }) => holds(key as Record<K, string | number | null>)),
+        places,
       ),
-    without: (name) => {
-      const { [name]: _, ...others } = figures;
-      const place = Object.keys(figures).indexOf(name);
+    of: (some) => {
+      const kept = wanted.flatMap(([name, figure], index) =>
+        Object.hasOwn(some, name) ? { entry: [name, figure] as const, place: places[index] ?? -1 } : [],
+      );
       return summed(
-        others,
+        Object.fromEntries(kept.map(({ entry }) => entry)) as Pick<F, keyof typeof some>,
         names,
-        found.map(({ key, parts }) => ({ key, parts: parts.toSpliced(place, 1) })),
+        found,
+        kept.map(({ place }) => place),
       );
     },
   };
 }
 
-function joinedBy(names: readonly string[], found: readonly Group[]): Group[] {
-  const groups = new Map<string, Group>();
-  for (const { key: whole, parts } of found) {
-    const key = Object.fromEntries(names.map((name) => [name, whole[name] ?? null]));
-    const text = JSON.stringify(key);
-    const group = groups.get(text);
-    if (!group) groups.set(text, { key, parts: parts.map((values) => [...values]) });
-    else for (const [index, values] of parts.entries()) group.parts[index]?.push(...values);
+/** The groups by fewer keys, each with what all its parts say of the figures at the places. */
+function joinedBy(names: readonly string[], found: readonly Part[], places: readonly number[]) {
+  const groups = new Map<string, { key: Key; parts: unknown[][] }>();
+  for (const { key: whole, values } of found) {
+    const text = JSON.stringify(names.map((name) => whole[name]));
+    let group = groups.get(text);
+    if (!group) {
+      const key = Object.fromEntries(names.map((name) => [name, whole[name] ?? null]));
+      group = { key, parts: places.map(() => []) };
+      groups.set(text, group);
+    }
+    for (const [index, place] of places.entries()) group.parts[index]?.push(values[place]);
   }
   return [...groups.values()];
 }

@@ -84,7 +84,8 @@ export const ReportsData = {
     const groups = await inGroups(teamId, reported);
     return storeReport(
       wellnessReports,
-      { teamId, reportDate },
+      // The same instant can be on another day where another coach is.
+      { teamId, reportDate, timezone },
       {
         teamId,
         reportDate,
