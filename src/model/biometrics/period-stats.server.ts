@@ -1,4 +1,5 @@
 import { groupBy } from '../../platform/group-by';
+import { mean } from '../../platform/statistics';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../roster/records.server';
@@ -30,11 +31,11 @@ export async function getStatsForTimePeriod({
   const [row] = res;
   if (!row) return undefined;
   const { teamId, teamSessionId, playerId } = asked;
-  const [avgMaxSpeed, internalLoad] = await Promise.all([
-    usualTopSpeed(matchObj),
+  const [tops, internalLoad] = await Promise.all([
+    topSpeeds(matchObj),
     teamId && teamSessionId && playerId ? muscleLoadOf({ teamId, teamSessionId, playerId }) : 0,
   ]);
-  return statsOf(row, avgMaxSpeed, internalLoad);
+  return statsOf(row, mean([...tops.values()]), internalLoad);
 }
 
 /** Today, where the player's coach is. */
@@ -48,24 +49,21 @@ export async function getStatsForCurrentDay({
   return getStatsForTimePeriod({ playerId, startDate: today.startOfRangeDateObj, endDate: today.endOfRangeDateObj });
 }
 
-/** The mean of the speeds that each player passes in a tenth of the moving time. */
-async function usualTopSpeed(of: PacketSelection): Promise<number> {
+/** The speed that each player passes in a tenth of the moving time. */
+export async function topSpeeds(of: PacketSelection): Promise<Map<string, number>> {
   // Few different speeds stand for all the packets.
   const rows = await packetFigures({
     of,
     by: { playerId: '"playerId"', speed: 'case when "avgSpeed" > 0 then "avgSpeed" end' },
     figures: { packets: { count: 'true' } },
   });
-  const tops = [...groupBy(rows, ({ key }) => key.playerId).values()].map((speeds) => {
+  const tops = [...groupBy(rows, ({ key }) => String(key.playerId))].map(([playerId, speeds]) => {
     const moving = speeds.filter(({ key }) => key.speed !== null);
     const all = moving.flatMap(({ key, figures }) => new Array<number>(figures.packets).fill(Number(key.speed)));
-    return topSpeedOf(all);
+    return [playerId, MathUtils.percentile(all, 0.9)] as const;
   });
-  return tops.reduce((sum, top) => sum + top, 0) / tops.length;
+  return new Map(tops);
 }
-
-/** Of the speeds while a player moved the one that was passed in a tenth of the time. */
-export const topSpeedOf = (speeds: number[]): number => MathUtils.percentile(speeds, 0.9);
 
 const noGraphs = { speedGraphArray: [], averageJumpHeightGraphArray: [], positiveAccelerationTrendGraph: [] };
 

@@ -11,10 +11,10 @@ import {
   meanLoadsOf,
 } from './interval-series.server';
 import { zoneFigures } from './main-metrics.server';
-import { type PeriodStatsRecord, statsOf, topSpeedOf } from './period-stats.server';
-import { internalLoad, present } from './readings.server';
+import { type PeriodStatsRecord, statsOf, topSpeeds } from './period-stats.server';
+import { internalLoad } from './readings.server';
 
-/** What a session or a day adds up to for a team and each of its players, and how it went, from one way through its packets. */
+/** What a session or a day adds up to for a team and each of its players, and how it went: all players are summed at once. */
 export interface TeamPeriod {
   team: PeriodStatsRecord;
   players: Map<string, PeriodStatsRecord>;
@@ -37,28 +37,24 @@ interface AskedPeriod {
 /** Nothing without packets. */
 export async function periodOfTeam(asked: AskedPeriod): Promise<TeamPeriod | undefined> {
   const { teamId, teamSessionId, timezone, playerIds, from, to } = asked;
-  const sums = zoneFigures(await teams.get(teamId));
-  const ofPlayers = { ...sums, internalLoad, speeds: { each: present('avgSpeed') } };
+  const sums = { ...zoneFigures(await teams.get(teamId)), internalLoad };
   const all = await summedPackets({
     of: { playerIds, from, to },
     by: { playerId: '"playerId"', interval: intervalOf(5), teamSessionId: '"teamSessionId"' },
-    figures: { ...ofPlayers, ...intervalFigures, ...loadFigures },
+    figures: { ...sums, ...intervalFigures, ...loadFigures },
   });
   const counting = teamSessionId ? all.where((key) => key.teamSessionId === teamSessionId) : all;
   const [total] = counting.of(sums).by();
   if (!total) return undefined;
-  const rows = counting.of(ofPlayers).by('playerId');
-  const players = new Map(
-    rows.map(({ key, figures }) => {
-      const moving = figures.speeds.filter((speed) => speed !== null);
-      const stats = statsOf(figures, topSpeedOf(moving), teamSessionId ? figures.internalLoad : 0);
-      return [String(key.playerId), stats];
-    }),
-  );
-  const usualTop = mean([...players.values()].map(({ avgMaxSpeed }) => avgMaxSpeed));
+  const tops = await topSpeeds({ playerIds, from, to, teamSessionId: teamSessionId ?? undefined });
+  const rows = counting.of(sums).by('playerId');
+  const statsOfPlayers = rows.map(({ key, figures }): [string, PeriodStatsRecord] => {
+    const playerId = String(key.playerId);
+    return [playerId, statsOf(figures, tops.get(playerId) ?? 0, teamSessionId ? figures.internalLoad : 0)];
+  });
   return {
-    team: statsOf(total.figures, usualTop, 0),
-    players,
+    team: statsOf(total.figures, mean([...tops.values()]), 0),
+    players: new Map(statsOfPlayers),
     intervals: graphsOf(counting.of(intervalFigures).by('interval'), timezone),
     loads: meanLoadsOf(all.of(loadFigures).by('interval'), timezone),
   };

@@ -67,7 +67,11 @@ export async function openDatabase({ url, lost = endProcess, ...folder }: Databa
 
 function poolOf(options: pg.PoolConfig): pg.Pool {
   const pool = new pg.Pool({ ...options, pipeline: true });
-  pool.on('connect', (client) => client.on('error', (error) => log.error('A database connection failed', error)));
+  pool.on('connect', (client) => {
+    client.on('error', (error) => log.error('A database connection failed', error));
+    // With the usual 4 MB the packets of a day are sorted on the disk before they are summed.
+    client.query("set work_mem = '16MB'").catch(() => {});
+  });
   pool.on('error', () => {});
   return pool;
 }
