@@ -5,7 +5,7 @@ process.env.TZ = 'UTC';
 
 export default defineConfig({
   test: {
-    include: ['src/**/*.test.{ts,tsx}', 'test/**/*.test.ts'],
+    include: ['src/**/*.test.{ts,tsx}', 'test/**/*.test.ts', 'phone/*.test.ts'],
     globalSetup: 'test/empty-database.ts',
     // Each file that uses a store has a whole PostgreSQL of its own.
     maxWorkers: 6,

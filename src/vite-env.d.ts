@@ -4,6 +4,8 @@ interface ImportMeta {
     readonly APP_STORE_URL?: string;
     readonly PLAY_STORE_URL?: string;
     readonly SHOW_DEMO?: string;
+    /** Of the phone app alone. */
+    readonly SERVER_URL?: string;
     readonly LIVE_HEART_RATE_ACCOUNT_ID?: string;
     readonly STUN_HOST?: string;
     readonly BIOMETRICS_API_URL?: string;

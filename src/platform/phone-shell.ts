@@ -32,6 +32,8 @@ export interface PhoneFiles {
 /** What the device offers when the client runs inside the phone app. Its native wrapper hands one in before the start. */
 export interface PhoneShell {
   readonly isPhoneApp: boolean;
+  /** Where its server is, such as "https://monitor.example.org": the page itself comes with the app. */
+  readonly serverUrl?: string;
   /** Registers for notifications. Each handler is called for as long as the app runs. */
   registerPush: (handlers: {
     token: (token: string, service: PushService) => void;
@@ -70,3 +72,7 @@ declare global {
 }
 
 export const phoneShell: PhoneShell = globalThis.nativeShell ?? browser;
+
+/** Where this page's server is, as addresses begin that people share. */
+export const serverOrigin = (): string =>
+  phoneShell.serverUrl ?? `${window.location.protocol}//${window.location.host}`;

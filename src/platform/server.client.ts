@@ -5,6 +5,7 @@ import type { Documents } from './ddp/documents.client';
 import { Link, type Subscription } from './ddp/link.client';
 import { type Remote, remoteMethods } from './ddp/remote.client';
 import { deviceStorage } from './device.client';
+import { serverOrigin } from './phone-shell';
 import type { Doc } from './store/documents';
 
 /** The page's one link to its server, made when it is first used, and what screens and models do with it. */
@@ -27,9 +28,8 @@ export const documents = <T extends Doc>(collection: string): Documents<T> => se
 export const subscribe = (name: string, ...params: unknown[]): Subscription => server().subscribe(name, ...params);
 
 function open(): Link {
-  const { protocol, host } = window.location;
   const opened = new Link({
-    url: `${protocol === 'https:' ? 'wss' : 'ws'}://${host}/websocket`,
+    url: `${serverOrigin().replace(/^http/, 'ws')}/websocket`,
     login: () => account.login(),
     loggedIn: (answer) => account.loggedIn(answer),
   });

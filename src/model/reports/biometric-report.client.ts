@@ -1,4 +1,5 @@
 import { deviceZone } from '../../platform/device.client';
+import { serverOrigin } from '../../platform/phone-shell';
 import { account } from '../../platform/server.client';
 import { getTimezoneForCoach } from '../roster/zones.client';
 import { biometricReportPath, getBiometricFormType, getReportText, type ReportPage } from './biometric-report';
@@ -10,7 +11,7 @@ const ownZone = (): string => (account.userId && getTimezoneForCoach(account.use
 export const ReportsBiometricData = {
   getBiometricFormType,
   getReportUrl: (page: Omit<ReportPage, 'timezone'>): string =>
-    window.location.origin + biometricReportPath({ ...page, timezone: ownZone() }),
+    serverOrigin() + biometricReportPath({ ...page, timezone: ownZone() }),
   getReportText: (mail: Omit<Parameters<typeof getReportText>[0], 'timezone'>) =>
     getReportText({ ...mail, timezone: ownZone() }),
 };

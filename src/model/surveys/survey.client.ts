@@ -1,5 +1,6 @@
 import { deviceZone } from '../../platform/device.client';
 import { Failure } from '../../platform/failure';
+import { serverOrigin } from '../../platform/phone-shell';
 import { account, remote } from '../../platform/server.client';
 import { users } from '../roster/records.client';
 import { Question } from './question.client';
@@ -76,7 +77,7 @@ export const Survey = {
 
   createSurveyInstanceAndLinkForTeam: server.createSurveyInstanceAndLinkForTeam,
   getLinkForSurveyFromInstance: (surveyId: string, instanceId: string): string =>
-    window.location.origin + surveyPath(surveyId, instanceId),
+    serverOrigin() + surveyPath(surveyId, instanceId),
   getRelativeLinkForSurveyFromInstance: surveyPath,
 
   getSurveyInstanceById: server.getSurveyInstanceById,

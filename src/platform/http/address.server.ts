@@ -12,10 +12,13 @@ export const ownHosts = ({ headers: { host } }: IncomingMessage): string[] => [
   ...new Set([`http://${host}`, settings().rootUrl].flatMap((url) => hostIn(url) ?? [])),
 ];
 
-/** Whether a link is opened by a page of this server, or by a program, which names no page. */
+/** The page of the phone app comes with the app, which calls its place so: on Android and on iPhones. */
+const phoneApps = ['https://localhost', 'capacitor://localhost'];
+
+/** Whether a link is opened by a page of this server, by its phone app, or by a program, which names no page. */
 export function isOwnPage(request: IncomingMessage): boolean {
   const { origin } = request.headers;
-  return origin === undefined || ownHosts(request).includes(hostIn(origin) ?? '');
+  return origin === undefined || phoneApps.includes(origin) || ownHosts(request).includes(hostIn(origin) ?? '');
 }
 
 const hostIn = (url: string): string | undefined => (URL.canParse(url) ? new URL(url).hostname : undefined);

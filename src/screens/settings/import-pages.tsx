@@ -5,6 +5,7 @@ import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import { TeamSession } from '../../model/sessions/team-session.client';
+import { serverOrigin } from '../../platform/phone-shell';
 import { BusyForm } from '../../ui/busy-form';
 import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
@@ -53,7 +54,7 @@ export function textOf(bytes: ArrayBuffer): string {
 
 const Help = () => (
   <p>
-    <strong>This works best on a computer: open {window.location.origin} in its browser.</strong>
+    <strong>This works best on a computer: open {serverOrigin()} in its browser.</strong>
   </p>
 );
 
