@@ -62,6 +62,7 @@ Object.assign(globalThis, {
 if (outbox.parcels.length > 0) {
   void import('../screens/sessions/run/drill-taps');
   void import('../screens/weights/sending');
+  void import('../screens/assessments/sending');
   void import('../screens/reaction/sending');
 }
 

@@ -85,22 +85,28 @@ export const Assessments = {
     return playerId && serverId ? storedTable(playerId, serverId) : undefined;
   },
 
-  /** Keeps a recording: first on this phone, then on the server, whose id comes later. */
-  async add({
-    samples,
-    zone,
-    ...of
-  }: NewRecording): Promise<{ file: KnownAssessment; sent: Promise<string | undefined> }> {
+  /** Keeps a recording on this phone. The server gets its copy by `store`. */
+  async add({ samples, zone, ...of }: NewRecording): Promise<{ file: KnownAssessment; table: string }> {
     const table = tableOf(samples, zone);
     const transmitterId = cleanName(of.transmitterId || 'unknown');
     const name = { date: Date.now(), customName: unnamed, ...of, transmitterId };
     const file = fileOf({ ...name, customName: cleanName(name.customName) });
     await files()?.write(file.fileInfo.name, table);
-    const { date, playerId, customName } = file;
-    const { teamId } = ofTeam(playerId);
-    const fileObj = { date, playerId, transmitterId, customName };
-    const sent = server.saveAsessmentsToServer({ fileContents: dataPrefix + table, teamId, fileObj });
-    return { file, sent };
+    return { file, table };
+  },
+
+  /** Answers the id of the server's copy; nothing when it is refused. */
+  store: ({ date, playerId, transmitterId, customName }: AssessmentName, teamId: string, table: string) =>
+    server.saveAsessmentsToServer({
+      fileContents: dataPrefix + table,
+      teamId,
+      fileObj: { date, playerId, transmitterId, customName },
+    }),
+
+  /** The same recording on this phone, by whatever name it has now. */
+  async onThisPhone(name: AssessmentName): Promise<KnownAssessment | undefined> {
+    const all = await Assessments.onPhone(name.playerId);
+    return all.find((file): file is KnownAssessment => isSame(file, name));
   },
 
   /** The server's copy goes first: without it the next look would bring the old name back. Nothing when that is refused. */

@@ -23,11 +23,26 @@ import {
 
 const assessments = collection<AssessmentDoc>('assessments', { index: ['playerId'] });
 
-/** The table of an assessment, under the same id: lists do without. */
-interface TableDoc extends Doc {
-  fileContents: string;
+/** The table of an assessment, in pieces that the store takes. Lists do without. */
+interface PieceDoc extends Doc {
+  assessmentId: string;
+  place: number;
+  text: string;
 }
-const tables = collection<TableDoc>('assessmentTables');
+const pieces = collection<PieceDoc>('assessmentPieces', { index: ['assessmentId'] });
+const pieceLength = 500_000;
+
+const piecesOf = (assessmentId: string, text: string): Omit<PieceDoc, '_id'>[] =>
+  Array.from({ length: Math.ceil(text.length / pieceLength) }, (_, place) => ({
+    assessmentId,
+    place,
+    text: text.slice(place * pieceLength, (place + 1) * pieceLength),
+  }));
+
+async function tableOf(assessmentId: string): Promise<string> {
+  const found = await pieces.find({ assessmentId }, { sort: { place: 1 } });
+  return found.map(({ text: piece }) => piece).join('');
+}
 
 interface OfPlayer {
   playerId: string;
@@ -47,7 +62,8 @@ function save({ fileContents, fileObj }: { fileContents: string; fileObj: Assess
     const transmitterId = cleanName(fileObj.transmitterId);
     const fileName = cleanName(customName);
     const { id: _id } = await assessments.upsert({ playerId, transmitterId, savedAt }, { $set: { fileName } });
-    await tables.upsert({ _id }, { $set: { fileContents } });
+    await pieces.remove({ assessmentId: _id });
+    await pieces.insertMany(piecesOf(_id, fileContents));
     return _id;
   });
 }
@@ -61,9 +77,8 @@ interface Wanted {
 
 async function list({ playerId, assessmentId, withoutContents = false }: Wanted): Promise<StoredAssessmentRecord[]> {
   const found = await assessments.find({ playerId, ...(assessmentId && { _id: assessmentId }) });
-  const stored = withoutContents ? [] : await tables.find({ _id: { $in: found.map(({ _id }) => _id) } });
-  const contents = new Map(stored.map(({ _id, fileContents }) => [_id, fileContents]));
-  return found.map((assessment) => ({ ...assessment, fileContents: contents.get(assessment._id) ?? '' }));
+  const contents = await Promise.all(found.map(({ _id }) => (withoutContents ? '' : tableOf(_id))));
+  return found.map((assessment, index) => ({ ...assessment, fileContents: contents[index] ?? '' }));
 }
 
 /** Answers how many it found, 0 or 1, as does the next. */
@@ -73,7 +88,7 @@ const rename = ({ playerId, assessmentId, newFileName }: OfPlayer & { newFileNam
 const remove = ({ playerId, assessmentId }: OfPlayer): Promise<number> =>
   transaction(async () => {
     const removed = await assessments.remove({ _id: assessmentId, playerId });
-    if (removed > 0) await tables.remove({ _id: assessmentId });
+    if (removed > 0) await pieces.remove({ assessmentId });
     return removed;
   });
 

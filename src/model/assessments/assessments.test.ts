@@ -80,6 +80,17 @@ test('only who coaches the player has, renames and deletes its assessments', asy
   expect(await listed()).toEqual([]);
 });
 
+test('half an hour fits into one assessment', async () => {
+  const ann = await clientOf(served.url(), 'ann');
+  const samples = Array.from({ length: 12 * 60 * 30 }, (_, index) => sampleAt(1_700_000_000_000 + 83 * index));
+  const fileContents = dataPrefix + tableOf(samples, zone);
+  const of = { playerId: 'kit', teamId: 'kites' };
+  const fileObj = { ...recorded, playerId: 'kit' };
+  const { result: assessmentId } = await ann.call('saveAsessmentsToServer', { ...of, fileContents, fileObj });
+  const { result } = await ann.call('getAssessmentsForPlayer', { ...of, assessmentId });
+  expect((result as { fileContents: string }[])[0]?.fileContents === fileContents).toBe(true);
+});
+
 test('only an assessment goes by mail, from its coach, and a few an hour', async () => {
   const [ann, bob] = await Promise.all([clientOf(served.url(), 'ann'), clientOf(served.url(), 'bob')]);
   const file = { fileContents: table, fileName: fileNameOf(recorded), emailAddress: 'physio@club.example' };

@@ -86,6 +86,37 @@ test('a recording in a browser is kept, named, mailed, found at the player’s p
   await tap(page, 'Close Assessment');
 });
 
+test('a recording ends by itself after half an hour, and outlives a broken link and the page', async () => {
+  const page = await browsers.open({
+    path: '/coach/players/lea/livemuscle',
+    userId: 'ann',
+    onOpen: (opened) => opened.clock.install(),
+  });
+  const record = async () => {
+    await tap(page, 'Start New Recording');
+    await vi.waitFor(async () => {
+      muscleFeed.send({ data: { ...resting, quad_left: 50 } }, { playerId: 'lea' });
+      expect(await page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity')).toBe('0.5');
+    });
+  };
+  await record();
+  await page.clock.fastForward('30:00');
+  await says(page, 'The recording ended after 30 minutes. It is saved.');
+
+  await record();
+  await page.context().setOffline(true);
+  await page.clock.fastForward('01:00');
+  await page.getByText('No connection').first().waitFor();
+  await tap(page, 'Stop Recording');
+  await says(page, 'The recording is on this device.');
+  await page.context().setOffline(false);
+  await page.goto('/main/player/lea');
+  await vi.waitFor(async () => {
+    await page.reload();
+    await page.locator('.assessments__tile').nth(1).waitFor({ timeout: 2000 });
+  });
+});
+
 test('a phone records from the transmitter itself, over a lost link, and keeps file and copy together', async () => {
   const page = await browsers.open({
     path: '/coach/players/kit/livemuscle',

@@ -27,13 +27,16 @@ export function LivePlayerMuscle({ stored, ...viewer }: Inputs) {
 const OfPlayer = observer(function OfPlayer({ playerId, stored, ...viewer }: Inputs & { playerId: string }) {
   const [view] = useState(() => new MuscleView(playerId, stored));
   const [replay] = useState(() => new MuscleReplay(view));
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    // Who closes the page in the middle of a recording has it all the same.
+    const leave = () => view.mode === 'recordingData' && view.stopRecording();
+    window.addEventListener('pagehide', leave);
+    return () => {
+      window.removeEventListener('pagehide', leave);
       replay.pauseReplay();
       view.close();
-    },
-    [view, replay],
-  );
+    };
+  }, [view, replay]);
   const hasTakeAways = view.pauseDataFeed && !view.showBodyOutline && view.hasSamples;
   return (
     <div className="muscles">

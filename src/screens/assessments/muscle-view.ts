@@ -6,13 +6,16 @@ import { type MuscleSource, muscleSource } from '../../model/readers/live-muscle
 import { Player } from '../../model/roster/player.client';
 import { players } from '../../model/roster/records.client';
 import { transmitterOf } from '../../model/roster/roster';
+import { Team } from '../../model/roster/team.client';
 import type { EmgChannelsRecord } from '../../model/sensors/sensors';
 import { phoneShell } from '../../platform/phone-shell';
+import { server } from '../../platform/server.client';
 import type { MuscleShares } from '../../ui/body/body';
 import { liveFlags } from '../../ui/charts/live/live-source';
 import type { MuscleSample } from '../../ui/charts/live/six-channel-emg-graph';
 import { closeNotice, notify } from '../../ui/notice';
 import { viewerZone } from '../../ui/zones';
+import { type SentAssessment, sendAssessment } from './sending';
 
 type Mode = 'liveView' | 'pauseLiveView' | 'recordingData' | 'stopRecording' | 'replay';
 type GraphMode = 'previewGraphs' | 'fullGraphs' | 'replayGraphs';
@@ -59,7 +62,7 @@ export class MuscleView {
   private ending: ReturnType<typeof setTimeout> | undefined;
   private isTelling = false;
   /** What is said when the server has the recording. */
-  private saved: { text: string; duration?: null } = { text: 'The recording is saved.' };
+  private saved: Said = { text: 'The recording is saved.' };
   private readonly source: MuscleSource;
 
   constructor(
@@ -213,40 +216,39 @@ export class MuscleView {
 
   /** Answers the file as soon as this device has it. */
   async keep(samples: readonly MuscleSample[], customName = unnamed): Promise<KnownAssessment | undefined> {
-    const { turn } = this;
-    const again = { label: 'Try again', run: () => void this.keep(samples, customName) };
+    const { turn, playerId, saved } = this;
+    const teamId = Team.getCurrentTeamId() ?? '';
     try {
-      const of = { playerId: this.playerId, transmitterId: await this.transmitterId(), customName };
-      const { file, sent } = await Assessments.add({ ...of, samples, zone: viewerZone() });
+      const of = { playerId, transmitterId: await this.transmitterId(), customName };
+      const { file, table } = await Assessments.add({ ...of, samples, zone: viewerZone() });
       if (turn === this.turn) this.set({ fileObj: file });
-      this.linkWhenSent(file, sent, again);
+      if (!server().connected) notify('The recording is on this device. The server gets it with the next connection.');
+      sendAssessment({ file, teamId, table }).then((copy) => this.link(copy, saved));
       return file;
     } catch (error) {
       console.error(error);
+      const again = { label: 'Try again', run: () => void this.keep(samples, customName) };
       notify('The recording could not be saved.', { action: again, duration: null });
       return undefined;
     }
   }
 
-  private async linkWhenSent(file: KnownAssessment, sent: Promise<string | undefined>, again: Again): Promise<void> {
-    const serverId = await sent.catch((error) => void console.error(error));
-    if (!serverId) {
-      if (phoneShell.files) return notify('The recording is saved on this phone, but not on the server.');
-      return notify('The recording could not be saved.', { action: again, duration: null });
-    }
-    const { text, ...more } = this.saved;
+  /** The server has its copy. */
+  private async link({ date, customName, serverId }: SentAssessment, { text, ...more }: Said): Promise<void> {
     notify(text, more);
     const current = this.fileObj;
-    if (current?.date !== file.date) return;
+    if (current?.date !== date) return;
     const linked = { ...current, serverId };
     this.set({ fileObj: linked });
     // It got its name while the copy was on its way.
-    if (current.customName !== file.customName) await Assessments.rename(linked, current.customName);
+    if (current.customName !== customName) await Assessments.rename(linked, current.customName);
   }
 
   private async transmitterId(): Promise<string | null | undefined> {
     const { playerId } = this;
-    return transmitterOf(players().get(playerId)) ?? (await Player.getPlayerTransmitterId({ playerId }));
+    const known = transmitterOf(players().get(playerId));
+    // Without a link there would be no answer, and no recording.
+    return known || !server().connected ? known : Player.getPlayerTransmitterId({ playerId });
   }
 
   // What can be done with what is on show.
@@ -272,4 +274,7 @@ export class MuscleView {
   }
 }
 
-type Again = { label: string; run: () => void };
+interface Said {
+  text: string;
+  duration?: null;
+}

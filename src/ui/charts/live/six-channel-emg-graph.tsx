@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useRef, useState } from 'react';
+import { mean } from '../../../platform/statistics';
 import { colors } from '../../colors';
 import { LiveChart } from './live-chart';
 import { liveFlags } from './live-source';
@@ -107,8 +108,16 @@ export function SixChannelEMGGraph(inputs: SixChannelInputs) {
   );
 }
 
-const windowOf = (samples: readonly MuscleSample[], channel: Channel) =>
-  new SampleWindow(
-    samples.length,
-    samples.map((sample) => ({ at: sample.ts, value: sample[channel] })),
-  );
+/** More points than this would be one block of colour, and slow. */
+const mostPoints = 800;
+
+/** One channel of the samples. Of a long recording each point is the mean of a moment, so that both sides can be told apart. */
+function windowOf(samples: readonly MuscleSample[], channel: Channel): SampleWindow {
+  const together = Math.max(1, Math.ceil(samples.length / mostPoints));
+  const points = [];
+  for (let start = 0; start < samples.length; start += together) {
+    const moment = samples.slice(start, start + together);
+    points.push({ at: moment[0]?.ts ?? 0, value: mean(moment.map((sample) => sample[channel])) });
+  }
+  return new SampleWindow(points.length, points);
+}

@@ -1,0 +1,53 @@
+import type { AssessmentName } from '../../model/assessments/assessment';
+import { Assessments } from '../../model/assessments/assessments.client';
+import { outbox } from '../../platform/outbox.client';
+import { phoneShell } from '../../platform/phone-shell';
+import { notify } from '../../ui/notice';
+
+/** Recordings wait on the device until the server has them, and go out also after a restart. */
+
+interface WaitingAssessment {
+  file: AssessmentName;
+  teamId: string;
+  /** A phone has it as a file. */
+  table?: string | undefined;
+}
+
+export type SentAssessment = AssessmentName & { serverId: string };
+
+const kind = 'assessment';
+
+/** Pages that wait for the copy, by its date. */
+const waiting = new Map<number, (sent: SentAssessment) => void>();
+
+/** On a phone it may have another name by now, or be deleted. */
+async function present({ file, table }: WaitingAssessment) {
+  if (table !== undefined) return { name: file, table };
+  const found = await Assessments.onThisPhone(file);
+  const text = found && (await Assessments.tableOf(found));
+  return found && text !== undefined ? { name: found, table: text } : undefined;
+}
+
+outbox.handle<WaitingAssessment>(kind, {
+  isPersonal: true,
+  async send(assessment) {
+    const now = await present(assessment);
+    if (!now) return true;
+    const serverId = await Assessments.store(now.name, assessment.teamId, now.table);
+    if (!serverId) return false;
+    waiting.get(now.name.date)?.({ ...now.name, serverId });
+    waiting.delete(now.name.date);
+    return true;
+  },
+  refused: (_, reason) => notify(reason ?? 'The server did not take the recording.', { duration: 15_000 }),
+});
+
+/** Fulfilled when the server has its copy, if the page is still there. */
+export function sendAssessment({ table, ...assessment }: WaitingAssessment): Promise<SentAssessment> {
+  const { date, playerId, transmitterId, customName } = assessment.file;
+  const file = { date, playerId, transmitterId, customName };
+  return new Promise((resolve) => {
+    waiting.set(date, resolve);
+    outbox.put(kind, { ...assessment, file, ...(!phoneShell.files && { table }) } satisfies WaitingAssessment);
+  });
+}
