@@ -37,6 +37,7 @@ function rowOfDrill(record: DrillAveragesRecord, index: number) {
   const { totalTime: seconds, traditionalPlayerLoad: load, internalLoad } = record;
   return TableUtils.defineRow(
     {
+      _id: record._id,
       name: record._id,
       time: whole(seconds / 60),
       ...activeTime(record.totalActiveTime, seconds),

@@ -23,5 +23,7 @@ test('a range moves by whole days, over a change of the clocks too', () => {
   expect(movedBy(-daysIn(week, zone), week, zone)).toEqual(days('2019-02-23', '2019-03-02'));
   expect(daysIn(days('2019-03-01', '2019-03-07'), zone)).toBe(7);
   expect(daysIn(days('2019-03-10', '2019-03-10'), zone)).toBe(1);
+  // Somebody who picks a first day after the last one still goes the way that the arrows show.
+  expect(daysIn(days('2019-03-10', '2019-03-05'), zone)).toBe(1);
   expect(daysIn(days('2018-03-10', addDays('2018-03-10', 364)), zone)).toBe(365);
 });

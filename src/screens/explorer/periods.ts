@@ -30,10 +30,12 @@ export function rangeOf(period: number, now: Date, zone: string): DateRange {
   return { startDate, endDate: now };
 }
 
-/** How many days the range counts. By the clocks on the wall: when they change, a day is longer or shorter. */
+/**
+ * How many days the range counts, and at least one. By the clocks on the wall: when they change, a day is longer or shorter.
+ */
 export function daysIn({ startDate, endDate }: DateRange, zone: string): number {
   const reading = (instant: Date) => instant.getTime() + offsetAt(instant, zone);
-  return 1 + Math.trunc((reading(endDate) - reading(startDate)) / dayLength);
+  return 1 + Math.max(0, Math.trunc((reading(endDate) - reading(startDate)) / dayLength));
 }
 
 /** Whole days, so many later. */

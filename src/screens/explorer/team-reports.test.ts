@@ -73,11 +73,15 @@ test('a tap on a period asks once, and a late answer to the last one changes not
   answers[1]?.();
   await rowOf(page, shown(40)).waitFor();
   answers[0]?.();
+  await rowOf(page, shown(40)).click();
+  await rowOf(page, shown(3)).click();
   await page.getByRole('button', { name: 'Last 7 Days' }).click();
   await expect.poll(() => answers.length).toBe(3);
   expect(await dates(page)).toEqual([shown(40), shown(9), shown(3)]);
   answers[2]?.();
   await expect.poll(() => dates(page)).toEqual([shown(3)]);
+  // Of the days that were chosen this one is still there.
+  expect(await page.locator('.table-row--selected').count()).toBe(1);
 });
 
 test('what a coach arranges stays with the team', async () => {

@@ -52,6 +52,7 @@ function rowOfDay(record: TeamDayLoadRecord, index: number, team: TeamDoc | unde
   const { traditonalPlayerLoad: load, internalLoad, distance, highSpeedDistance } = record;
   return TableUtils.defineRow(
     {
+      _id: day,
       day,
       date: textOfDay(day).replace(/\d\d(?=\d\d$)/, ''),
       dateEpoch: Math.floor(record.date.getTime() / 1000),
