@@ -124,6 +124,30 @@ export const screens = {
   Login: async () => (await import('../screens/signin/login')).Login,
   NewCoachSetupContainer: async () => (await import('../screens/onboarding/new-coach-setup')).NewCoachSetupContainer,
   PinCheck: async () => (await import('../screens/signin/pin-check')).PinCheck,
+  ReportList: async () => (await import('../screens/reports/report-list')).ReportList,
+  Correlations: async () => (await import('../screens/reports/analysis/correlations')).Correlations,
+  Trends: async () => (await import('../screens/reports/analysis/trends')).Trends,
+  PlayerDistContainer: async () =>
+    (await import('../screens/reports/analysis/player-distribution')).PlayerDistContainer,
+  MonthlyLoadContainer: async () => (await import('../screens/reports/analysis/monthly-load')).MonthlyLoadContainer,
+  CoachSettingsForecast: async () =>
+    (await import('../screens/reports/forecast/coach-settings-forecast')).CoachSettingsForecast,
+  BiometricsCSVExportContainer: async () =>
+    (await import('../screens/reports/biometrics-csv-export')).BiometricsCSVExportContainer,
+  EditReactionTimesContainer: async () =>
+    (await import('../screens/reaction/edit-reaction-times')).EditReactionTimesContainer,
+  DailyReportsContainer: async () =>
+    (await import('../screens/reports/delivery/delivery-settings')).DailyReportsContainer,
+  WeeklyReportsContainer: async () =>
+    (await import('../screens/reports/delivery/delivery-settings')).WeeklyReportsContainer,
+  CSVWeeklyDumpContainer: async () =>
+    (await import('../screens/reports/delivery/delivery-settings')).CSVWeeklyDumpContainer,
+  SurveyComplianceReportsContainer: async () =>
+    (await import('../screens/reports/delivery/delivery-settings')).SurveyComplianceReportsContainer,
+  BiometricReportsContainer: async () =>
+    (await import('../screens/reports/delivery/delivery-settings')).BiometricReportsContainer,
+  BiometricWeeklyReportsContainer: async () =>
+    (await import('../screens/reports/delivery/delivery-settings')).BiometricWeeklyReportsContainer,
   ResetPassword: async () => (await import('../screens/signin/reset-password')).ResetPassword,
   VerifyNumber: async () => (await import('../screens/signin/verify-number')).VerifyNumber,
   WelcomePage: async () => (await import('../screens/signin/welcome')).WelcomePage,

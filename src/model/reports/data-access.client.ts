@@ -91,6 +91,9 @@ export async function GetPDF({
   await server.sendPDFReport({ filename, data, text, subject, reportUrl });
 }
 
+/** Mails a file to the signed-in coach. Fulfilled when the mail is out. */
+export const { sendPDFReport } = server;
+
 /** The sends of the daily report that a coach has ordered for one moment. */
 export const { getManuallyScheduledReportJobs, scheduleManualCoachReportSend, deleteManuallyScheduledReport } = server;
 

@@ -10,12 +10,10 @@ import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';
 import { reportSendTimes } from './records.server';
 import { mailLater } from './report-mail.server';
 import { knownOf, reportOf } from './report-runs.server';
-import { kindToSend, type ReportKind, type ReportSendTimesDoc, weeklyKinds } from './send-times';
+import { isClockTime, kindToSend, type ReportKind, type ReportSendTimesDoc, weeklyKinds } from './send-times';
 
 /** Hundreds of reports can be due at the same minute, and surveys go out meanwhile. */
 export const reportPlaces = { places: { of: 'reports', atMost: 2 } };
-
-export const isClockTime = (text: string | undefined): text is string => /^([01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
 
 /** The reports that coaches get by themselves. One that fails is tried once more, ten minutes later. */
 export const reportSends = schedule('reportSends', {

@@ -8,8 +8,8 @@ import { teams, users } from '../roster/records.server';
 import { zoneOfCoach } from '../roster/zones';
 import { ownReports } from './access.server';
 import { reportSendTimes } from './records.server';
-import { isClockTime, scheduleReportSendTimeJob } from './schedules.server';
-import { type ReportKind, type ReportSendTime, reportKinds, switchOf } from './send-times';
+import { scheduleReportSendTimeJob } from './schedules.server';
+import { isClockTime, type ReportKind, type ReportSendTime, reportKinds, switchOf } from './send-times';
 
 type OfCoach = Pick<ReportSendTime, 'teamId' | 'coachId' | 'typeOfReport'>;
 

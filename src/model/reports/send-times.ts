@@ -21,6 +21,9 @@ export const switchOf = {
   biometricWeekly: 'enableBiometricWeeklyReportSending',
 } as const satisfies Readonly<Record<ReportKind, string>>;
 
+/** Whether it is a time of the day, such as "18:00". */
+export const isClockTime = (text: string | undefined): text is string => /^([01]\d|2[0-3]):[0-5]\d$/.test(text ?? '');
+
 /** Those that come once a week. */
 export const weeklyKinds: readonly ReportKind[] = ['weekly', 'CSVWeeklyDump', 'biometricWeekly'];
 

@@ -7,10 +7,10 @@ import SettingsIcon from '@mui/icons-material/Settings';
 import Button from '@mui/material/Button';
 import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
-import { Info } from 'luxon';
 import { BusyForm } from '../../ui/busy-form';
 import { ActionBar, SwitchRow } from '../../ui/kit/form-page';
 import { BrovikTimePicker } from '../../ui/kit/moment-fields';
+import { WeekdayField } from '../../ui/kit/weekdays';
 import { Band } from './band';
 import type { SetupHandlers } from './new-coach-setup';
 import type { SetupStateRecord } from './setup-state';
@@ -103,13 +103,6 @@ type SetReportSettingsInputs = Pick<
     | 'onCompleteSetup'
   >;
 
-/** Sunday first, which is 0. */
-const weekdays = () => {
-  const [monday, ...others] = Info.weekdays('long');
-  const sunday = others.pop();
-  return [sunday, monday, ...others];
-};
-
 export const SetReportSettingsView = (inputs: SetReportSettingsInputs) => (
   <BusyForm className="onboarding" onSubmit={inputs.onCompleteSetup}>
     <Band>Select weekday and times to receive reports.</Band>
@@ -134,18 +127,11 @@ export const SetReportSettingsView = (inputs: SetReportSettingsInputs) => (
       />
       {inputs.enableWeeklyReportSending && (
         <>
-          <TextField
-            select
+          <WeekdayField
             label="Report Delivery Day of the Week"
             value={inputs.dayOfWeek}
-            onChange={({ target }) => inputs.onDayOfWeekChange(Number(target.value))}
-          >
-            {weekdays().map((name, day) => (
-              <MenuItem key={name} value={day}>
-                {name}
-              </MenuItem>
-            ))}
-          </TextField>
+            change={inputs.onDayOfWeekChange}
+          />
           <BrovikTimePicker
             floatingLabelText="Weekly Report Delivery Time (Local Time)"
             value={inputs.weeklyReportTimeOfDay}

@@ -7,8 +7,8 @@ import './form-page.css';
 
 interface FormPageInputs {
   children: ReactNode;
-  /** What the one filled button says. */
-  button: string;
+  /** What the one filled button says. Without a text there is nothing to send. */
+  button: string | false;
   /** While something that the form needs is missing. */
   disabled?: boolean;
   /** Beside the button, such as "Cancel". */
@@ -20,12 +20,14 @@ interface FormPageInputs {
 export const FormPage = ({ children, button, disabled, beside, onSubmit }: FormPageInputs) => (
   <BusyForm className="form-page" onSubmit={onSubmit}>
     <div className="card form-card">{children}</div>
-    <ActionBar>
-      {beside}
-      <Button type="submit" variant="contained" disabled={disabled}>
-        {button}
-      </Button>
-    </ActionBar>
+    {button && (
+      <ActionBar>
+        {beside}
+        <Button type="submit" variant="contained" disabled={disabled}>
+          {button}
+        </Button>
+      </ActionBar>
+    )}
   </BusyForm>
 );
 

@@ -81,7 +81,7 @@ export function AddSurveyForm() {
         />
       )}
       <WholeRow>
-        <section className="survey-section">
+        <section className="form-section">
           <h2 className="form-card__heading">Survey Questions:</h2>
           {cards.map((card) => (
             <EditQuestionForm

@@ -10,16 +10,21 @@ import { useSubscriptions } from '../../../frame/subscriptions';
 import { Team } from '../../../model/roster/team.client';
 import { Question } from '../../../model/surveys/question.client';
 import { Survey } from '../../../model/surveys/survey.client';
+import {
+  deleteManuallyScheduledSurvey,
+  getManuallyScheduledJobs,
+  scheduleManualSurveySend,
+} from '../../../model/surveys/survey-sends.client';
 import type { QuestionDoc, SurveyDoc } from '../../../model/surveys/surveys';
 import { toText } from '../../../platform/values';
 import { BusyButton } from '../../../ui/busy-button';
 import { BusyForm } from '../../../ui/busy-form';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
+import { OneOffSends } from '../../../ui/kit/one-off-sends';
 import { save } from '../../../ui/kit/saving';
 import { Empty } from '../../../ui/kit/states';
 import { notify } from '../../../ui/notice';
 import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
-import { OneOffSends } from './one-off-sends';
 import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable } from './question-cards';
 import './survey-editing.css';
 
@@ -188,7 +193,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
           )}
         </div>
         {showQuestions && (
-          <section className="survey-section">
+          <section className="form-section">
             <h2 className="form-card__heading">Survey Questions:</h2>
             {surveyQuestions.map(({ _id }) => (
               <EditQuestionForm
@@ -210,7 +215,15 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
           </section>
         )}
       </BusyForm>
-      <OneOffSends surveyId={surveyId} teamId={teamId} tell={tell} />
+      <OneOffSends
+        heading="Scheduled Surverys:"
+        dateLabel="Survey Date"
+        timeLabel="Survey Delivery Time (Local Time)"
+        of={`${teamId} ${surveyId}`}
+        sends={() => getManuallyScheduledJobs({ surveyId, teamId })}
+        plan={(date) => scheduleManualSurveySend({ surveyId, teamId, date })}
+        remove={(jobId) => deleteManuallyScheduledSurvey({ jobId, teamId })}
+      />
       <ActionBar>
         <Button type="submit" form={form} variant="contained" disabled={!isComplete || (!dirty && edited.length === 0)}>
           Save Survey

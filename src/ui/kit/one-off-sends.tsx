@@ -2,31 +2,34 @@ import Button from '@mui/material/Button';
 import Link from '@mui/material/Link';
 import { DateTime } from 'luxon';
 import { useEffect, useRef, useState } from 'react';
-import {
-  deleteManuallyScheduledSurvey,
-  getManuallyScheduledJobs,
-  scheduleManualSurveySend,
-} from '../../../model/surveys/survey-sends.client';
-import { Failure } from '../../../platform/failure';
-import { BusyForm } from '../../../ui/busy-form';
-import { DeleteIconWithConfirm } from '../../../ui/confirm-delete';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { DateField, TimeField } from '../../../ui/kit/moment-fields';
-import { Row } from '../../../ui/kit/rows';
-import { saidTime } from '../../../ui/said-time';
-import './survey-editing.css';
+import { reasonOf } from '../../platform/failure';
+import { BusyForm } from '../busy-form';
+import { DeleteIconWithConfirm } from '../confirm-delete';
+import { notify } from '../notice';
+import { saidTime } from '../said-time';
+import { LoadedView, useLoaded } from './loaded';
+import { DateField, TimeField } from './moment-fields';
+import { Row } from './rows';
+import './form-page.css';
 
 interface SendsInputs {
-  surveyId: string;
-  teamId: string;
-  /** Says something to the coach. */
-  tell: (message: string) => void;
+  heading: string;
+  dateLabel: string;
+  timeLabel: string;
+  /** Whose clock is meant. Without it, this device's. */
+  zone?: string;
+  /** Names what is sent, such as by its ids. */
+  of: string;
+  sends: () => Promise<readonly { _id: string; after: Date }[] | undefined>;
+  /** Answers nothing when it may not be. */
+  plan: (date: Date) => Promise<unknown>;
+  remove: (jobId: string) => Promise<unknown>;
 }
 
-/** Sends of a survey that the coach has planned for one day, apart from the daily ones. */
-export function OneOffSends({ tell, ...survey }: SendsInputs) {
+/** What a coach has sent once, at a moment of the coach's choice, apart from the regular sends. */
+export function OneOffSends({ heading, of, sends: load, remove: removeOne, ...form }: SendsInputs) {
   const [isAdding, setAdding] = useState(false);
-  const sends = useLoaded(`${survey.teamId} ${survey.surveyId}`, () => getManuallyScheduledJobs(survey));
+  const sends = useLoaded(of, load);
 
   // Below the form, a new one would come in out of sight.
   const section = useRef<HTMLElement>(null);
@@ -39,14 +42,17 @@ export function OneOffSends({ tell, ...survey }: SendsInputs) {
   }, [count]);
 
   const remove = async (jobId: string) => {
-    await deleteManuallyScheduledSurvey({ jobId, teamId: survey.teamId }).catch((error) => console.error(error));
+    await removeOne(jobId).catch((error) => {
+      console.error(error);
+      notify('That could not be deleted. Please try again.');
+    });
     sends.reload();
   };
 
   return (
-    <section ref={section} className="survey-section">
+    <section ref={section} className="form-section">
       <h2 className="form-card__heading">
-        Scheduled Surverys:{' '}
+        {heading}{' '}
         {!isAdding && (
           <small>
             (
@@ -57,13 +63,13 @@ export function OneOffSends({ tell, ...survey }: SendsInputs) {
           </small>
         )}
       </h2>
-      {isAdding && <NewSend {...survey} tell={tell} planned={sends.reload} close={() => setAdding(false)} />}
-      <LoadedView of={sends} failure="The scheduled surveys could not be loaded.">
+      {isAdding && <NewSend {...form} planned={sends.reload} close={() => setAdding(false)} />}
+      <LoadedView of={sends} failure="What is scheduled could not be loaded.">
         {(found) =>
           found.length > 0 && (
             <div className="card card--flush">
               {found.map(({ _id, after }) => {
-                const time = runTime(after);
+                const time = saidTime(after, 'ccc MMM do, yy @ h:mm aa', form.zone);
                 const question = (
                   <>
                     Are you sure you want to delete this scheduled survey:
@@ -95,35 +101,33 @@ export function OneOffSends({ tell, ...survey }: SendsInputs) {
   );
 }
 
-/** Such as "Tue Mar 6th, 18 @ 9:30 am", on this device's clock. */
-const runTime = (at: Date): string => saidTime(at, 'ccc MMM do, yy @ h:mm aa');
-
-interface NewSendInputs extends SendsInputs {
+interface NewSendInputs extends Pick<SendsInputs, 'dateLabel' | 'timeLabel' | 'zone' | 'plan'> {
   planned: () => void;
   close: () => void;
 }
 
-function NewSend({ tell, planned, close, ...survey }: NewSendInputs) {
+function NewSend({ dateLabel, timeLabel, zone, plan, planned, close }: NewSendInputs) {
   const [day, setDay] = useState<string>();
   const [time, setTime] = useState<string>();
 
   const schedule = async () => {
-    if (!day || !time) return tell('Please specify date and time');
+    if (!day || !time) return notify('Please specify date and time');
+    const at = DateTime.fromISO(`${day}T${time}`, { zone });
+    if (at < DateTime.now().startOf('minute')) return notify('Please specify a date and time to come');
     try {
-      const date = DateTime.fromISO(`${day}T${time}`).toJSDate();
-      if (await scheduleManualSurveySend({ ...survey, date })) return planned();
-      tell(notPlanned);
+      if (await plan(at.toJSDate())) return planned();
+      notify(notPlanned);
     } catch (error) {
       console.error(error);
-      tell(error instanceof Failure && typeof error.error === 'string' ? error.error : notPlanned);
+      notify(reasonOf(error, notPlanned));
     }
   };
 
   return (
     <BusyForm className="card form-card" onSubmit={schedule}>
       <h3 className="form-card__heading form-card__whole">New Manual Survey Date/Time</h3>
-      <DateField label="Survey Date" value={day} change={setDay} />
-      <TimeField label="Survey Delivery Time (Local Time)" hint="e.g. 9 am" value={time} change={setTime} />
+      <DateField label={dateLabel} value={day} change={setDay} />
+      <TimeField label={timeLabel} hint="e.g. 9 am" value={time} change={setTime} />
       <div className="form-buttons">
         <Button type="submit" variant="outlined">
           Schedule
@@ -134,4 +138,4 @@ function NewSend({ tell, planned, close, ...survey }: NewSendInputs) {
   );
 }
 
-const notPlanned = 'The survey could not be scheduled. Please try again.';
+const notPlanned = 'That could not be scheduled. Please try again.';

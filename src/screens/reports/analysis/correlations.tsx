@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import { Team } from '../../../model/roster/team.client';
+import { TeamForecast } from '../../../model/wellness/team-forecast.client';
+import { dayLength } from '../../../platform/time/spans';
+import { CorrelationLineGraph } from '../../../ui/charts/report/correlation-line-graph';
+import { Card } from '../../../ui/kit/card';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
+import { headCoachZone } from '../../../ui/zones';
+import './analysis.css';
+
+const days = 7;
+
+/** The answers came before the moment of the question, from which their points are dated. */
+const asAnswered = <Point extends { numDate: number }>(points: readonly Point[]) =>
+  points.map((point) => ({ ...point, numDate: point.numDate - days * dayLength }));
+
+/** Which questions moved together in the last week, or against each other. */
+export function Correlations() {
+  const [teamId] = useState(Team.getCurrentTeamId);
+  const found = useLoadedOf({ teamId }, (of) => TeamForecast.teamCorrelations({ ...of, days }));
+  return (
+    <LoadedView of={found} failure="The correlations could not be loaded.">
+      {(pairs) =>
+        pairs.length > 0 ? (
+          <div className="analysis">
+            {pairs.map((pair) => {
+              const id = `graph_${pair.questionIdA}_${pair.questionIdB}`;
+              return (
+                <Card key={id} title={`${pair.questionALabel} and ${pair.questionBLabel}`}>
+                  <CorrelationLineGraph
+                    chartId={id}
+                    zone={headCoachZone(teamId)}
+                    graphData={{
+                      ...pair,
+                      questionAGraphData: asAnswered(pair.questionAGraphData),
+                      questionBGraphData: asAnswered(pair.questionBGraphData),
+                    }}
+                  />
+                </Card>
+              );
+            })}
+          </div>
+        ) : (
+          <Empty>No two questions moved together in the last seven days.</Empty>
+        )
+      }
+    </LoadedView>
+  );
+}

@@ -1,0 +1,88 @@
+import MenuItem from '@mui/material/MenuItem';
+import TextField from '@mui/material/TextField';
+import { observer } from 'mobx-react-lite';
+import { useState } from 'react';
+import { masterController } from '../../../frame/master-controller';
+import { GetTeamDailyLoadsByGroup } from '../../../model/reports/data-access.client';
+import { endOfDay, startOfDay } from '../../../platform/time/zones';
+import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
+import { colors } from '../../../ui/colors';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import { Empty } from '../../../ui/kit/states';
+import { viewerZone } from '../../../ui/zones';
+import { daysAgo, ReportsCalendar } from '../delivery/report-dates';
+import { type GroupLoads, weeksOf } from './weeks';
+import './analysis.css';
+
+/** The daily loads of two groups beside each other, a chart a week. */
+export const MonthlyLoadContainer = observer(function MonthlyLoadContainer() {
+  const { teamId } = masterController;
+  const [dateRange, setDateRange] = useState(() => ({ startDate: daysAgo(14), endDate: daysAgo(1) }));
+  const loads = useLoadedOf({ teamId, ...dateRange }, async (of) => {
+    const zone = viewerZone();
+    const startDate = startOfDay(of.startDate, zone);
+    const answer = await GetTeamDailyLoadsByGroup({
+      teamId: of.teamId,
+      startDate,
+      endDate: endOfDay(of.endDate, zone),
+    });
+    return answer?.groupDailyLoad;
+  });
+  return (
+    <div className="analysis">
+      <div className="card analysis__choice analysis__whole">
+        <ReportsCalendar dateRange={dateRange} setDateRange={setDateRange} isDateRange />
+      </div>
+      <LoadedView of={loads} failure="No Data Available">
+        {(groups) => <Comparison key={`${dateRange.startDate} ${dateRange.endDate}`} groups={groups} />}
+      </LoadedView>
+    </div>
+  );
+});
+
+function Comparison({ groups }: { groups: readonly GroupLoads[] }) {
+  const [chosen, choose] = useState<readonly [number, number]>([0, 1]);
+  const [one, another] = [groups[chosen[0]], groups[chosen[1]]];
+  if (groups.length < 2) return <Empty>This team needs two groups for a comparison.</Empty>;
+  const menu = (place: 0 | 1, label: string) => (
+    <TextField
+      select
+      label={label}
+      value={chosen[place]}
+      onChange={({ target }) => {
+        const value = Number(target.value);
+        choose(place === 0 ? [value, chosen[1]] : [chosen[0], value]);
+      }}
+    >
+      {groups.map(({ _id, groupName }, index) => (
+        <MenuItem key={_id} value={index}>
+          {groupName}
+        </MenuItem>
+      ))}
+    </TextField>
+  );
+  return (
+    <>
+      <div className="card analysis__whole">
+        <p>Choose two groups to compare</p>
+        <div className="analysis__choice">
+          {menu(0, 'First group')}
+          {menu(1, 'Second group')}
+        </div>
+      </div>
+      {one &&
+        another &&
+        weeksOf(one, another).map((week, index) => (
+          <div key={week.labels[0]} className="card">
+            <ReportMultiBarLineGraph
+              chartId={`week${index}`}
+              height={175}
+              bar1={{ key: one.groupName, color: colors.blue, values: week.one }}
+              bar2={{ key: another.groupName, color: colors.red, values: week.another }}
+              formatX={(at) => week.labels[at]}
+            />
+          </div>
+        ))}
+    </>
+  );
+}

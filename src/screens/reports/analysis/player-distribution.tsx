@@ -1,0 +1,22 @@
+import { router } from '../../../frame/navigation';
+import { GetPlayersDistInTeam } from '../../../model/reports/data-access.client';
+import { ScatterPlot } from '../../../ui/charts/report/scatter-plot';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import './analysis.css';
+
+/** Which players got better in the last days, and which worse, against what is usual for the team. */
+export function PlayerDistContainer() {
+  const { teamId } = router.place.parameters;
+  const found = useLoadedOf({ teamId }, GetPlayersDistInTeam);
+  return (
+    <LoadedView of={found} failure="The players could not be loaded.">
+      {(series) => (
+        <div className="analysis">
+          <div className="card analysis__whole">
+            <ScatterPlot graphData={series} width={200} height={400} chartId={2} showLabels />
+          </div>
+        </div>
+      )}
+    </LoadedView>
+  );
+}

@@ -1,0 +1,32 @@
+import { saveTable } from '../../frame/data-utils';
+import { exportPackets } from '../../model/biometrics/player-biometrics.client';
+import { Team } from '../../model/roster/team.client';
+import { Failure, reasonOf } from '../../platform/failure';
+import { daysAgo } from '../../platform/time/spans';
+import { BusyButton } from '../../ui/busy-button';
+import { notify } from '../../ui/notice';
+
+async function download(): Promise<void> {
+  const teamId = Team.getCurrentTeamId();
+  if (!teamId) return;
+  try {
+    const csv = await exportPackets({ teamId, startingFrom: daysAgo(1) });
+    if (csv === undefined) throw new Failure('refused');
+    saveTable(`${teamId}-team_biometrics_data.csv`, csv);
+  } catch (error) {
+    console.error(error);
+    notify(reasonOf(error, 'The data could not be downloaded. Please try again.'));
+  }
+}
+
+/** What the team's sensors have sent in the last 24 hours, as a file. */
+export const BiometricsCSVExportContainer = () => (
+  <div className="form-page">
+    <div className="card form-card">
+      <p className="form-card__whole">Every packet of the last 24 hours, in one table.</p>
+      <BusyButton className="form-card__whole" variant="contained" run={download}>
+        Download CSV Data Now
+      </BusyButton>
+    </div>
+  </div>
+);

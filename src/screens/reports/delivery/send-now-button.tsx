@@ -1,0 +1,35 @@
+import Button from '@mui/material/Button';
+import type { ReportKind } from '../../../model/reports/send-times';
+import { reasonOf } from '../../../platform/failure';
+import { useOnce } from '../../../ui/kit/once';
+import { notify } from '../../../ui/notice';
+import { type Order, sendNow } from './send-now';
+
+interface SendNowInputs {
+  typeOfReport: ReportKind;
+  label: string;
+  order: Omit<Order, 'tell'>;
+}
+
+/** Mails a report at once and tells how it goes, also to a coach who has gone on to another screen. */
+export function SendNow({ typeOfReport, label, order }: SendNowInputs) {
+  const [send, isSending] = useOnce(async () => {
+    const tell = (message: string) => notify(message, { duration: null });
+    try {
+      await sendNow[typeOfReport]({ ...order, tell });
+      notify('Report sent');
+    } catch (error) {
+      console.error(error);
+      notify(reasonOf(error, failures[typeOfReport] ?? 'The report could not be sent. Please try again.'));
+    }
+  });
+  return (
+    <Button className="delivery__now" variant="outlined" disabled={isSending} onClick={() => send()}>
+      {label}
+    </Button>
+  );
+}
+
+const failures: Partial<Record<ReportKind, string>> = {
+  surveyCompliance: 'failed to create survey compliance report',
+};

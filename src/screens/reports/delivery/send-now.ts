@@ -1,0 +1,120 @@
+import { ReportsBiometricData } from '../../../model/reports/biometric-report.client';
+import {
+  CreateBiometricReportsData,
+  CreateBiometricWeeklyReportsData,
+  CreateDailyReportsData,
+  CreateSurveyComplianceReport,
+  CreateWeeklyReportsData,
+  GetBiometricReportsData,
+  GetBiometricWeeklyReportsData,
+  GetDailyReportsData,
+  GetPDF,
+  GetWeeklyReportsData,
+  sendPDFReport,
+} from '../../../model/reports/data-access.client';
+import { letterFor } from '../../../model/reports/letters';
+import type { ReportKind } from '../../../model/reports/send-times';
+import { pathOf, ROUTES } from '../../../model/routes';
+import { SurveyExports } from '../../../model/wellness/survey-exports.client';
+import { Failure } from '../../../platform/failure';
+import { type Day, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { saidTime } from '../../../ui/said-time';
+import { type DateRangeRecord, daysAgo } from './report-dates';
+
+/** What a coach orders: which report of which team, and of which days. */
+export interface Order {
+  teamId: string;
+  teamName: string;
+  userId: string;
+  lastName: string;
+  /** By whose calendar the days go: the coach's. */
+  zone: string;
+  dateRange: DateRangeRecord;
+  /** Tells the coach how far it is. */
+  tell: (message: string) => void;
+}
+
+/** Each builds and mails one kind of report at once. Fulfilled when the mail is out; a failure says why it isn't. */
+export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void>>> = {
+  async daily({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
+    const of = { teamId, userId, reportDate: endOfDay(day, zone) };
+    if (isToday(day, zone) || !(await GetDailyReportsData(of))) {
+      tell('Creating report data now. Please wait...');
+      if (!(await CreateDailyReportsData(of))) {
+        const when = day === daysAgo(1) ? 'yesterday' : said(day, zone);
+        throw new Failure('no-data', `There was no survey response data to report for ${when}.`);
+      }
+    }
+    tell('getting PDF');
+    const path = pathOf(ROUTES.GENERATED_TEAM_DAILY_WELLNESS_REPORTS, { teamId, userId, teamName, reportDate: day });
+    await GetPDF({ ...at(path), ...letterFor('daily', { teamName, lastName, days: [day], indent: [6, 2] }) });
+  },
+
+  async weekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate, endDate: day }, tell }) {
+    const of = { teamId, coachId: userId, reportDate: endOfDay(day, zone) };
+    if (isToday(day, zone) || !(await GetWeeklyReportsData(of))?.teamId) {
+      tell('Create report data now. Please wait...');
+      if (!(await CreateWeeklyReportsData(of))) {
+        throw new Failure('no-data', 'There was no weekly data to report for last week.');
+      }
+    }
+    tell('Sending PDF');
+    const path = pathOf(ROUTES.GENERATED_TEAM_WEEKLY_REPORTS, { teamId, userId, teamName, reportDate: day });
+    await GetPDF({ ...at(path), ...letterFor('weekly', { teamName, lastName, days: [startDate, day] }) });
+  },
+
+  async CSVWeeklyDump({ teamId, teamName, lastName, zone, dateRange, tell }) {
+    tell('Dumping CSV Data');
+    const file = await SurveyExports.exportAllSurveyInstancesByDay({
+      teamId,
+      startDate: startOfDay(dateRange.startDate, zone),
+      endDate: endOfDay(dateRange.endDate, zone),
+      includeNames: true,
+    });
+    if (!file) throw new Failure('refused');
+    const letter = letterFor('CSVWeeklyDump', { teamName, lastName, days: [dateRange.endDate], indent: [6, 2] });
+    await sendPDFReport({ ...file, ...letter });
+  },
+
+  async surveyCompliance({ teamId, userId: coachId, zone, tell }) {
+    tell('creating survey compliance report...');
+    await CreateSurveyComplianceReport({ teamId, coachId, reportDate: startOfDay(daysAgo(1), zone) });
+  },
+
+  async biometric({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
+    const of = { teamId, userId, reportDate: startOfDay(day, zone) };
+    if (isToday(day, zone) || !(await GetBiometricReportsData(of))) {
+      tell('Creating report data now. Please wait...');
+      if (!(await CreateBiometricReportsData(of))) {
+        throw new Failure('no-data', `There was no biometric data to report for ${said(day, zone)}`);
+      }
+    }
+    tell('Sending PDF Report');
+    const page = { teamId, teamName, coachId: userId, reportDate: of.reportDate };
+    const reportUrl = ReportsBiometricData.getReportUrl(page);
+    await GetPDF({ reportUrl, ...ReportsBiometricData.getReportText({ ...page, lastName }) });
+  },
+
+  async biometricWeekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
+    const reportDate = startOfDay(day, zone);
+    const of = { teamId, coachId: userId, reportDate };
+    if (isToday(day, zone) || !(await GetBiometricWeeklyReportsData(of))) {
+      tell('Creating weekly report data now. Please wait...');
+      if (!(await CreateBiometricWeeklyReportsData({ teamId, userId, reportDate }))) {
+        throw new Failure('no-data', `There was no biometric weekly data to report for ${said(day, zone)}`);
+      }
+    }
+    tell('Sending PDF Report');
+    const page = { teamId, teamName, coachId: userId, reportDate, isWeekly: true };
+    const reportUrl = ReportsBiometricData.getReportUrl(page);
+    await GetPDF({ reportUrl, ...ReportsBiometricData.getReportText({ ...page, lastName }) });
+  },
+};
+
+/** More may have come since the last record of today. */
+const isToday = (day: Day, zone: string): boolean => day >= dayOf(new Date(), zone);
+
+const at = (path: string) => ({ reportUrl: window.location.origin + path });
+
+/** Such as "Mar 3rd". */
+const said = (day: Day, zone: string): string => saidTime(startOfDay(day, zone), 'MMM do', zone);

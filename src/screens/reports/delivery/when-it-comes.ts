@@ -1,0 +1,15 @@
+import { isClockTime, type ReportSendTime, weeklyKinds } from '../../../model/reports/send-times';
+import { todayAt } from '../../../ui/kit/clock-time';
+import { weekdays } from '../../../ui/kit/weekdays';
+import { saidTime } from '../../../ui/said-time';
+
+/** Such as "Every Monday at 6:00 pm". */
+export function whenItComes({
+  typeOfReport,
+  dayOfWeek = 1,
+  localTimeOfDay,
+}: Pick<ReportSendTime, 'typeOfReport' | 'dayOfWeek' | 'localTimeOfDay'>): string {
+  const day = weeklyKinds.includes(typeOfReport) ? weekdays[dayOfWeek] : 'day';
+  const time = isClockTime(localTimeOfDay) ? `at ${saidTime(todayAt(localTimeOfDay), 'h:mm aa')}` : '(no time)';
+  return `Every ${day} ${time}`;
+}

@@ -1,0 +1,120 @@
+import { useCallback, useEffect, useState } from 'react';
+import { Team } from '../../../model/roster/team.client';
+import { ZoneTimes } from '../../../model/roster/time-utils';
+import { TeamForecast } from '../../../model/wellness/team-forecast.client';
+import { rounded } from '../../../platform/statistics';
+import { BarChart } from '../../../ui/charts/core/bar-chart';
+import { colors } from '../../../ui/colors';
+import { saidTime } from '../../../ui/said-time';
+import { viewerZone } from '../../../ui/zones';
+import { DaySlider } from './day-slider';
+import './forecast.css';
+
+/** What can be expected of a day, by the label of its question, and what it weighs in the forecast. */
+const kinds = [
+  { kind: 'sleep', heading: 'Sleep', reportLabel: 'Sleep (hrs)', weight: 0.15 },
+  { kind: 'nutrition', heading: 'Nutrition', reportLabel: 'Nutrition', weight: 0.3 },
+  { kind: 'practicedifficulty', heading: 'Practice Difficulty', reportLabel: 'Practice Difficulty', weight: 0.2 },
+] as const;
+
+type Expected = Readonly<Record<(typeof kinds)[number]['kind'], number>>;
+
+const days = ['Day 1', 'Day 2', 'Day 3'];
+
+const start: Expected = { sleep: 4, nutrition: 4, practicedifficulty: 4 };
+
+/** How long the sliders of a day rest before the server is asked, in milliseconds. */
+const rest = 300;
+
+/** What the next three days let expect of the team. Nothing is kept: each visit begins with the team's recent averages. */
+export function CoachSettingsForecast() {
+  const [expected, setExpected] = useState<readonly Expected[]>([start, start, start]);
+  const change = useCallback(
+    (changed: Partial<Expected>, day?: number) =>
+      setExpected((before) =>
+        before.map((of, index) => (day === undefined || day === index ? { ...of, ...changed } : of)),
+      ),
+    [],
+  );
+
+  useEffect(() => {
+    const teamId = Team.getCurrentTeamId();
+    if (!teamId) return;
+    for (const { kind, reportLabel } of kinds) {
+      TeamForecast.startingPoint({ teamId, reportLabel }).then(
+        (average) => average !== undefined && change({ [kind]: rounded(average, 2) }),
+        (error) => console.error(error),
+      );
+    }
+  }, [change]);
+
+  const zone = viewerZone();
+  const forecasts = [useForecast(expected[0]), useForecast(expected[1]), useForecast(expected[2])];
+  const bars = forecasts.map((value, index) => ({
+    label: saidTime(ZoneTimes.addDays(new Date(), index + 1, zone), 'ccc', zone),
+    value: value ?? 0,
+    color: colorOf(value ?? 0),
+  }));
+  return (
+    <div className="forecast">
+      <div className="card">
+        <BarChart
+          name="Forecast score"
+          height={180}
+          bars={bars}
+          cover={[-2, 2]}
+          ticks={(range) => range}
+          values={{ text: (value) => value.toFixed(1) }}
+          figure={(value) => value.toFixed(1)}
+        />
+        {forecasts.every((value) => value === undefined) && (
+          <p>The forecast needs a week of the team’s answers on sleep, nutrition and practice.</p>
+        )}
+      </div>
+      {kinds.map(({ kind, heading }) => (
+        <section key={kind} className="card">
+          <h2>{heading}</h2>
+          {days.map((label, index) => (
+            <DaySlider
+              key={label}
+              label={label}
+              name={heading}
+              value={expected[index]?.[kind] ?? start[kind]}
+              change={(value) => change({ [kind]: value }, index)}
+            />
+          ))}
+        </section>
+      ))}
+    </div>
+  );
+}
+
+/** The score that the server expects of such a day; nothing while it has too few answers for that. */
+function useForecast(expected = start): number | undefined {
+  const [forecast, setForecast] = useState<number>();
+  const x = kinds.reduce((total, { kind, weight }) => total + weight * expected[kind], -3);
+  useEffect(() => {
+    let isNewest = true;
+    const ask = async () => {
+      const teamId = Team.getCurrentTeamId();
+      const answer = teamId ? await TeamForecast.sevenDaySimpleForecast({ teamId, x }) : undefined;
+      if (isNewest) setForecast(Number.isFinite(answer) ? answer : undefined);
+    };
+    const timer = setTimeout(() => {
+      ask().catch((error) => {
+        console.error(error);
+        if (isNewest) setForecast(undefined);
+      });
+    }, rest);
+    return () => {
+      isNewest = false;
+      clearTimeout(timer);
+    };
+  }, [x]);
+  return forecast;
+}
+
+function colorOf(score: number): string {
+  if (score < -1) return colors.red;
+  return score < 0 ? colors.yellow : colors.green;
+}

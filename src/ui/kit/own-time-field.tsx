@@ -1,0 +1,17 @@
+import { deviceZone } from '../../platform/device.client';
+import { viewerZone } from '../zones';
+import { TimeField } from './moment-fields';
+
+interface OwnTimeInputs {
+  label: string;
+  /** Such as "18:00", on the clocks of the coach's own zone. */
+  value: string | undefined;
+  change: (time: string | undefined) => void;
+}
+
+/** A time by which something comes to or from the coach. It names the zone where that isn't the device's. */
+export function OwnTimeField({ label, value, change }: OwnTimeInputs) {
+  const zone = viewerZone();
+  const note = zone === deviceZone() ? undefined : { helperText: `On the clocks of ${zone.replaceAll('_', ' ')}` };
+  return <TimeField label={label} hint="e.g. 9 am" {...note} canClear value={value} change={change} />;
+}
