@@ -11,6 +11,9 @@ export function mean(values: readonly (number | undefined)[]): number {
   return present.length > 0 ? sum(present) / present.length : 0;
 }
 
+/** The same, but not a number without any. */
+export const meanIfAny = (values: readonly number[]): number => sum(values) / values.length;
+
 /** A sum with the number of its values, so that averages can be taken together. */
 export interface Total {
   total: number;

@@ -12,6 +12,15 @@ export interface ReportOf {
   coachId: string;
 }
 
+interface ReportOfUser {
+  teamId: string;
+  userId: string;
+  pdfSig?: string | undefined;
+}
+
+/** For calls that name the coach as the user. */
+export const reportOf = ({ teamId, userId, pdfSig }: ReportOfUser) => ({ teamId, coachId: userId, pdfSig });
+
 /** The coach's own reports, or those of the head coach whose team an assistant looks after. */
 export const ownReports = async (report: ReportOf): Promise<boolean> => mayHave(await callingUser(), report);
 

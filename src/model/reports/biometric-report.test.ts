@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { clockIn, dayBefore } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
 import { query } from '../../platform/store/database.server';
@@ -28,18 +29,12 @@ interface Measured {
 }
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
-const dayBefore = (day: string, days: number) =>
-  new Date(Date.parse(day) - days * 86_400_000).toISOString().slice(0, 10);
-
 function topOf(speeds: readonly number[]): number {
   const moving = speeds.filter((speed) => speed > 0).sort((a, b) => a - b);
   const place = (moving.length - 1) * 0.9;
   const [below = 0, above = below] = moving.slice(Math.floor(place));
   return below + (above - below) * (place % 1);
 }
-
-const clockIn = (timeZone: string) =>
-  new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
 
 describe.each([
   ['New York, around a day of 23 hours', 'ann', 'America/New_York', 'America/New_York', '2026-03-08'],

@@ -1,5 +1,5 @@
 import { newId } from '../../platform/ids';
-import { averageOf, sum } from '../../platform/statistics';
+import { meanIfAny } from '../../platform/statistics';
 import { Group } from '../roster/group.server';
 import type { GroupDoc, PlayerDoc } from '../roster/roster';
 
@@ -22,7 +22,5 @@ export async function inGroups<P extends { _id: string }>(
 }
 
 /** The mean health of those of whom one is known; not a number without any. */
-export function teamStatusOf(players: readonly Pick<PlayerDoc, 'playerHealth'>[]): number {
-  const known = players.flatMap(({ playerHealth }) => playerHealth || []);
-  return averageOf([{ total: sum(known), count: known.length }]);
-}
+export const teamStatusOf = (players: readonly Pick<PlayerDoc, 'playerHealth'>[]): number =>
+  meanIfAny(players.flatMap(({ playerHealth }) => playerHealth || []));

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
+import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
 import { players, users } from '../roster/records.server';
@@ -27,24 +28,13 @@ interface Answered {
   complete: boolean;
 }
 
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
-
-function zScoreOfLast(values: readonly number[]): number {
-  const middle = mean(values);
-  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
-  return spread < 1e-9 ? 0 : ((values.at(-1) ?? 0) - middle) / spread;
-}
-
-const dayBefore = (day: string, days: number) =>
-  new Date(Date.parse(day) - days * 86_400_000).toISOString().slice(0, 10);
-
 describe.each([
   ['New York, the day before the clocks go forward', 'America/New_York', '2026-03-07', '2026-03-08T11:00:00Z'],
   ['New York, two days after', 'America/New_York', '2026-03-10', '2026-03-11T11:00:00Z'],
   ['Sydney, two days before the clocks go back', 'Australia/Sydney', '2026-04-03', '2026-04-03T20:00:00Z'],
   ['Sydney, the very day', 'Australia/Sydney', '2026-04-05', '2026-04-05T21:00:00Z'],
 ])('%s, reported at seven the next morning', (_, zone, day, now) => {
-  const clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' });
+  const clock = clockIn(zone);
   const answered: Answered[] = [];
   const daily = { teamId: 'lions', userId: 'ann', reportDate: new Date(Date.parse(now) - 8 * 3_600_000) };
   const weekly = { teamId: 'lions', coachId: 'ann', reportDate: daily.reportDate };

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
+import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
 import { players, users } from '../roster/records.server';
@@ -28,17 +29,6 @@ interface Answered {
   answer: number;
 }
 
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
-
-function zScoreOfLast(values: readonly number[]): number {
-  const middle = mean(values);
-  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
-  return spread < 1e-9 ? 0 : ((values.at(-1) ?? 0) - middle) / spread;
-}
-
-const dayBefore = (day: string, days: number) =>
-  new Date(Date.parse(day) - days * 86_400_000).toISOString().slice(0, 10);
-
 /** The mean answer of each day, the oldest first. */
 function byDay(answered: readonly Answered[]): [day: string, average: number][] {
   const days = [...new Set(answered.map(({ local }) => local.slice(0, 10)))].sort();
@@ -55,7 +45,7 @@ describe.each([
   ['east of UTC, clocks forward', 'Pacific/Auckland', '2026-09-29T19:20:00Z'],
   ['half an hour east', 'Asia/Kolkata', '2026-01-02T20:05:00Z'],
 ])('%s', (_, zone, now) => {
-  const clock = new Intl.DateTimeFormat('sv-SE', { timeZone: zone, dateStyle: 'short', timeStyle: 'medium' });
+  const clock = clockIn(zone);
   const [today = '', time = ''] = clock.format(new Date(now)).split(' ');
   const answered: Answered[] = [];
   const since = (day: string, until = '9') => answered.filter(({ local }) => local >= day && local < until);

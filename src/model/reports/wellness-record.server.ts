@@ -1,0 +1,139 @@
+import { log } from '../../platform/log.server';
+import { meanIfAny, rounded } from '../../platform/statistics';
+import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { SurveyComments } from '../messages/survey-comments.server';
+import { players, teams } from '../roster/records.server';
+import type { PlayerDoc, ScoreDetail } from '../roster/roster';
+import { playersAgainstTeam } from '../roster/team';
+import { groupScoresOfPlayers } from '../wellness/player-group-scores.server';
+import { contextOf, idsOf } from '../wellness/team-context.server';
+import { bodyAndMindOf, colorsOf, completionOf } from '../wellness/team-summary.server';
+import { rangeOfZScores } from '../wellness/team-z-scores.server';
+import { haveAnswered } from './answered-days.server';
+import { storeReport, wellnessReports } from './records.server';
+import { zoneForReport } from './report-days.server';
+import { reportedPlayer } from './reported-player';
+import { wellnessColor } from './status-colors';
+import { inGroups, teamStatusOf } from './team-in-groups.server';
+import type { AverageStats, WellnessPlayer } from './wellness-report';
+
+interface AskedRecord {
+  teamId: string;
+  /** Whose day it is. */
+  userId: string;
+  reportDate: Date;
+  /** Without it the figures of a week begin six days before the report's. */
+  startingFrom?: Date | undefined;
+}
+
+/** Answers the record's id; nothing when nobody has completed a survey that day. */
+export async function buildDailyRecord({
+  teamId,
+  userId,
+  reportDate,
+  ...asked
+}: AskedRecord): Promise<string | undefined> {
+  const [team, roster, timezone] = await Promise.all([
+    teams.get(teamId),
+    players.find({ teams: teamId }),
+    zoneForReport(userId, 'reportsData.createTeamDailyReportData'),
+  ]);
+  const day = dayOf(reportDate, timezone);
+  const start = startOfDay(day, timezone);
+  if (!team || !(await haveAnswered(idsOf(roster), start, endOfDay(day, timezone)))) {
+    log.error(`Nobody of the team ${teamId} has completed a survey on the day that began at ${start.toISOString()}`);
+    return undefined;
+  }
+  const startingFrom = asked.startingFrom ?? startOfDay(addDays(day, -6), timezone);
+  const ofCoach = { teamId, coachId: team.coachId };
+  const since = { ...ofCoach, startingFrom };
+  const context = await contextOf(ofCoach);
+  const [teamBreakdown, mentalVsPhysical, completion, recentTeamComments, scores, zScores] = await Promise.all([
+    colorsOf(context, since),
+    bodyAndMindOf(context, since),
+    completionOf(context, since),
+    SurveyComments.getRecentTeamComments({ ...ofCoach, daysBackwards: 1 }),
+    groupScoresOfPlayers(roster, { includeDaysBeforeNow: 7, reportDate }),
+    // A day's figure is there at its end.
+    rangeOfZScores({ teamId, startDate: endOfDay(dayOf(startingFrom, timezone), timezone), numDays: 7 }),
+  ]);
+  const reported = roster.map((player): WellnessPlayer => {
+    const comment = recentTeamComments?.find(({ playerId }) => playerId === player._id)?.comment;
+    return {
+      ...reportedPlayer(player),
+      playerScoresArr: (scores.get(player._id) ?? []).flatMap((score) =>
+        score.questionTotal ? { ...score, questionColor: wellnessColor(score.questionTotal / 5) } : [],
+      ),
+      ...(comment && { playerComment: comment }),
+      playerColor: wellnessColor(player.playerHealth),
+    };
+  });
+  const teamStatus = teamStatusOf(roster);
+  const groups = await inGroups(teamId, reported);
+  return storeReport(
+    wellnessReports,
+    // The same instant can be on another day where another coach is.
+    { teamId, reportDate, timezone },
+    {
+      teamId,
+      reportDate,
+      timezone,
+      teamStats: { teamStatus, teamStatusColor: wellnessColor(teamStatus), ...averagesOf(roster) },
+      teamGroupsWithPlayerDocs: groups.map((group) => ({
+        ...group,
+        players: group.players.map(inGroup),
+        ...(group.coachId && { groupStats: averagesOf(group.players) }),
+      })),
+      teamPlayerDocsWithMoreStats: reported,
+      playersVsTeamScatterPlotData: playersAgainstTeam(reported, { has: () => true }),
+      groupsVsTeamScatterPlotData: [
+        {
+          key: 'groups-vs-team',
+          color: '#000',
+          values: groups.filter(({ coachId }) => coachId).map((group) => middleOf(reported, idsOf(group.players))),
+        },
+      ],
+      ...zScores,
+      teamBreakdown,
+      mentalVsPhysical,
+      surveyCompletion: { ...completion, incompleteSiDocs: completion.incompleteSiDocs.map(reportedPlayer) },
+      recentTeamComments,
+    },
+  );
+}
+
+function averagesOf(of: readonly Pick<PlayerDoc, 'scoreDetail'>[]): AverageStats {
+  const over = (period: keyof ScoreDetail): number =>
+    rounded(meanIfAny(of.flatMap(({ scoreDetail }) => scoreDetail?.[period]?.scorePercent ?? [])), 2);
+  const averages = {
+    oneDayAverage: over('oneDayAverage'),
+    threeDayAverage: over('threeDayAverage'),
+    sevenDayAverage: over('sevenDayAverage'),
+    twentyOneDayAverage: over('twentyOneDayAverage'),
+  };
+  return {
+    ...averages,
+    oneDayAverageColor: wellnessColor(averages.oneDayAverage),
+    threeDayAverageColor: wellnessColor(averages.threeDayAverage),
+    sevenDayAverageColor: wellnessColor(averages.sevenDayAverage),
+    twentyOneDayAverageColor: wellnessColor(averages.twentyOneDayAverage),
+  };
+}
+
+const inGroup = ({ _id, playerHealth, lastName, scoreDetail, coachWarning, ...player }: WellnessPlayer) => ({
+  _id,
+  playerHealth,
+  lastName,
+  scoreDetail,
+  coachWarning,
+  playerScoresArr: player.playerScoresArr,
+  playerComment: player.playerComment,
+  playerColor: player.playerColor,
+});
+
+/** The mean of the players' points; no number where none of them has one. */
+function middleOf(team: readonly WellnessPlayer[], playerIds: readonly string[]) {
+  const points = playersAgainstTeam(team, { has: (playerId) => playerIds.includes(playerId) })[0]?.values ?? [];
+  const middle = (of: 'x' | 'y') => meanIfAny(points.map((point) => point[of]));
+  return { x: middle('x'), y: middle('y'), size: 1, shape: 'circle' } as const;
+}

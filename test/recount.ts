@@ -1,0 +1,17 @@
+/** What tests work figures out a second time with: the plainest way, on what clocks showed, as texts such as "2026-03-08". */
+
+export const mean = (values: readonly number[]): number =>
+  values.reduce((total, value) => total + value, 0) / values.length;
+
+export function zScoreOfLast(values: readonly number[]): number {
+  const middle = mean(values);
+  const spread = Math.sqrt(mean(values.map((value) => (value - middle) ** 2)));
+  return spread < 1e-9 ? 0 : ((values.at(-1) ?? 0) - middle) / spread;
+}
+
+export const dayBefore = (day: string, days: number): string =>
+  new Date(Date.parse(day) - days * 86_400_000).toISOString().slice(0, 10);
+
+/** Writes instants such as "2026-03-08 21:15:00". */
+export const clockIn = (timeZone: string): Intl.DateTimeFormat =>
+  new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
