@@ -148,20 +148,18 @@ export class LocalBleDevices {
     this.queueTimer ??= setInterval(() => this.processQueue(), this.processQueueIntervalMS);
   }
 
-  /** What waits goes on to the server all the same. */
+  /** What waits goes to the server all the same. */
   stopProcessQueue(): void {
     clearInterval(this.queueTimer);
     this.queueTimer = undefined;
   }
 
   processQueue(): void {
-    const { queue, upload } = this.tools;
-    if (queue.length > mostWaiting && !this.dataStoppedTooManyPackets) {
+    if (this.tools.queue.length > mostWaiting && !this.dataStoppedTooManyPackets) {
       this.dataStoppedTooManyPackets = true;
       this.stopSyncOnAllDevices();
     }
     this.goOnWithFewWaiting();
-    void upload.send();
   }
 
   private goOnWithFewWaiting(): void {

@@ -3,13 +3,17 @@ import { account } from '../../platform/server.client';
 import { type GatewayServer, gatewayServer } from './gateway-server.client';
 import { type PacketQueue, packetQueue } from './packet-queue.client';
 
-/** Milliseconds after a failure. */
+/** Milliseconds after a failure, and for which packets gather: each alone would be a call a second for each player. */
 const pause = 2000;
 
-/** Brings the packets that wait on this phone to the server, a batch at a time: the next leaves when the last is answered. */
+/**
+ * Brings the packets that wait on this phone to the server, a batch at a time: the next leaves when the last is answered. It
+ * goes on for as long as the app is open, whoever collects.
+ */
 export class PacketUpload {
   private isSending = false;
-  private nextTry: ReturnType<typeof setTimeout> | undefined;
+  private hasFailed = false;
+  private next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly queue: PacketQueue = packetQueue,
@@ -17,25 +21,30 @@ export class PacketUpload {
     private readonly numPacketsToSendToServer = 50,
   ) {}
 
-  /** A packet more waits. Each alone would be a call a second for each player. */
+  /** A packet more waits. */
   added(): void {
-    if (this.queue.length >= this.numPacketsToSendToServer) void this.send();
+    if (this.queue.length >= this.numPacketsToSendToServer && !this.hasFailed) void this.send();
+    else this.next ??= setTimeout(this.send, pause);
   }
 
   /** All that waits. Called again meanwhile it does nothing. */
-  async send(): Promise<void> {
+  send = async (): Promise<void> => {
     if (this.isSending) return;
-    clearTimeout(this.nextTry);
+    clearTimeout(this.next);
+    this.next = undefined;
     this.isSending = true;
     try {
       while (await this.sendBatch());
+      this.hasFailed = false;
     } catch (error) {
       console.error(error);
-      this.nextTry = setTimeout(() => void this.send(), pause);
+      this.hasFailed = true;
     } finally {
       this.isSending = false;
     }
-  }
+    // What failed, or has come meanwhile.
+    if (this.queue.length > 0) this.next ??= setTimeout(this.send, pause);
+  };
 
   /** Answers whether there is another whole one. */
   private async sendBatch(): Promise<boolean> {

@@ -179,3 +179,27 @@ test('a phone counts anew what it has kept, and sends nobody else’s packets', 
   const held = [{ clientId: '1', transmitterId: 'far' }];
   expect([queue.remove(held), queue.remove(held), queue.countOf('far')]).toEqual([1, 0, 3]);
 });
+
+test('a batch leaves when it is whole or two seconds old, and after a failure nothing does for two seconds', async () => {
+  const { queue, server, driver } = setUp(waiting(49));
+  const { storePacketsArrayFromApp } = server;
+  const read = () => {
+    driver.currentSchema = transmitterSchema();
+    driver.readAndSendPacket(new Uint8Array(200).fill(1));
+  };
+  storePacketsArrayFromApp.mockRejectedValueOnce(new Error('no network'));
+  read();
+  expect(storePacketsArrayFromApp).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(1000);
+  read();
+  expect(storePacketsArrayFromApp).toHaveBeenCalledTimes(1);
+  storePacketsArrayFromApp.mockImplementation(async (upload) => (upload as { newPackets: [] }).newPackets);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(storePacketsArrayFromApp).toHaveBeenCalledTimes(3);
+  expect([queue.length, queue.countOf('far')]).toEqual([0, 0]);
+  read();
+  await vi.advanceTimersByTimeAsync(1900);
+  expect(queue.length).toBe(1);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(queue.length).toBe(0);
+});

@@ -100,3 +100,17 @@ test('on a pitch without a gateway the phone that shows a running session collec
   await expect.poll(() => packetsWhere(`"playerId" = 'kit'`, []).then(({ length }) => length)).toBeGreaterThan(2);
   await page.getByText('Miller').first().waitFor();
 });
+
+test('what a phone has collected goes out with the next start of the app, whichever screen comes first', async () => {
+  await program.open({
+    path: '/main/coach/settings',
+    userId: 'ann',
+    onOpen: (opened) =>
+      opened.addInitScript(() => {
+        const packet = { clientId: 'kept', transmitterId: 'tap-lea', reportTime: new Date(), collectedBy: 'ann' };
+        if (!localStorage.getItem('visited')) localStorage.setItem('clientId_kept', JSON.stringify(packet));
+        localStorage.setItem('visited', 'yes');
+      }),
+  });
+  await expect.poll(() => packetsWhere(`"clientId" = 'kept'`, []).then(({ length }) => length)).toBe(1);
+});
