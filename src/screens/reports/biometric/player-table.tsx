@@ -101,7 +101,11 @@ function columnsOf({ unit, distanceFigure, speedFigure }: ReportUnits): readonly
     { name: '# OF JUMPS', figure: ({ numJumps }) => unlessNone(numJumps) },
     { name: 'MAX HEIGHT', unit: '(IN)', figure: ({ maxJumpHeight }) => unlessNone(maxJumpHeight) },
     { name: 'AVG HEIGHT', unit: '(IN)', figure: ({ averageJumpHeight }) => unlessNone(averageJumpHeight) },
-    { name: 'PRACTICE', unit: 'LOAD', figure: ({ traditionalPlayerLoad: load }) => readable(load) },
+    {
+      name: 'PRACTICE',
+      unit: 'LOAD',
+      figure: ({ traditionalPlayerLoad: load }) => (Number.isFinite(load) ? readable(load) : '-'),
+    },
     { name: 'INTERNAL', unit: 'LOAD', figure: ({ internalLoad }) => unlessNone(internalLoad) },
   ];
 }

@@ -85,7 +85,10 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
       <GroupScoresTable teamStats={teamStats} groups={groups} />
     </div>,
   ];
-  const sheets = [...(groupOnly ? [] : team), ...wellnessTables({ report, teamName })];
+  const players = wellnessTables({ report, teamName });
+  const sheets = groupOnly ? players : [...team, ...players];
+  // An assistant's groups may have no players.
+  if (sheets.length === 0) sheets.push(<p key="none">There are no players to report on.</p>);
   return (
     <ReportSheets
       name={`${teamName} · ${title} · ${reportedDates({ reportDate })}`}

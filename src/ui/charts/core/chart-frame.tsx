@@ -35,7 +35,9 @@ export function ChartFrame({ summary, height, width, id, className = '', isActiv
     const svg = box.current;
     if (!svg) return undefined;
     const measure = () => {
-      const found = { width: svg.getBoundingClientRect().width, em: Number.parseFloat(getComputedStyle(svg).fontSize) };
+      // A sheet that holds a lot shows all of it smaller, letters too.
+      const width = svg.getBoundingClientRect().width / (svg.currentCSSZoom ?? 1);
+      const found = { width, em: Number.parseFloat(getComputedStyle(svg).fontSize) };
       setRoom((known) => (known.width === found.width && known.em === found.em ? known : found));
     };
     const observer = new ResizeObserver(measure);
