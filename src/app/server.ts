@@ -1,7 +1,7 @@
 import '../platform/utc.server';
 import { stampArrivals } from '../model/packets/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
-import { initializeScheduledReports } from '../model/reports/schedules.server';
+import { initializeScheduledReports } from '../model/reports/report-schedules.server';
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
 import '../model/reports/session-reports.server';
 import { moveTokens } from '../model/roster/phones.server';

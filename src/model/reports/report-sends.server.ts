@@ -20,7 +20,7 @@ import {
   type Run,
   reportOf,
 } from './report-runs.server';
-import { reportPlaces } from './schedules.server';
+import { reportPlaces } from './report-schedules.server';
 
 /** Reports that a coach asks for: now, or at a moment of the coach's choice. */
 

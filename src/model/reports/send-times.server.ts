@@ -8,7 +8,7 @@ import { teams, users } from '../roster/records.server';
 import { zoneOfCoach } from '../roster/zones';
 import { ownReports } from './access.server';
 import { reportSendTimes } from './records.server';
-import { scheduleReportSendTimeJob } from './schedules.server';
+import { scheduleReportSendTimeJob } from './report-schedules.server';
 import { isClockTime, type ReportKind, type ReportSendTime, reportKinds, switchOf } from './send-times';
 
 type OfCoach = Pick<ReportSendTime, 'teamId' | 'coachId' | 'typeOfReport'>;
@@ -84,7 +84,10 @@ const fields = {
 };
 
 /** Whose report it is, and of which team, stays. */
-const changes = z.object(fields).omit({ coachId: true, teamId: true }).partial();
+const changes = z
+  .object(fields)
+  .partial()
+  .transform(({ coachId: _coachId, teamId: _teamId, ...changed }) => changed);
 
 const switched = (kind: ReportKind, on: boolean) => ({
   args: [id] as [typeof id],

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { users } from '../roster/records.server';
 import { reportSendTimes } from './records.server';
-import { reportSends } from './schedules.server';
+import { reportSends } from './report-schedules.server';
 import type { ReportSendTime } from './send-times';
 import { ReportSendTimes, reportSendTimeMethods } from './send-times.server';
 

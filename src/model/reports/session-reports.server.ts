@@ -7,7 +7,7 @@ import { sessionOf } from '../sessions/stored-session.server';
 import { ReportsBiometricData } from './biometric-report.server';
 import { mailLater } from './report-mail.server';
 import { biometricReport, knownOf } from './report-runs.server';
-import { reportPlaces } from './schedules.server';
+import { reportPlaces } from './report-schedules.server';
 
 /** The reports of sessions: built when one is over, and mailed to the head coach when all its packets should have come. */
 

@@ -187,6 +187,12 @@ test('a job that has settled isn’t run again, whatever happens to it then', as
   await vi.waitFor(() => expect(failure).toHaveBeenCalledOnce());
   expect(await slips.list()).toEqual([]);
   await arrived('bill');
+
+  // Nor does what it held stay for good.
+  await query(`update graphile_worker._private_jobs set run_at = now() - interval '31 days'`);
+  await stopJobs();
+  startJobs();
+  await vi.waitFor(async () => expect(await query('select from graphile_worker._private_jobs')).toEqual([]));
 });
 
 test('long jobs leave places for others, and a failed one is tried again after its pause', async () => {
