@@ -15,7 +15,7 @@ import {
 } from '../../../model/reports/data-access.client';
 import { isClockTime, type ReportSendTimesDoc, switchOf, weeklyKinds } from '../../../model/reports/send-times';
 import type { UserDoc } from '../../../model/roster/roster';
-import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
+import { dayOf, instantOf } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
@@ -108,18 +108,11 @@ function DeliveryForm({ delivery, teamId, teamName, record, user }: FormInputs) 
     );
   };
 
-  /** A week's report is always about the seven days up to its last one. */
-  const chooseDates = (chosen: typeof dateRange) => {
-    if (!dates?.isOneWeek) return setDateRange(chosen);
-    const endDate = chosen.startDate === dateRange.startDate ? chosen.endDate : addDays(chosen.startDate, 6);
-    setDateRange({ startDate: addDays(endDate, -6), endDate });
-  };
-
   const address = user.emails?.[0]?.address;
   return (
     <div className="form-page">
       <div className="card form-card">
-        {dates && <ReportsCalendar dateRange={dateRange} setDateRange={chooseDates} isDateRange={dates.isDateRange} />}
+        {dates && <ReportsCalendar dateRange={dateRange} setDateRange={setDateRange} {...dates} />}
         <WholeRow>
           <SendNow
             typeOfReport={typeOfReport}

@@ -16,27 +16,30 @@ interface CalendarInputs {
   setDateRange: (range: DateRangeRecord) => void;
   /** Two days in place of one. */
   isDateRange?: boolean;
+  /** The two are a week: each takes the other one along. */
+  isOneWeek?: boolean;
 }
 
 /** Picks the day or the days of a report. A day that passes the other one takes it along. */
-export function ReportsCalendar({ dateRange: { startDate, endDate }, setDateRange, isDateRange }: CalendarInputs) {
-  if (!isDateRange) {
-    const change = (day: Day | undefined) => day && setDateRange({ startDate: day, endDate: day });
-    return <DateField label="Choose Date" value={startDate} change={change} />;
-  }
+export function ReportsCalendar({ dateRange, setDateRange, isDateRange, isOneWeek }: CalendarInputs) {
+  const { startDate, endDate } = dateRange;
+  const picker = (label: string, value: Day, rangeFor: (day: Day) => DateRangeRecord) => (
+    <DateField label={label} value={value} change={(day) => day && setDateRange(rangeFor(day))} />
+  );
+  if (!isDateRange) return picker('Choose Date', startDate, (day) => ({ startDate: day, endDate: day }));
   return (
     <>
-      <DateField
-        label="Start Date"
-        value={startDate}
-        change={(day) => day && setDateRange({ startDate: day, endDate: day > endDate ? day : endDate })}
-      />
-      <DateField
-        label="End Date"
-        value={endDate}
-        min={startDate}
-        change={(day) => day && setDateRange({ startDate: day < startDate ? day : startDate, endDate: day })}
-      />
+      {picker('Start Date', startDate, (day) => ({
+        startDate: day,
+        endDate: isOneWeek ? addDays(day, 6) : later(day, endDate),
+      }))}
+      {picker('End Date', endDate, (day) => ({
+        startDate: isOneWeek ? addDays(day, -6) : earlier(day, startDate),
+        endDate: day,
+      }))}
     </>
   );
 }
+
+const later = (one: Day, other: Day): Day => (one > other ? one : other);
+const earlier = (one: Day, other: Day): Day => (one < other ? one : other);

@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { takeOutbox } from '../../../../test/outbox';
+import { reportSendTimes, wellnessWeeklyReports } from '../../../model/reports/records.server';
+import { users } from '../../../model/roster/records.server';
+import { surveyInstances } from '../../../model/surveys/records.server';
+import { settings } from '../../../platform/settings.server';
+import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+
+const program = useBrowsers({ SEND_EXTERNAL_EMAIL: 'true' });
+
+/** Far from the browser's own. */
+const zone = 'Asia/Tokyo';
+const yesterday = addDays(dayOf(new Date(), zone), -1);
+
+beforeAll(async () => {
+  await storeClubs();
+  const profile = { timezone: zone, lastName: 'Up' };
+  await users.updateOne(
+    { _id: 'ann' },
+    { $set: { profile, emails: [{ address: 'ann@club.example', verified: true }] } },
+  );
+  await surveyInstances.insertMany(
+    ['leo', 'lea'].map((playerId) => ({
+      surveyId: 's',
+      playerId,
+      created: new Date(startOfDay(yesterday, zone).getTime() + 3_600_000),
+      complete: true,
+    })),
+  );
+});
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const open = (path: string, onOpen?: (page: Page) => Promise<void>) =>
+  program.open({ path: `/main/coach/settings/reports${path}`, userId: 'ann', size: phone, ...(onOpen && { onOpen }) });
+const subjects = async () => (await takeOutbox(settings().dataDir)).map(({ subject }) => subject);
+
+test('a coach sets a time on the own clock, finds it again, and turns the report off at once', async () => {
+  const page = await open('');
+  await page.getByText('Weekly Report', { exact: true }).click();
+  await page.getByLabel('Enable Weekly Report Sending').check();
+  await page.getByText('On the clocks of Asia/Tokyo').waitFor();
+  await page.getByLabel('Report Delivery Day of the Week').click();
+  await page.getByRole('option', { name: 'Sunday' }).click();
+  await page.getByLabel('Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
+  await tap(page, 'Schedule Report');
+  await page.getByText('Every Sunday at 7:30 am').waitFor();
+  const stored = () => reportSendTimes.findOne({ coachId: 'ann', teamId: 'lions', typeOfReport: 'weekly' });
+  expect(await stored()).toMatchObject({ enableWeeklyReportSending: true, dayOfWeek: 0, localTimeOfDay: '07:30' });
+
+  await page.getByText('Weekly Report', { exact: true }).click();
+  await page.getByText('Every Sunday at 7:30 am to ann@club.example').waitFor();
+  expect(await page.getByRole('button', { name: 'Save Data' }).isDisabled()).toBe(true);
+  await page.getByLabel('Enable Weekly Report Sending').uncheck();
+  await page.getByText('Reports are disabled').waitFor();
+  expect(await stored()).toMatchObject({ enableWeeklyReportSending: false, localTimeOfDay: '07:30' });
+});
+
+test('a report of yesterday is said to be sent when the mail is out, and one of a day without answers is not', async () => {
+  const page = await open('/daily/lions');
+  await tap(page, 'EMAIL DAILY REPORT NOW');
+  await page.getByText('Report sent', { exact: true }).waitFor();
+  const [, month, day] = yesterday.split('-');
+  expect(await subjects()).toEqual([`Lions - Daily Wellness Team Report (${month}/${day})`]);
+  await page.getByLabel('Choose Date').fill('2026-03-03');
+  await tap(page, 'EMAIL DAILY REPORT NOW');
+  await page.getByText('There was no survey response data to report for Mar 3rd.').waitFor();
+  expect(await subjects()).toEqual([]);
+});
+
+test('a mail that fails is told as failed, and can be tried again', async () => {
+  let isBroken = true;
+  const page = await open('/daily/lions', (opened) =>
+    interceptAnswers(opened, ['sendPDFReport'], ({ fail, send }) => (isBroken ? fail() : send())),
+  );
+  await tap(page, 'EMAIL DAILY REPORT NOW');
+  await page.getByText('The report could not be sent. Please try again.').waitFor();
+  isBroken = false;
+  await tap(page, 'EMAIL DAILY REPORT NOW');
+  await page.getByText('Report sent', { exact: true }).waitFor();
+});
+
+test('a chosen week holds its last day, and is seven days long', async () => {
+  await surveyInstances.insert({
+    surveyId: 's',
+    playerId: 'leo',
+    created: new Date('2026-03-07T03:00Z'),
+    complete: true,
+  });
+  await wellnessWeeklyReports.insert({
+    teamId: 'lions',
+    reportDate: endOfDay('2026-03-07', zone),
+    timezone: zone,
+  } as never);
+  const page = await open('/weekly/lions');
+  await page.getByLabel('End Date').fill('2026-03-07');
+  await expect.poll(() => page.getByLabel('Start Date').inputValue()).toBe('2026-03-01');
+  await tap(page, 'EMAIL WEEKLY REPORT NOW');
+  await expect.poll(subjects).toEqual(['Lions - Weekly Team Report (03/01 - 03/07)']);
+});
