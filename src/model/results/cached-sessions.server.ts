@@ -7,7 +7,7 @@ import { playerRowTable } from './player-rows.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
 /** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */
-export interface CachedSession extends Omit<TeamSessionDoc, 'playerData'> {
+export interface CachedSession extends Omit<TeamSessionDoc, 'playerData' | 'tags'> {
   /** For which it was planned, where the team is. */
   day: Day;
 }
@@ -19,8 +19,6 @@ interface AskedSessions {
   from?: Date | undefined;
   to?: Date | undefined;
   sessionTypes?: readonly string[] | undefined;
-  /** Drills come with figures of their own, which are long. */
-  withDrills?: boolean;
 }
 
 const ever = { from: new Date(-8.64e15), to: new Date(8.64e15) };
@@ -32,10 +30,9 @@ export async function cachedSessions({
   from = ever.from,
   to = ever.to,
   sessionTypes,
-  withDrills = false,
 }: AskedSessions): Promise<CachedSession[]> {
   const rows = await query<{ doc: string }>(
-    `select ${withDrills ? 'doc' : "doc - 'tags' as doc"} from "teamSessions"
+    `select doc - 'tags' as doc from "teamSessions"
      where "teamId" = $1::jsonb and "${by}" between $2::jsonb and $3::jsonb
        and jsonb_typeof(doc -> 'sessionData') = 'object' and ($4::text[] is null or doc ->> 'type' = any($4::text[]))
      order by "date", place`,

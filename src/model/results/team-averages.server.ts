@@ -1,10 +1,9 @@
-import { groupBy } from '../../platform/group-by';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { seenPlayers } from '../roster/seen.server';
-import type { SessionTagRecord } from '../sessions/sessions';
-import { asAsked, type CachedSession, cachedSessions, meanOf, sumOf } from './cached-sessions.server';
+import { asAsked, type CachedSession, cachedSessions } from './cached-sessions.server';
+import { type DrillAveragesRecord, drillAverages } from './drill-averages.server';
 import {
   normDays,
   normsOn,
@@ -12,8 +11,6 @@ import {
   playerDays,
   playersOverDays,
 } from './player-averages.server';
-import { type MuscleZone, muscleZones } from './player-days.server';
-import type { SessionSummaryByTagRecord } from './summaries';
 
 /** Averages of players and drills over the sessions that were completed in a range of days. */
 
@@ -88,22 +85,9 @@ export const teamAverages = {
       .slice(0, asked.numSessions);
   },
 
-  async getDrillAveragesForDays({
-    fromDate: from = daysAgo(7),
-    toDate: to = new Date(),
-    numSessions,
-    teamId,
-    sessionTypes,
-    fields,
-  }: AskedAverages): Promise<DrillAveragesRecord[]> {
-    const sessions = await cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to, withDrills: true });
-    const runs = sessions.flatMap((session) => (session.tags ?? []).map((drill) => ({ session, drill })));
-    const rows = [...groupBy(runs, ({ drill }) => drill.name)].map(([name, ofDrill]) => drillOver(name, ofDrill));
-    return rows
-      .filter(({ traditionalPlayerLoad }) => traditionalPlayerLoad > 1)
-      .sort((a, b) => (a._id < b._id ? -1 : 1))
-      .slice(0, numSessions)
-      .map((row) => asAsked(row, fields));
+  async getDrillAveragesForDays(asked: AskedAverages): Promise<DrillAveragesRecord[]> {
+    const rows = await drillAverages(await sessionsOf(asked));
+    return rows.slice(0, asked.numSessions).map((row) => asAsked(row, asked.fields));
   },
 };
 
@@ -136,49 +120,4 @@ async function rowsBy(
   const [name = ''] = Object.keys(sessions[0] ? key(sessions[0]) : {});
   const place = (row: PlayerLoadAveragesRecord) => String(keyOf(row, name) ?? '');
   return rows.sort((a, b) => place(a).localeCompare(place(b))).slice(0, asked.numSessions);
-}
-
-/** A drill by its name, over all its runs, with the team's sums. Times are in milliseconds but for whole ones, in seconds. */
-export type DrillAveragesRecord = Record<MuscleZone, number> & {
-  _id: string;
-  traditionalPlayerLoad: number;
-  /** On so many it ran. */
-  days: number;
-  sessions: number;
-  distance: number;
-  totalTime: number;
-  avgTime: number | null;
-  totalActiveTime: number;
-  avgActiveTime: number | null;
-  internalLoad: number;
-  highSpeedDistance: number;
-  sessionIds: string[];
-};
-
-interface Run {
-  session: CachedSession;
-  drill: SessionTagRecord;
-}
-
-function drillOver(name: string, runs: readonly Run[]): DrillAveragesRecord {
-  const days = [...groupBy(runs, ({ session }) => session.day).values()];
-  const sum = (some: readonly Run[], figure: keyof SessionSummaryByTagRecord) =>
-    sumOf(some.map(({ drill }) => drill.sessionData?.[figure]));
-  const seconds = (some: readonly Run[]) => sumOf(some.map(({ drill }) => drill.actualDurationSecs));
-  const zones = muscleZones.map((zone) => [zone, sum(runs, zone)]);
-  return {
-    ...(Object.fromEntries(zones) as Record<MuscleZone, number>),
-    _id: name,
-    traditionalPlayerLoad: sum(runs, 'traditionalPlayerLoad'),
-    days: days.length,
-    sessions: runs.length,
-    distance: sum(runs, 'totalDistance'),
-    totalTime: seconds(runs),
-    avgTime: meanOf(days.map(seconds)),
-    totalActiveTime: sum(runs, 'totalActiveTime'),
-    avgActiveTime: meanOf(days.map((day) => sum(day, 'totalActiveTime'))),
-    internalLoad: sum(runs, 'internalLoad'),
-    highSpeedDistance: sum(runs, 'highSpeedDistance'),
-    sessionIds: days.flatMap((day) => [...new Set(day.map(({ session }) => session._id))]),
-  };
 }

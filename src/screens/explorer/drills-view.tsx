@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { DrillAveragesRecord } from '../../model/results/team-averages.server';
+import type { DrillAveragesRecord } from '../../model/results/drill-averages.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
 import { rounded } from '../../platform/statistics';
 import { activeTime, muscleFields, muscleZones, perMinute, ratio, whole } from './figures';
