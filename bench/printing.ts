@@ -1,6 +1,6 @@
 import { addDemo } from '../src/app/demo/demo.server';
-import { printReport } from '../src/model/reports/printer.server';
-import { knownOf, reportOf } from '../src/model/reports/report-runs.server';
+import { printReport } from '../src/model/report-delivery/printer.server';
+import { knownOf, reportOf } from '../src/model/report-delivery/report-runs.server';
 import { pdfOf } from '../src/platform/browser/browser.server';
 import { crowd } from '../test/crowd';
 import { startProgram } from '../test/program';

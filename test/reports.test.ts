@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { insertPackets } from '../src/model/packets/packet-table.server';
-import type { ReportKind } from '../src/model/reports/send-times';
-import { ReportSendTimes } from '../src/model/reports/send-times.server';
+import type { ReportKind } from '../src/model/report-delivery/send-times';
+import { ReportSendTimes } from '../src/model/report-delivery/send-times.server';
 import { orgs, players, teams, users } from '../src/model/roster/records.server';
 import { pathOf, ROUTES } from '../src/model/routes';
 import { teamSessions } from '../src/model/sessions/records.server';

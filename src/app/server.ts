@@ -1,9 +1,9 @@
 import '../platform/utc.server';
 import { stampArrivals } from '../model/packets/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
-import { initializeScheduledReports } from '../model/reports/report-schedules.server';
+import { initializeScheduledReports } from '../model/report-delivery/report-schedules.server';
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
-import '../model/reports/session-reports.server';
+import '../model/report-delivery/session-reports.server';
 import { moveTokens } from '../model/roster/phones.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';

@@ -3,11 +3,8 @@ import { transaction } from '../../platform/store/database.server';
 import type { Doc, Selector } from '../../platform/store/documents';
 import type { ReportsBiometricDataDoc } from './biometric-report';
 import type { ReportsBiometricWeeklyDataDoc } from './biometric-weekly-report';
-import type { ReportSendTimesDoc } from './send-times';
 import type { ReportsDataDoc } from './wellness-report';
 import type { ReportsWeeklyDataDoc } from './wellness-weekly-report';
-
-export const reportSendTimes = collection<ReportSendTimesDoc>('reportsendtimes', { index: ['coachId', 'teamId'] });
 
 const byDay = { index: ['teamId', 'reportDate'], together: [['teamId', 'reportDate']] };
 

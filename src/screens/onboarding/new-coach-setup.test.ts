@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
-import { reportSendTimes } from '../../model/reports/records.server';
+import { reportSendTimes } from '../../model/report-delivery/records.server';
 import { players, teams } from '../../model/roster/records.server';
 import { surveys } from '../../model/surveys/records.server';
 

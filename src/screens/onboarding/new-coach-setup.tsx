@@ -3,7 +3,7 @@ import { type ComponentType, useEffect, useEffectEvent, useLayoutEffect, useStat
 import { switchTeam } from '../../frame/coach-session';
 import { masterController } from '../../frame/master-controller';
 import { router } from '../../frame/navigation';
-import { ReportSendTimes } from '../../model/reports/send-times.client';
+import { ReportSendTimes } from '../../model/report-delivery/send-times.client';
 import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { ROUTES } from '../../model/routes';

@@ -1,4 +1,4 @@
-import type { ReportSendTime } from '../../model/reports/send-times';
+import type { ReportSendTime } from '../../model/report-delivery/send-times';
 import { clockTime, todayAt } from '../../ui/kit/clock-time';
 import { newPasscode } from '../../ui/passcode-field';
 

@@ -1,7 +1,7 @@
 import { when } from 'mobx';
 import { switchTeam } from '../../frame/coach-session';
-import type { ReportSendTime } from '../../model/reports/send-times';
-import { ReportSendTimes } from '../../model/reports/send-times.client';
+import type { ReportSendTime } from '../../model/report-delivery/send-times';
+import { ReportSendTimes } from '../../model/report-delivery/send-times.client';
 import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import type { SurveyDoc } from '../../model/surveys/surveys';

@@ -8,7 +8,7 @@ import {
   AddCoachReactionTimeTestData,
   EditCoachReactionTimeTestData,
   GetCoachReactionTimeTestData,
-} from '../../model/reports/data-access.client';
+} from '../../model/report-delivery/data-access.client';
 import { dayOf, instantOf } from '../../platform/time/zones';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
-import { GetReportSendTimesForTeam } from '../../model/reports/data-access.client';
-import { type ReportKind, reportKinds, switchOf } from '../../model/reports/send-times';
+import { GetReportSendTimesForTeam } from '../../model/report-delivery/data-access.client';
+import { type ReportKind, reportKinds, switchOf } from '../../model/report-delivery/send-times';
 import type { RouteKey } from '../../model/routes';
 import { useLoadedOf } from '../../ui/kit/loaded';
 import { Row } from '../../ui/kit/rows';

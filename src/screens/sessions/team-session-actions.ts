@@ -1,6 +1,9 @@
 import { saveTable } from '../../frame/data-utils';
 import { exportPackets, PlayerBiometrics } from '../../model/biometrics/player-biometrics.client';
-import { CreateBiometricReportsData, sendSpecificDateBiometricReport } from '../../model/reports/data-access.client';
+import {
+  CreateBiometricReportsData,
+  sendSpecificDateBiometricReport,
+} from '../../model/report-delivery/data-access.client';
 import { Team } from '../../model/roster/team.client';
 import { TimeUtils } from '../../model/roster/time-utils.client';
 import { pathOf, ROUTES } from '../../model/routes';

@@ -3,7 +3,7 @@ import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
-import { GetTeamDailyLoadsByGroup } from '../../../model/reports/data-access.client';
+import { GetTeamDailyLoadsByGroup } from '../../../model/report-delivery/data-access.client';
 import { endOfDay, startOfDay } from '../../../platform/time/zones';
 import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
 import { colors } from '../../../ui/colors';

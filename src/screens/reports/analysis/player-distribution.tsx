@@ -1,5 +1,5 @@
 import { router } from '../../../frame/navigation';
-import { GetPlayersDistInTeam } from '../../../model/reports/data-access.client';
+import { GetPlayersDistInTeam } from '../../../model/report-delivery/data-access.client';
 import { ScatterPlot } from '../../../ui/charts/report/scatter-plot';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import './analysis.css';

@@ -1,5 +1,8 @@
 import type { ReactNode } from 'react';
-import { GetBiometricReportsData, GetBiometricWeeklyReportsData } from '../../../model/reports/data-access.client';
+import {
+  GetBiometricReportsData,
+  GetBiometricWeeklyReportsData,
+} from '../../../model/report-delivery/data-access.client';
 import { Empty } from '../../../ui/kit/states';
 import { PrintedReport, type ReportAddress } from '../printed/printed-report';
 import { CalyxaReport } from './calyxa-report';

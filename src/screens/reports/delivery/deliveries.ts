@@ -1,4 +1,4 @@
-import type { ReportKind } from '../../../model/reports/send-times';
+import type { ReportKind } from '../../../model/report-delivery/send-times';
 import { type DateRangeRecord, daysAgo } from './report-dates';
 
 /** What the settings of one kind of report say, and what can be chosen there. */

@@ -12,8 +12,8 @@ import {
   GetReportSendTimesForTeam,
   getManuallyScheduledReportJobs,
   scheduleManualCoachReportSend,
-} from '../../../model/reports/data-access.client';
-import { isClockTime, type ReportSendTimesDoc, switchOf, weeklyKinds } from '../../../model/reports/send-times';
+} from '../../../model/report-delivery/data-access.client';
+import { isClockTime, type ReportSendTimesDoc, switchOf, weeklyKinds } from '../../../model/report-delivery/send-times';
 import type { UserDoc } from '../../../model/roster/roster';
 import { dayOf, instantOf } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';

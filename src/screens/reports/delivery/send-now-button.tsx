@@ -1,5 +1,5 @@
 import Button from '@mui/material/Button';
-import type { ReportKind } from '../../../model/reports/send-times';
+import type { ReportKind } from '../../../model/report-delivery/send-times';
 import { reasonOf } from '../../../platform/failure';
 import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';

@@ -1,4 +1,3 @@
-import { ReportsBiometricData } from '../../../model/reports/biometric-report.client';
 import {
   CreateBiometricReportsData,
   CreateBiometricWeeklyReportsData,
@@ -11,9 +10,10 @@ import {
   GetPDF,
   GetWeeklyReportsData,
   sendPDFReport,
-} from '../../../model/reports/data-access.client';
-import { letterFor } from '../../../model/reports/letters';
-import type { ReportKind } from '../../../model/reports/send-times';
+} from '../../../model/report-delivery/data-access.client';
+import { letterFor } from '../../../model/report-delivery/letters';
+import type { ReportKind } from '../../../model/report-delivery/send-times';
+import { ReportsBiometricData } from '../../../model/reports/biometric-report.client';
 import { pathOf, ROUTES } from '../../../model/routes';
 import { SurveyExports } from '../../../model/wellness/survey-exports.client';
 import { Failure } from '../../../platform/failure';

@@ -1,4 +1,4 @@
-import { isClockTime, type ReportSendTime, weeklyKinds } from '../../../model/reports/send-times';
+import { isClockTime, type ReportSendTime, weeklyKinds } from '../../../model/report-delivery/send-times';
 import { todayAt } from '../../../ui/kit/clock-time';
 import { weekdays } from '../../../ui/kit/weekdays';
 import { saidTime } from '../../../ui/said-time';

@@ -1,4 +1,4 @@
-import { GetDailyReportsData, GetWeeklyReportsData } from '../../../model/reports/data-access.client';
+import { GetDailyReportsData, GetWeeklyReportsData } from '../../../model/report-delivery/data-access.client';
 import { PrintedReport, type ReportAddress } from '../printed/printed-report';
 import { type DailyReport, GeneratedDailyReportsView } from './daily-report';
 import { GeneratedWeeklyReportsView } from './weekly-report';

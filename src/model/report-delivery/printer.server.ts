@@ -1,8 +1,8 @@
 import { pdfOf } from '../../platform/browser/browser.server';
 import { settings } from '../../platform/settings.server';
+import { printerFor, type ReportOf } from '../reports/access.server';
 import { getTimezoneForCoach } from '../roster/zones.server';
 import { parametersIn, pathOf, ROUTES } from '../routes';
-import { printerFor, type ReportOf } from './access.server';
 
 /** A file as it comes and goes with reports: a printed page, or a table. */
 export interface ReportFileRecord {

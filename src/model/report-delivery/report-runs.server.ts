@@ -1,6 +1,12 @@
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { mayHave } from '../reports/access.server';
+import type { ReportTextRecord } from '../reports/biometric-report';
+import { ReportsBiometricData } from '../reports/biometric-report.server';
+import { ReportsBiometricWeeklyData } from '../reports/biometric-weekly-report.server';
+import { ReportsData } from '../reports/wellness-report.server';
+import { ReportsWeeklyData } from '../reports/wellness-weekly-report.server';
 import { accessFor } from '../roster/access';
 import { getOtherCoaches } from '../roster/assistants.server';
 import { Group } from '../roster/group.server';
@@ -9,16 +15,10 @@ import { zoneOfCoach } from '../roster/zones';
 import { pathOf, ROUTES } from '../routes';
 import { surveys } from '../surveys/records.server';
 import { surveyExports } from '../wellness/survey-exports.server';
-import { mayHave } from './access.server';
-import type { ReportTextRecord } from './biometric-report';
-import { ReportsBiometricData } from './biometric-report.server';
-import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';
 import { letterFor } from './letters';
 import { reportPageAt } from './printer.server';
 import type { ReportToSend } from './report-mail.server';
 import type { ReportKind } from './send-times';
-import { ReportsData } from './wellness-report.server';
-import { ReportsWeeklyData } from './wellness-weekly-report.server';
 
 /** Whose report is made, and the moment from which its day is counted. */
 export interface Run {

@@ -7,9 +7,9 @@ import { newId } from '../../platform/ids';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
+import { mayHave, ownReports, type ReportOf } from '../reports/access.server';
 import { callingUser, coachOfTeam, signedIn } from '../roster/access.server';
 import { Org } from '../roster/org.server';
-import { mayHave, ownReports, type ReportOf } from './access.server';
 import { printReport, type ReportFileRecord, reportPageAt } from './printer.server';
 import { mailLater, mailNow } from './report-mail.server';
 import {

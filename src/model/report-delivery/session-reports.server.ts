@@ -1,10 +1,10 @@
 import { jobKind, type Settle } from '../../platform/jobs/queue.server';
 import { settings } from '../../platform/settings.server';
+import { ReportsBiometricData } from '../reports/biometric-report.server';
 import { teams } from '../roster/records.server';
 import { Team } from '../roster/team.server';
 import { sessionIsOver, sessionStamped } from '../sessions/session-events.server';
 import { sessionOf } from '../sessions/stored-session.server';
-import { ReportsBiometricData } from './biometric-report.server';
 import { mailLater } from './report-mail.server';
 import { biometricReport, knownOf } from './report-runs.server';
 import { reportPlaces } from './report-schedules.server';

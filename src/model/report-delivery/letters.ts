@@ -1,5 +1,5 @@
 import type { Day } from '../../platform/time/zones';
-import type { ReportTextRecord } from './biometric-report';
+import type { ReportTextRecord } from '../reports/biometric-report';
 
 /** What the mails say that bring wellness reports and tables of answers: the subject's title, and what is attached. */
 const letters = {

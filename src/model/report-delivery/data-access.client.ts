@@ -2,13 +2,13 @@ import { Failure } from '../../platform/failure';
 import { remote } from '../../platform/server.client';
 import type { teamBiometricsMethods } from '../biometrics/team-biometrics.server';
 import { ReactionTimeTests } from '../reaction/reaction-time-tests.client';
+import type { biometricReportMethods } from '../reports/biometric-report.server';
+import type { biometricWeeklyReportMethods } from '../reports/biometric-weekly-report.server';
+import type { wellnessReportMethods } from '../reports/wellness-report.server';
+import type { wellnessWeeklyReportMethods } from '../reports/wellness-weekly-report.server';
 import type { teamMethods } from '../roster/team.server';
-import type { biometricReportMethods } from './biometric-report.server';
-import type { biometricWeeklyReportMethods } from './biometric-weekly-report.server';
 import type { reportSendMethods } from './report-sends.server';
 import { ReportSendTimes } from './send-times.client';
-import type { wellnessReportMethods } from './wellness-report.server';
-import type { wellnessWeeklyReportMethods } from './wellness-weekly-report.server';
 
 /**
  * What the screens of reports and their settings ask of the server. Each call fails with the server's reason, and answers
