@@ -6,7 +6,6 @@ import {
   type BluetoothService,
   type Characteristic,
   fullId,
-  type LinkReports,
 } from '../src/platform/bluetooth/bluetooth';
 import { Links } from '../src/platform/bluetooth/links';
 import { Scans } from '../src/platform/bluetooth/scans';
@@ -19,7 +18,7 @@ const answerWithin = 3000;
 const surelyHeld = 4;
 
 /** The Bluetooth of the phone that the app runs on. */
-export class PhoneBluetooth implements Bluetooth {
+export class PhoneBluetooth extends Links implements Bluetooth {
   /** Hears how many links there are. */
   onLinks: (count: number) => void = () => {};
 
@@ -28,15 +27,12 @@ export class PhoneBluetooth implements Bluetooth {
   private readonly open = new Map<string, () => void>();
   private preparing: Promise<void> | undefined;
   private readonly scans = new Scans((hear) => this.startScan(hear));
-  private readonly links = new Links({
-    open: (deviceId, lost) => this.openLink(deviceId, lost),
-    end: (deviceId) => this.endLink(deviceId),
-  });
 
   constructor(
     private readonly client: typeof BleClient,
     private readonly platform: string,
   ) {
+    super();
     // One slow device would hold up all others. Here each has a queue of its own.
     client.disableQueue();
   }
@@ -58,14 +54,6 @@ export class PhoneBluetooth implements Bluetooth {
     const devices = await this.client.getConnectedDevices([fullId(service)]);
     return devices.map(({ deviceId: id, name = '' }) => this.note({ id, name }));
   }
-
-  connect(deviceId: string, reports: LinkReports, options?: { again?: boolean }): void {
-    this.links.connect(deviceId, reports, options);
-  }
-
-  isConnected = (deviceId: string) => this.links.isConnected(deviceId);
-  disconnect = (deviceId: string) => this.links.disconnect(deviceId);
-  close = (deviceId: string) => this.links.close(deviceId);
 
   discover = (deviceId: string): Promise<readonly BluetoothService[]> =>
     this.ask(deviceId, async () => {
@@ -111,7 +99,7 @@ export class PhoneBluetooth implements Bluetooth {
     return () => void this.client.stopLEScan().catch((error) => console.error(error));
   }
 
-  private async openLink(deviceId: string, lost: () => void): Promise<void> {
+  protected async openLink(deviceId: string, lost: () => void): Promise<void> {
     await this.initialize();
     // A device of an earlier visit has to be named to the phone before.
     if (!this.known.has(deviceId)) await this.client.getDevices([deviceId]);
@@ -130,7 +118,7 @@ export class PhoneBluetooth implements Bluetooth {
     this.onLinks(this.open.size);
   }
 
-  private async endLink(deviceId: string): Promise<void> {
+  protected async endLink(deviceId: string): Promise<void> {
     const end = this.open.get(deviceId);
     await this.client.disconnect(deviceId);
     end?.();

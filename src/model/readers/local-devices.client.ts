@@ -44,7 +44,12 @@ const usualTools = (): GatewayTools => ({
 
 interface DeviceTurn extends Turn {
   device: LocalDevice;
+  /** How often the phone had no link left for it since its last turn. */
+  refusals: number;
 }
+
+/** After so many there may be another reason, and others wait. */
+const mostRefusals = 3;
 
 /**
  * Makes the phone a gateway for the transmitters around it: finds them, has a driver read each, and has the packets sent.
@@ -120,8 +125,8 @@ export class LocalBleDevices {
     const lastSeenAt = new Date();
     const api = new TransmitterBleApi({ device: found }, this.tools);
     const device = { ...found, lastSeenAt, api };
-    const turn: DeviceTurn = { device, state: 'waiting', since: Date.now(), isDone: false };
-    api.onDeviceConnect = () => Object.assign(turn, { state: 'linked', since: Date.now() });
+    const turn: DeviceTurn = { device, state: 'waiting', since: Date.now(), isDone: false, refusals: 0 };
+    api.onDeviceConnect = () => Object.assign(turn, { state: 'linked', since: Date.now(), refusals: 0 });
     api.onDeviceDisconnect = (_, error) => this.lost(turn, error);
     this.turns.set(found.name, turn);
     this.showList();
@@ -211,7 +216,7 @@ export class LocalBleDevices {
     const wasLinked = turn.state === 'linked';
     turn.state = 'waiting';
     if (wasLinked) turn.since = Date.now() + afterFailure;
-    else if (error?.name !== 'busy') this.removeItemFromDeviceList(turn.device);
+    else if (error?.name !== 'busy' || ++turn.refusals >= mostRefusals) this.removeItemFromDeviceList(turn.device);
     else this.mostLinks = Math.max(1, [...this.turns.values()].filter(({ state }) => state !== 'waiting').length);
   }
 

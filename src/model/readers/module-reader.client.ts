@@ -110,7 +110,9 @@ export class BrovikModule {
       if (half === 'a') this.latestDataA = reading;
       else this.latestDataB = reading;
     });
-    this.recordData(reading);
+    // The words say all that the bytes do.
+    const { value: _bytes, ...source } = read.s;
+    this.recordData({ ...source, sensorData: read.sensorData, ...(pair && { gpId: pair }) });
   }
 
   /** The next time comes when the last one is over. After a failure it waits. */

@@ -112,8 +112,7 @@ interface Row {
 /** Of a reading with the time when it was taken. Other things that somebody stored have a time and nothing else. */
 function rowOf({ storedAt, data: sent }: RawDataDoc): Row {
   const { data, ts } = fieldsOf(sent);
-  // A phone that has read a module keeps apart what it asked for.
-  const reading = { ...fieldsOf(fieldsOf(data).s), ...fieldsOf(data) };
+  const reading = fieldsOf(data);
   const texts = [
     reading.service ?? reading.serviceUUID,
     reading.char ?? reading.characteristic ?? reading.characteristicUUID,

@@ -1,12 +1,5 @@
 import { BluetoothError, type BluetoothFault, type LinkReports } from './bluetooth';
 
-/** What a phone can do by itself: one link, once. */
-interface Radio {
-  /** Fulfilled when there is a link. `lost` is called when it ends, whoever ended it. */
-  open: (deviceId: string, lost: () => void) => Promise<void>;
-  end: (deviceId: string) => Promise<void>;
-}
-
 interface Link {
   state: 'opening' | 'open' | 'none';
   /** Somebody wants it. */
@@ -21,24 +14,25 @@ interface Link {
 const pause = 1000;
 
 /** Which links there are and who wants them, over losses and failures, the same on all phones. */
-export class Links {
+export abstract class Links {
   private readonly links = new Map<string, Link>();
 
-  constructor(private readonly radio: Radio) {}
+  /** One link, once: fulfilled when it stands. `lost` is called when it ends, whoever ended it. */
+  protected abstract openLink(deviceId: string, lost: () => void): Promise<void>;
+  protected abstract endLink(deviceId: string): Promise<void>;
 
   connect(deviceId: string, reports: LinkReports, { again = false } = {}): void {
     const link = this.links.get(deviceId) ?? { state: 'none', wasOpen: false, isWanted: true, again, reports };
     this.links.set(deviceId, Object.assign(link, { isWanted: true, again, reports }));
     clearTimeout(link.nextTry);
-    if (link.state === 'none') void this.open(deviceId, link);
+    if (link.state === 'none') void this.tryLink(deviceId, link);
     else if (link.state === 'open') queueMicrotask(() => link.reports === reports && reports.connected());
   }
 
-  isOpen = (deviceId: string): boolean => this.links.get(deviceId)?.state === 'open';
-
   async isConnected(deviceId: string): Promise<boolean> {
-    if (!this.links.get(deviceId)?.wasOpen) throw new BluetoothError('neverConnected');
-    return this.isOpen(deviceId);
+    const link = this.links.get(deviceId);
+    if (!link?.wasOpen) throw new BluetoothError('neverConnected');
+    return link.state === 'open';
   }
 
   async disconnect(deviceId: string): Promise<void> {
@@ -49,7 +43,7 @@ export class Links {
       clearTimeout(link.nextTry);
     }
     if (!hadLink) throw new BluetoothError('isDisconnected');
-    await this.radio.end(deviceId);
+    await this.endLink(deviceId);
   }
 
   async close(deviceId: string): Promise<void> {
@@ -60,28 +54,28 @@ export class Links {
     if (link && !link.isWanted) this.links.delete(deviceId);
   }
 
-  private async open(deviceId: string, link: Link): Promise<void> {
+  private async tryLink(deviceId: string, link: Link): Promise<void> {
     link.state = 'opening';
     try {
-      await this.radio.open(deviceId, () => this.lose(deviceId, link));
+      await this.openLink(deviceId, () => this.loseLink(deviceId, link));
     } catch (error) {
-      return this.lose(deviceId, link, faultOf(error));
+      return this.loseLink(deviceId, link, faultOf(error));
     }
     // It may be gone again already.
     if (link.state !== 'opening') return;
     link.state = 'open';
-    if (!link.isWanted) return this.radio.end(deviceId).catch(() => {});
+    if (!link.isWanted) return this.endLink(deviceId).catch(() => {});
     link.wasOpen = true;
     link.reports.connected();
   }
 
-  private lose(deviceId: string, link: Link, error?: BluetoothError): void {
+  private loseLink(deviceId: string, link: Link, error?: BluetoothError): void {
     if (link.state === 'none') return;
     link.state = 'none';
     if (!link.isWanted) return;
     link.isWanted = link.again;
     // Whoever hears of it may ask for the next link, or end it, right away.
-    if (link.again) link.nextTry = setTimeout(() => void this.open(deviceId, link), pause);
+    if (link.again) link.nextTry = setTimeout(() => void this.tryLink(deviceId, link), pause);
     link.reports.lost?.(error);
   }
 }

@@ -8,7 +8,6 @@ import {
   type BluetoothService,
   type Characteristic,
   fullId,
-  type LinkReports,
 } from './bluetooth';
 import { Links } from './links';
 import { Scans } from './scans';
@@ -34,7 +33,7 @@ const advertisedEvery = 500;
  * A phone with devices around it, for tests and for trying things out. It runs on the timers of the page, which a test can
  * turn, and it is as difficult as a real one: it holds few links, answers late, and loses them. It is in no built app.
  */
-export class SimulatedPhone implements Bluetooth {
+export class SimulatedPhone extends Links implements Bluetooth {
   /** What the phone was asked to do so far. */
   readonly counts = { scans: 0, connections: 0, reads: 0, writes: 0 };
   /** Links that it holds at once. */
@@ -53,12 +52,9 @@ export class SimulatedPhone implements Bluetooth {
   private readonly known = new Map<string, BluetoothDevice>();
   private readonly open = new Map<string, OpenLink>();
   private readonly scans = new Scans((hear) => this.startScan(hear));
-  private readonly links = new Links({
-    open: (deviceId, lost) => this.openLink(deviceId, lost),
-    end: async (deviceId) => this.lose(deviceId),
-  });
 
   constructor(devices: readonly SimulatedDevice[] = []) {
+    super();
     for (const device of devices) this.bring(device);
   }
 
@@ -99,14 +95,6 @@ export class SimulatedPhone implements Bluetooth {
       .filter(({ services }) => Object.keys(services).some((id) => fullId(id) === fullId(service)))
       .map(({ id, name }) => ({ id, name }));
   }
-
-  connect(deviceId: string, reports: LinkReports, options?: { again?: boolean }): void {
-    this.links.connect(deviceId, reports, options);
-  }
-
-  isConnected = (deviceId: string) => this.links.isConnected(deviceId);
-  disconnect = (deviceId: string) => this.links.disconnect(deviceId);
-  close = (deviceId: string) => this.links.close(deviceId);
 
   discover = (deviceId: string): Promise<readonly BluetoothService[]> =>
     this.ask(deviceId, ({ services }) =>
@@ -163,7 +151,11 @@ export class SimulatedPhone implements Bluetooth {
     return () => clearInterval(timer);
   }
 
-  private async openLink(deviceId: string, lost: () => void): Promise<void> {
+  protected async endLink(deviceId: string): Promise<void> {
+    this.lose(deviceId);
+  }
+
+  protected async openLink(deviceId: string, lost: () => void): Promise<void> {
     this.counts.connections++;
     await this.initialize();
     await after(this.connectsIn);

@@ -93,7 +93,7 @@ interface ViewInputs extends ListingInputs {
 }
 
 const tabs = {
-  assigned: { label: 'Assigned', empty: 'No player of this team wears a device yet. Choose one of the others.' },
+  assigned: { label: 'Assigned', empty: 'No player of this team wears a device. Choose one under "Other".' },
   other: { label: 'Other', empty: 'There are no other devices.' },
 } as const satisfies Record<keyof DeviceTabs, object>;
 
@@ -109,7 +109,11 @@ function CalyxaDeviceListingView({ orgId, teamId, devices, playerData, reload }:
         ))}
       </Tabs>
       {shown.length === 0 ? (
-        <Empty>{tabs[tab].empty}</Empty>
+        <Empty>
+          {devices.length > 0
+            ? tabs[tab].empty
+            : 'There are no devices yet. The phone app lists those around it here, so that you can give them to players.'}
+        </Empty>
       ) : (
         <div className="card card--flush devices__list">
           {shown.map((device) => (
