@@ -3,6 +3,7 @@ import EditIcon from '@mui/icons-material/Edit';
 import IconButton from '@mui/material/IconButton';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { TwoLines } from '../../frame/bar';
 import { Navigation, router } from '../../frame/navigation';
 import { PlayerName } from '../../frame/player-name';
 import type { Place } from '../../frame/router';
@@ -63,6 +64,11 @@ const PlayerTitle = observer(function PlayerTitle({ playerId, editableBy }: Play
 export const playerTitle =
   (editableBy: PlayerTitleInputs['editableBy']) =>
   ({ parameters: { playerId = '' } }: Place) => <PlayerTitle playerId={playerId} editableBy={editableBy} />;
+
+/** Live screens look alike for all players. */
+export const liveTitle =
+  (title: string) =>
+  ({ parameters: { playerId = '' } }: Place) => <TwoLines first={title} second={<PlayerName playerId={playerId} />} />;
 
 declare global {
   /** Set by the heart-rate screen while it is shown: connects the player's own transmitter, or an external device. */

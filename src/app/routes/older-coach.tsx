@@ -4,7 +4,7 @@ import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
 import { coachRoute, type LayoutScreen, layoutRoute } from './layout-screens';
 import { editedCoach } from './main-steps';
-import { heartMenu, muscleMenu, playerTitle, withAddLink } from './older-coach-bars';
+import { heartMenu, liveTitle, muscleMenu, playerTitle, withAddLink } from './older-coach-bars';
 
 /** Who is signed in already goes on to where the login leads. */
 function pastLogin({ query }: Place): string | undefined {
@@ -26,39 +26,39 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
     path: '/coach/players/:playerId/overview',
     layout: 'SecondaryLayout',
     screen: 'PlayerOverview',
-    title: 'Player Overview',
+    title: liveTitle('Player Overview'),
   },
   {
     path: '/coach/players/:playerId/heart',
     layout: 'SecondaryLayout',
     screen: 'PlayerHeartPage',
-    title: 'Player Heart',
+    title: liveTitle('Player Heart'),
     right: heartMenu,
   },
   {
     path: '/coach/players/:playerId/muscle',
     layout: 'SecondaryLayout',
     screen: 'PlayerMuscle',
-    title: 'Player Muscle',
+    title: liveTitle('Player Muscle'),
     right: muscleMenu,
   },
   {
     path: '/coach/players/:playerId/livemuscle',
     layout: 'SecondaryLayout',
     screen: 'LivePlayerMuscle',
-    title: 'Player Muscle',
+    title: liveTitle('Player Muscle'),
   },
   {
     path: '/coach/players/:playerId/livemuscledistribution',
     layout: 'SecondaryLayout',
     screen: 'LivePlayerMuscleDistribution',
-    title: 'Muscle Distribution',
+    title: liveTitle('Muscle Distribution'),
   },
   {
     path: '/coach/players/:playerId/motion',
     layout: 'SecondaryLayout',
     screen: 'PlayerMotion',
-    title: 'Player Motion',
+    title: liveTitle('Player Motion'),
   },
   {
     path: '/coach/players/:playerId/edit',
