@@ -5,6 +5,7 @@ import { surveys } from '../../model/surveys/records.server';
 import { Accounts } from '../../platform/accounts/accounts.server';
 import { newId } from '../../platform/ids';
 import { addAnswers } from './answers';
+import { addAssessments } from './assessments';
 import { addMeasures } from './measures';
 import { addRoster } from './roster';
 import { addOwnTraining, addTransmitters } from './sensors';
@@ -52,6 +53,7 @@ export async function addDemo({ season = true, sensors = season }: Wanted = {}):
     const wearers = await addTransmitters(playerIds);
     await addTeamSessions(team, wearers);
     await addOwnTraining(wearers, timezone);
+    await addAssessments(wearers, timezone);
   }
   const phoneNumber = (await players.findOne({ teams: teamId }))?.cellPhone ?? '';
   return { coachId, teamId, email, password, phoneNumber };

@@ -55,7 +55,13 @@ function mustBeTable(text: string): void {
 }
 
 /** The same recording, sent twice, is one. Answers its id. */
-function save({ fileContents, fileObj }: { fileContents: string; fileObj: AssessmentName }): Promise<string> {
+export function saveAssessment({
+  fileContents,
+  fileObj,
+}: {
+  fileContents: string;
+  fileObj: AssessmentName;
+}): Promise<string> {
   mustBeTable(fileContents.startsWith(dataPrefix) ? fileContents.slice(dataPrefix.length) : '');
   return transaction(async () => {
     const { playerId, date: savedAt, customName } = fileObj;
@@ -137,7 +143,7 @@ export const assessmentMethods = methods({
       fileObj: z.object({ date: time, playerId: id, transmitterId: id, customName: id }),
     },
     may: ({ teamId, fileObj: { playerId } }) => coachOfBoth({ teamId, playerId }),
-    run: save,
+    run: saveAssessment,
     again: true,
   },
   getAssessmentsForPlayer: {

@@ -48,7 +48,7 @@ export class SimulatedWearer {
   private lastMoved = 0;
 
   constructor(
-    private readonly transmitterId: string,
+    readonly transmitterId: string,
     seed: number,
   ) {
     this.dice = new Dice(seed);

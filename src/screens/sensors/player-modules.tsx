@@ -61,7 +61,7 @@ export const PlayerOverview = observer(function PlayerOverview() {
   const playerId = useModule();
   const open = (page: string) => () => router.go(`/coach/players/${encodeURIComponent(playerId)}/${page}`);
   return (
-    <div className="modules modules--halves">
+    <div className="card-column card-column--wide modules modules--halves">
       <section className="card">
         <MuscleMap shares={sharesNow()} />
       </section>
@@ -86,7 +86,7 @@ export const PlayerOverview = observer(function PlayerOverview() {
 export const PlayerMotion = observer(function PlayerMotion() {
   useModule();
   return (
-    <div className="modules">
+    <div className="card-column card-column--wide modules">
       <section className="card modules__row">
         <Jumps />
         <PlayerOrientation />
@@ -138,7 +138,7 @@ export const PlayerMuscle = observer(function PlayerMuscle() {
   const now = sharesNow();
   const shares = { ...now, quad_left: now.quad_left > strongestQuad ? 0 : now.quad_left };
   return (
-    <div className="modules modules--halves">
+    <div className="card-column card-column--wide modules modules--halves">
       <section className="card">
         <MuscleMap shares={shares} />
       </section>
