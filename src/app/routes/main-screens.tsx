@@ -49,7 +49,7 @@ export type HeaderIcon = { screen: string; inputs?: Inputs } | { icon: ReactNode
 
 /** The coach's screens. The first row whose path fits is the one that is shown. */
 export const mainScreens: readonly MainScreen[] = [
-  { key: 'TEAM_SUMMARY', screen: 'TeamSummaryContainer', tab: 1, title: 'Team Summary', wide: true },
+  { key: 'TEAM_SUMMARY', screen: 'TeamSummaryContainer', tab: 1, title: 'Team Summary' },
   {
     key: 'TEAM_PLAYER_LIST',
     screen: 'TeamPlayerListContainer',
@@ -62,13 +62,11 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'PLAYER_LEVEL_ONE_ONLY_WELLNESS',
     screen: 'TeamPlayerOnlyWellnessContainer',
-    wide: true,
     right: { screen: 'PlayerLevelOneOverflowMenu' },
   },
   {
     key: 'PLAYER_LEVEL_ONE',
     screen: 'TeamPlayerContainer',
-    wide: true,
     right: { screen: 'PlayerLevelOneOverflowMenu' },
     inputs: fromPath('playerId'),
   },
@@ -77,14 +75,13 @@ export const mainScreens: readonly MainScreen[] = [
     screen: 'LivePlayerDataContainer',
     title: 'LIVE DATA',
     theme: 'live',
-    wide: true,
     right: liveDataMenu,
     exit: restoreTheme,
   },
-  { key: 'PLAYER_LEVEL_TWO', screen: 'TeamPlayerContainer', wide: true },
+  { key: 'PLAYER_LEVEL_TWO', screen: 'TeamPlayerContainer' },
   { key: 'TEAM_SURVEYS_MISSED', screen: 'TeamSurveysMissedContainer', title: 'Surveys Missed' },
   { key: 'TEAM_RECENT_COMMENTS', screen: 'TeamRecentComments', title: 'Recent Comments' },
-  { key: 'TEAM_AVERAGE_SCORES', screen: 'TeamAverageScoresContainer', wide: true, title: 'Team Average Scores' },
+  { key: 'TEAM_AVERAGE_SCORES', screen: 'TeamAverageScoresContainer', title: 'Team Average Scores' },
   {
     key: 'ADD_MULTIPLE_PLAYER_WEIGHTS',
     screen: 'TeamAddMultiplePlayerWeightsContainer',
@@ -161,7 +158,6 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'GROUP_SUMMARY',
     screen: 'GroupSummaryContainer',
-    wide: true,
     theme: 'dark',
     right: 'place',
     afterwards: nameGroup('GROUP SUMMARY'),
@@ -177,7 +173,6 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'GROUP_AVERAGE_SCORES',
     screen: 'GroupAverageScoresContainer',
-    wide: true,
     title: 'Group Average Scores',
     theme: 'dark',
     right: groupsMore,
@@ -186,7 +181,6 @@ export const mainScreens: readonly MainScreen[] = [
   {
     key: 'TEAM_GROUPS_LIST',
     screen: 'GroupsListContainer',
-    wide: true,
     title: 'Groups',
     theme: 'light',
     right: groupsMore,
@@ -287,7 +281,6 @@ export const mainScreens: readonly MainScreen[] = [
     tab: 2,
     title: 'Team Sessions',
     right: add('ADD_NEW_SESSION_PAST'),
-    wide: true,
   },
   {
     key: 'TEAM_SESSION_ADD',
