@@ -33,7 +33,11 @@ export function useKeptList<T>(subject: string | undefined, ask: () => Promise<T
       const roster = rosterChanges.get();
       const isFresh = kept?.roster === roster && Date.now() - kept.at < fresh;
       if (isFresh) return kept.answer as T;
-      const answer = await ask();
+      const answer = await ask().catch((error) => {
+        // Who was deleted would stand there as before.
+        if (kept?.roster !== roster) lists.delete(subject ?? '');
+        throw error;
+      });
       if (subject !== undefined && answer !== undefined) lists.set(subject, { answer, at: Date.now(), roster });
       return answer;
     },
