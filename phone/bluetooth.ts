@@ -17,6 +17,8 @@ const answerWithin = 3000;
 /** Phones hold at least so many links: with fewer a refusal has another reason. */
 const surelyHeld = 4;
 
+const scanning = 'bluetooth scan';
+
 /** The Bluetooth of the phone that the app runs on. */
 export class PhoneBluetooth extends Links implements Bluetooth {
   /** Hears how many links there are. */
@@ -95,8 +97,11 @@ export class PhoneBluetooth extends Links implements Bluetooth {
   private async startScan(hear: (device: BluetoothDevice) => void): Promise<() => void> {
     await this.initialize();
     // Who joins a scan that runs wants to hear of all devices, too.
-    await this.client.requestLEScan({ allowDuplicates: true }, (result) => hear(this.note(deviceOf(result))));
-    return () => void this.client.stopLEScan().catch((error) => console.error(error));
+    const begin = () =>
+      this.client.requestLEScan({ allowDuplicates: true }, (result) => hear(this.note(deviceOf(result))));
+    // An end that is still on its way would end the next scan.
+    await inTurn(scanning, begin);
+    return () => void inTurn(scanning, () => this.client.stopLEScan()).catch((error) => console.error(error));
   }
 
   protected async openLink(deviceId: string, lost: () => void): Promise<void> {

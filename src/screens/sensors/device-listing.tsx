@@ -102,7 +102,7 @@ function CalyxaDeviceListingView({ orgId, teamId, devices, playerData, reload }:
   const [transmitterId, setTransmitterId] = useState<string>();
   const shown = listedDevices(devices, playerData, teamId)[tab];
   return (
-    <div className="devices">
+    <div className="card-column devices">
       <Tabs value={tab} variant="fullWidth" onChange={(_, chosen) => setTab(chosen)}>
         {Object.entries(tabs).map(([name, { label }]) => (
           <Tab key={name} value={name} label={label} />
