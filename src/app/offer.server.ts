@@ -13,6 +13,7 @@ import { biometricReportMethods } from '../model/reports/biometric-report.server
 import { biometricWeeklyReportMethods } from '../model/reports/biometric-weekly-report.server';
 import { wellnessReportMethods } from '../model/reports/wellness-report.server';
 import { wellnessWeeklyReportMethods } from '../model/reports/wellness-weekly-report.server';
+import { exploreDataMethods } from '../model/results/explore-data.server';
 import { sessionResultMethods } from '../model/results/session-results.server';
 import { teamSessionDataMethods } from '../model/results/team-session-data.server';
 import { coachMethods } from '../model/roster/coach.server';
@@ -62,6 +63,7 @@ export const offer: EndpointOptions = {
     coachMethods,
     deviceMethods,
     filteredPlayersMethods,
+    exploreDataMethods,
     gatewayMethods,
     gatewayReadingMethods,
     gatewaySignalMethods,

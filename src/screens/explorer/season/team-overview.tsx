@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import type { MeanLoadPointRecord } from '../../../model/biometrics/interval-series.server';
+import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
+import { Team } from '../../../model/roster/team.client';
+import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
+import { colors } from '../../../ui/colors';
+import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import { DateField } from '../../../ui/kit/moment-fields';
+import { Empty } from '../../../ui/kit/states';
+import { headCoachZone } from '../../../ui/zones';
+import './season.css';
+
+/** `x` is a moment in the answer, and a place in a chart. */
+const asPoint = ({ label, value, color }: MeanLoadPointRecord) => ({ label, value, color });
+
+/** How hard the team worked, every five minutes. */
+export function TeamOverview() {
+  const [teamId] = useState(Team.getCurrentTeamId);
+  const zone = headCoachZone(teamId);
+  const [startDate, setStartDate] = useState(() => addDays(dayOf(new Date(), zone), -1));
+  const [endDate, setEndDate] = useState(startDate);
+  const loads = useLoadedOf({ teamId, startDate, endDate }, (of) =>
+    PlayerBiometrics.getRpeLoadForTeamByInterval({
+      teamId: of.teamId,
+      startDate: startOfDay(of.startDate, zone),
+      endDate: endOfDay(of.endDate, zone),
+    }),
+  );
+  return (
+    <div className="season">
+      <div className="card season__choice">
+        <DateField label="Start Date" value={startDate} change={(day) => day && setStartDate(day)} />
+        <DateField label="End Date" value={endDate} change={(day) => day && setEndDate(day)} />
+      </div>
+      <LoadedView of={loads} failure="The loads could not be loaded.">
+        {(values) =>
+          values.length > 0 ? (
+            <section className="card">
+              <ReportBarGraph
+                chartId="playerLoadOverTime"
+                graphData={{ key: 'Load', color: colors.blue, values: values.map(asPoint) }}
+                height={150}
+                xAxisLabel="Time"
+                yAxisLabel="Load"
+                isTime
+                showLabelsInBars
+                numTicks={15}
+                includeBrush
+              />
+            </section>
+          ) : (
+            <Empty>The sensors have sent nothing on these days.</Empty>
+          )
+        }
+      </LoadedView>
+    </div>
+  );
+}
