@@ -84,6 +84,21 @@ test('a tap on a period asks once, and a late answer to the last one changes not
   expect(await page.locator('.table-row--selected').count()).toBe(1);
 });
 
+test('days of the last period don’t pass for those of one that couldn’t be loaded', async () => {
+  let isBroken = false;
+  const page = await open((opened) =>
+    interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send, fail }) => (isBroken ? fail() : send())),
+  );
+  await rowOf(page, 'Away').waitFor();
+  isBroken = true;
+  await page.getByRole('button', { name: 'All Time' }).click();
+  await page.getByText('The report could not be loaded.').waitFor();
+  expect(await dates(page)).toEqual([]);
+  isBroken = false;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await rowOf(page, shown(40)).waitFor();
+});
+
 test('what a coach arranges stays with the team', async () => {
   const page = await open();
   await heading(page, 'Notes').dragTo(heading(page, 'Load'));
