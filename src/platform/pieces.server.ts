@@ -1,7 +1,7 @@
 /** Long work of the processor, cut into pieces: one runs in each turn of the event loop, whoever else has some too. */
 
 /** Milliseconds of a piece. */
-const longest = 10;
+const longest = 5;
 
 const waiting: (() => void)[] = [];
 

@@ -11,12 +11,13 @@ export interface Page {
 }
 
 /** So many whole packets are read at a time, so that others are answered in between. */
-const atATime = 500;
+const atATime = 250;
 
 /** Packets are in the order in which they were measured, and those of one instant in a fixed one. */
 const order = '"reportTime" nulls first, "clientId"';
 
-const minute = 60_000;
+/** Milliseconds in which a large team has about as many. */
+const stretch = 10_000;
 
 /** A part of a selection that stands together in its order. */
 interface Run {
@@ -33,14 +34,14 @@ export interface OrderedPackets {
   read: (page?: Page) => AsyncGenerator<PlayerBiometricsDoc[]>;
 }
 
-/** No memory holds a season's packets in order, and to sort them keeps everybody waiting: they are read by the minute. */
+/** No memory holds a season's packets in order, and to sort them keeps everybody waiting: they are read stretch by stretch. */
 export async function packetsInOrder(of: PacketSelection): Promise<OrderedPackets> {
   const runs: Run[] = [];
   let count = 0;
-  for (const [start, packets] of await countedByMinute(of)) {
+  for (const [start, packets] of await countedByTime(of)) {
     const last = runs.at(-1);
     const from = new Date(Math.max(Number(of.from ?? 0), start ?? 0));
-    const to = new Date(Math.min(of.to?.getTime() ?? Number.POSITIVE_INFINITY, (start ?? 0) + minute - 1));
+    const to = new Date(Math.min(of.to?.getTime() ?? Number.POSITIVE_INFINITY, (start ?? 0) + stretch - 1));
     if (last?.of.to && last.count + packets <= atATime) {
       last.of.to = to;
       last.count += packets;
@@ -63,18 +64,18 @@ async function* readRuns(runs: readonly Run[], { skip = 0, limit = Number.POSITI
   }
 }
 
-/** By the start of the minute in milliseconds, in order; first those without a time, under `null`. */
-async function countedByMinute(of: PacketSelection): Promise<[start: number | null, packets: number][]> {
+/** By the start of each stretch in milliseconds, in order; first those without a time, under `null`. */
+async function countedByTime(of: PacketSelection): Promise<[start: number | null, packets: number][]> {
   const { from, to } = of;
   const span = { from: from ?? new Date(0), to: to ?? daysAfter(Date.now(), 1) };
-  const timed = of.teamSessionId || from === null ? [of] : [{ ...of, ...span }];
-  const pieces = await Promise.all(timed.map((part) => piecesOf(part, 'little')));
-  if (!of.teamSessionId && from === undefined) pieces.unshift([{ ...of, from: null }]);
+  const ofSession = of.playerIds?.map((playerId) => ({ ...of, playerIds: [playerId] })) ?? [of];
+  const pieces = of.teamSessionId ? ofSession : from === null ? [of] : await piecesOf({ ...of, ...span }, 'much');
+  if (!of.teamSessionId && from === undefined) pieces.unshift({ ...of, from: null });
   const counted = new Map<number | null, number>();
-  for (const piece of pieces.flat()) {
+  for (const piece of pieces) {
     const { where, values } = conditionOf(piece);
     const rows = await query<{ start: number | null; packets: number }>(
-      `select floor(extract(epoch from "reportTime") / 60)::float8 * ${minute} as start, count(*)::int as packets
+      `select floor(date_part('epoch', "reportTime") * 1000 / ${stretch}) * ${stretch} as start, count(*)::int as packets
        from ${packetTable} where ${where} group by 1`,
       values,
     );

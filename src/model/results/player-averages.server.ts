@@ -1,3 +1,4 @@
+import { mapInPieces } from '../../platform/pieces.server';
 import { query } from '../../platform/store/database.server';
 import { dateOf } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
@@ -12,6 +13,7 @@ import {
   type sums,
   type usual,
 } from './player-days.server';
+import { playersIn } from './player-rows.server';
 
 /** What players do on average: a row for each of their days, for each player, or for each player with another key. */
 
@@ -45,11 +47,30 @@ interface Found extends Omit<PlayerLoadAveragesRecord, '_id' | 'allLoads'> {
   allLoads?: string;
 }
 
+/** So many sessions of players are summed at a time: the embedded database answers others only in between. */
+const atATime = 750;
+
+/** Asks for some players after the other where there are many sessions. Each player's rows stand for themselves. */
+async function forFew<Row>(asked: Asked, ask: (asked: Asked) => Promise<Row[]>): Promise<Row[]> {
+  const { sessions } = asked;
+  const few = Math.max(1, Math.floor(atATime / Math.max(1, sessions.length)));
+  if (few > 25) return ask(asked);
+  const playerIds = asked.playerIds ?? (await playersIn(sessions.map(({ _id }) => _id)));
+  const rows: Row[] = [];
+  for (let start = 0; start < playerIds.length; start += few) {
+    for (const row of await ask({ ...asked, playerIds: playerIds.slice(start, start + few) })) rows.push(row);
+  }
+  return rows;
+}
+
 /** A row for each day of each player, in their order. */
 export async function playerDays(asked: Asked): Promise<PlayerLoadAveragesRecord[]> {
-  const { days, values } = daysOf(asked);
-  const rows = await query<Found>(`${days} select * from days order by day, place`, values);
-  return rows.map(({ day, key, playerId, place: _, sessions, allLoads, ...row }) => {
+  const rows = await forFew(asked, (some) => {
+    const { days, values } = daysOf(some);
+    return query<Found>(`${days} select * from days`, values);
+  });
+  rows.sort((a, b) => (a.day === b.day ? Number(a.place) - Number(b.place) : a.day < b.day ? -1 : 1));
+  return mapInPieces(rows, ({ day, key, playerId, place: _, sessions, allLoads, ...row }) => {
     const own = (JSON.parse(sessions) as number[]).flatMap((nth) => asked.sessions[nth - 1] ?? []);
     return {
       ...row,
@@ -72,13 +93,16 @@ const listed = {
 
 /** A row for each player, in the order in which they first trained. */
 export async function playersOverDays(asked: Asked): Promise<PlayerLoadAveragesRecord[]> {
-  const { days, values } = daysOf(asked);
-  const rows = await query<Omit<Found, 'day' | 'sessions'> & { sessionIds?: string }>(
-    `${days} select key, "playerId", min(place) as place ${selected({ ...listed, ...ofDays }, asked.fields)}
-     from days group by key, "playerId" order by 3`,
-    values,
-  );
-  return rows.map(({ key, playerId, place: _, sessionIds, allLoads, ...row }) => ({
+  const rows = await forFew(asked, (some) => {
+    const { days, values } = daysOf(some);
+    return query<Omit<Found, 'day' | 'sessions'> & { sessionIds?: string }>(
+      `${days} select key, "playerId", min(place) as place ${selected({ ...listed, ...ofDays }, asked.fields)}
+       from days group by key, "playerId"`,
+      values,
+    );
+  });
+  rows.sort((a, b) => Number(a.place) - Number(b.place));
+  return mapInPieces(rows, ({ key, playerId, place: _, sessionIds, allLoads, ...row }) => ({
     ...row,
     _id: key === '{}' ? playerId : { playerId, ...JSON.parse(key) },
     ...(allLoads && { allLoads: JSON.parse(allLoads) }),
@@ -96,16 +120,21 @@ function sessionsOfDays({ sessions }: Asked, found: number[][]) {
 
 /** What each player's usual day was, by the `_id` of the day as text: the mean of the month that ends with it. */
 export async function normsOn(of: readonly Day[], asked: Asked): Promise<Map<string, PlayerLoadAveragesRecord>> {
-  const { days, values } = daysOf(asked);
   const month = `partition by "playerId" order by day::date range between '${normDays - 1} days' preceding and current row`;
-  const rows = await query<Omit<Found, 'sessions' | 'allLoads' | 'key' | 'place'>>(
-    `${days}, norms as (
-       select day, "playerId" ${selected(ofDays, asked.fields, 'over month')}
-       from days window month as (${month}))
-     select * from norms where day = any($6::text[])`,
-    [...values, of],
-  );
+  const rows = await forFew(asked, (some) => {
+    const { days, values } = daysOf(some);
+    return query<Omit<Found, 'sessions' | 'allLoads' | 'key' | 'place'>>(
+      `${days}, norms as (
+         select day, "playerId" ${selected(ofDays, asked.fields, 'over month')}
+         from days window month as (${month}))
+       select * from norms where day = any($6::text[])`,
+      [...values, of],
+    );
+  });
   return new Map(
-    rows.map(({ day, playerId, ...norm }) => [toText({ ...dateOf(day), playerId }), { _id: playerId, ...norm }]),
+    await mapInPieces(rows, ({ day, playerId, ...norm }): [string, PlayerLoadAveragesRecord] => [
+      toText({ ...dateOf(day), playerId }),
+      { _id: playerId, ...norm },
+    ]),
   );
 }

@@ -127,3 +127,12 @@ function recordOfDrill(row: Row): SessionSummaryByTagByPlayerRecord {
   const { tagName, playerId } = row;
   return { _id: { tagName, playerId }, ...only(shown.byTagByPlayer, row), ...nameOf(row) };
 }
+
+/** The players who have rows in the sessions. */
+export async function playersIn(teamSessionIds: readonly string[]): Promise<string[]> {
+  const rows = await query<{ playerId: string }>(
+    `select distinct "playerId" from "${playerRowTable}" where "teamSessionId" = any($1::text[]) and "tagName" is null`,
+    [teamSessionIds],
+  );
+  return rows.map(({ playerId }) => playerId);
+}

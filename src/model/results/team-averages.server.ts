@@ -1,3 +1,4 @@
+import { mapInPieces } from '../../platform/pieces.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
@@ -59,7 +60,7 @@ export const teamAverages = {
     const ofNorms = new Set(days.flatMap((day) => Array.from({ length: normDays }, (_, ago) => addDays(day, -ago))));
     const rows = (await rowsOf(asked, { sessions })).slice(0, asked.numSessions);
     const norms = await normsOn(days, await inputsOf(asked, { sessions: all.filter(({ day }) => ofNorms.has(day)) }));
-    return rows.map((row) => {
+    return mapInPieces(rows, (row) => {
       const normalData = norms.get(toText(row._id));
       return normalData ? { ...row, normalData } : row;
     });

@@ -60,11 +60,11 @@ export class Client {
     return this.connection.held + this.socket.bufferedAmount + unfinished(this.socket);
   }
 
-  send(text: string): void {
+  send(text: string | Buffer): void {
     if (this.socket.bufferedAmount > this.limits.held) return this.drop('reads too slowly');
     if (!this.isOpen) return;
     this.sendTogether();
-    this.socket.send(text);
+    this.socket.send(text, { binary: false });
   }
 
   /** Leaves out what is of no use later when the client is behind with reading. */

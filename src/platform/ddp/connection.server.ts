@@ -7,7 +7,7 @@ import { fromText, storableText, toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
 import type { Callable, PublicationAnswer } from './contract.server';
-import { textInPieces } from './long-answers.server';
+import { mayTakeLong, writtenInPieces } from './long-answers.server';
 import type { ClientMessage, ServerMessage, WireError } from './messages';
 import { type Subscriber, Subscription } from './subscription.server';
 import { Turns } from './turns.server';
@@ -24,7 +24,8 @@ export interface Offer {
 interface Socket {
   address: string;
   userAgent: string;
-  send(text: string): void;
+  /** Text, or its bytes. */
+  send(text: string | Buffer): void;
   /** Sends what is of no use later, unless the client is behind with reading. */
   sendPassing(text: string): void;
   /** Ends the link in good order. */
@@ -259,8 +260,9 @@ export class Connection implements Caller, Subscriber {
         this.turns.goOn();
       }
       const result = await answer;
-      if (result === undefined) this.send({ msg: 'result', id });
-      else this.socket.send(`{"msg":"result","id":${JSON.stringify(id)},"result":${await textInPieces(result)}}`);
+      if (mayTakeLong(result)) {
+        this.socket.send(await writtenInPieces(`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}'));
+      } else this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
     }

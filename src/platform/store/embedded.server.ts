@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { Duplex } from 'node:stream';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
 import { log } from '../log.server';
+import { turn } from '../pieces.server';
 import { CannotOpen } from './cannot-open.server';
 import type { EmbeddedAnswer, EmbeddedMessage, EmbeddedStart } from './embedded-thread';
 import { lockFolder } from './folder-lock.server';
@@ -86,12 +87,30 @@ async function asReason(error: unknown, dataDir: string): Promise<Error> {
   return error instanceof Error ? error : new Error(`The embedded database can't start: ${JSON.stringify(error)}`);
 }
 
+/** Bytes that the driver reads at a time, as from a socket: a long answer would hold up everybody else. */
+const atATime = 256 * 1024;
+
 /** A message port in the shape of the socket that the driver expects. */
 class PortStream extends Duplex {
+  private passed = Promise.resolve();
+
   constructor(private readonly port: MessagePort) {
     super();
-    port.on('message', (bytes: Uint8Array) => this.push(bytes));
-    port.on('close', () => this.push(null));
+    let waiting = 0;
+    const pass = (bytes: Uint8Array | null) => {
+      if (waiting === 0 && (bytes?.length ?? 0) <= atATime) return void this.push(bytes);
+      waiting++;
+      this.passed = this.passed.then(async () => {
+        for (let at = 0; bytes && at < bytes.length; at += atATime) {
+          this.push(bytes.subarray(at, at + atATime));
+          await turn();
+        }
+        if (!bytes) this.push(null);
+        waiting--;
+      });
+    };
+    port.on('message', pass);
+    port.on('close', () => pass(null));
   }
 
   connect(): this {

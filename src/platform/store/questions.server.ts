@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { setTimeout as pause } from 'node:timers/promises';
 import { Failure } from '../failure';
 import { Places } from '../places.server';
 
@@ -13,8 +14,13 @@ export class Question {
   /** Milliseconds that it has waited for the database so far. */
   private taken = 0;
 
-  ask = <T>(look: () => Promise<T>): Promise<T> =>
-    this.taken > brief ? places.run(() => this.timed(look)) : this.timed(look);
+  ask<T>(look: () => Promise<T>): Promise<T> {
+    if (this.taken <= brief) return urgent.run(() => this.timed(look));
+    return places.run(async () => {
+      await urgent.quiet();
+      return this.timed(look);
+    });
+  }
 
   private async timed<T>(look: () => Promise<T>): Promise<T> {
     if (!this.isWanted) throw new Failure('interrupted', 'Nobody waits for the answer any more');
@@ -29,6 +35,32 @@ export class Question {
 
 const brief = 100;
 
+/** What people wait for, mostly several looks one after the other. A long question begins its own in the pauses. */
+class Urgent {
+  private running = 0;
+  private last = 0;
+
+  async run<T>(look: () => Promise<T>): Promise<T> {
+    this.running++;
+    try {
+      return await look();
+    } finally {
+      this.running--;
+      this.last = performance.now();
+    }
+  }
+
+  /** Where there are no pauses, a long question goes on too, but slowly. */
+  async quiet(): Promise<void> {
+    const start = performance.now();
+    for (let now = start; now - start < 50 && (this.running > 0 || now - this.last < 3); now = performance.now()) {
+      await pause(1);
+    }
+  }
+}
+
+const urgent = new Urgent();
+
 /** For the looks of long questions. */
 export const places = new Places(1);
 
@@ -37,4 +69,4 @@ const ambient = new AsyncLocalStorage<Question>();
 export const asQuestion = <T>(question: Question, work: () => T): T => ambient.run(question, work);
 
 /** Looks into the database for whatever is running. */
-export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.getStore()?.ask(look) ?? look();
+export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.getStore()?.ask(look) ?? urgent.run(look);
