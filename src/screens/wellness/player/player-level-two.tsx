@@ -62,7 +62,8 @@ export const TeamPlayerLevelTwoView = observer(function TeamPlayerLevelTwoView({
   return <Empty action={<Button onClick={Navigation.goBack}>Back</Button>}>There is no such page.</Empty>;
 });
 
-function ZoomPlayerDetailsView({ playerId, itemzoom }: Zoom) {
+/** The body or the mind of a player, day by day and question by question. */
+export function ZoomPlayerDetailsView({ playerId, itemzoom }: Zoom) {
   const data = useLoaded(`${playerId} ${itemzoom}`, () => GetPlayerL2Data({ playerId, itemzoom }));
   return (
     <LoadedView of={data} failure="The scores could not be loaded.">
