@@ -5,7 +5,7 @@ import { router } from '../frame/navigation';
 import { PageView } from '../frame/page-view';
 import { followPhone } from '../frame/phone';
 import { DevicePlayer, followPlayer } from '../frame/player-session';
-import { loadAhead, registerScreens } from '../frame/screens';
+import { loadAhead, registerScreens, type ScreenName } from '../frame/screens';
 import { packetPrefix } from '../model/readers/packet-keys';
 import { deviceKeys } from '../platform/device.client';
 import { outbox } from '../platform/outbox.client';
@@ -70,11 +70,11 @@ if (outbox.parcels.length > 0) {
 if (deviceKeys().some((key) => key.startsWith(packetPrefix))) void import('../model/readers/packet-upload.client');
 
 /** The screens of whoever uses this device, the likely ones first. */
-function screensToCome(): readonly string[] {
+function screensToCome(): readonly ScreenName[] {
   if (DevicePlayer.id()) return playerScreens.map(({ screen }) => screen);
   if (!account.userId) return ['Login', 'VerifyNumber', 'PinCheck'];
   const tabs = mainScreens.filter(({ tab }) => tab !== undefined);
-  return [...tabs.map(({ screen }) => screen), ...Object.keys(screens)];
+  return [...tabs.map(({ screen }) => screen), ...(Object.keys(screens) as ScreenName[])];
 }
 
 // A tap then has nothing to wait for, and on a pitch without a network every screen still opens.

@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 // Most people open this one, from a link in a message and often in a weak network: it comes with the page itself.
 import { PlayerSurveyContainer } from '../screens/surveys/taking/player-survey-container';
 
@@ -157,3 +158,41 @@ export const screens = {
   VerifyNumber: async () => (await import('../screens/signin/verify-number')).VerifyNumber,
   WelcomePage: async () => (await import('../screens/signin/welcome')).WelcomePage,
 };
+
+type Screens = typeof screens;
+
+/** What they are handed, for the tables of routes. */
+type InputsOfScreens = { [Name in keyof Screens]: ComponentProps<Awaited<ReturnType<Screens[Name]>>> };
+
+type Unbuilt = Record<
+  Exclude<
+    | 'DemoHome'
+    | 'TeamStatus'
+    | 'PlayerDetailsHome'
+    | 'PlayerDetailsMovement'
+    | 'PlayerDetailsMovementTrends'
+    | 'PlayerDetailsHrTrends'
+    | 'PlayerDemo'
+    | 'TestHome'
+    | 'PreviousRecordings'
+    | 'TestNotify'
+    | 'GatewayData'
+    | 'GwEmgArms'
+    | 'DebugCharts'
+    | 'EmgDebugCharts'
+    | 'ProcessData'
+    | 'TapLiveFeed'
+    | 'TapLiveFeedMetric'
+    | 'LivePlayerLoad'
+    | 'LivePlayerLoadGraphs'
+    | 'LivePlayerMuscleStream'
+    | 'LiveHrGraph'
+    | 'LiveEmgGraph',
+    keyof Screens
+  >,
+  object
+>;
+
+declare module '../frame/screens' {
+  interface ScreenInputs extends InputsOfScreens, Unbuilt {}
+}

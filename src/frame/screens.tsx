@@ -1,10 +1,31 @@
 import { when } from 'mobx';
-import { type ComponentType, use, useEffect, useState } from 'react';
+import { type ComponentType, type ReactNode, use, useEffect, useState } from 'react';
 import { server } from '../platform/server.client';
 import { Waiting } from './region';
+import type { Place } from './router';
 
-/** The inputs that a route hands its screen. */
-export type Inputs = Readonly<Record<string, unknown>>;
+type Inputs = Readonly<Record<string, unknown>>;
+
+/** What each screen is handed, by its name. The table of screens says it (`app/screens.ts`). */
+// biome-ignore lint/suspicious/noEmptyInterface: the table fills it
+export interface ScreenInputs {}
+
+export type ScreenName = keyof ScreenInputs;
+
+/** Inputs may be left out where the screen needs none. */
+type Handed<Wanted, Given = Wanted> = keyof Wanted extends never
+  ? { inputs?: undefined }
+  : object extends Wanted
+    ? { inputs?: Given }
+    : { inputs: Given };
+
+/** A screen in a table of routes. What it is handed may follow from the path. */
+export type ScreenRow = {
+  [Name in ScreenName]: { screen: Name } & Handed<
+    ScreenInputs[Name],
+    ScreenInputs[Name] | ((place: Place) => ScreenInputs[Name])
+  >;
+}[ScreenName];
 
 type Load = () => Promise<ComponentType<never>>;
 
@@ -48,10 +69,8 @@ const isReachable = () => {
   return connected || !everConnected;
 };
 
-export const isBuilt = (name: string): boolean => screens.has(name);
-
 /** Loads the code of screens that may come next, one after the other, whenever the page has nothing else to do. */
-export async function loadAhead(names: readonly string[]): Promise<void> {
+export async function loadAhead(names: readonly ScreenName[]): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, pause));
   for (const name of new Set(names)) {
     await idle();
@@ -73,11 +92,18 @@ const idle = () =>
     'requestIdleCallback' in globalThis ? requestIdleCallback(resolve, { timeout: 2000 }) : setTimeout(resolve, 50),
   );
 
-/** The screen with this name, or, where it isn't built yet, its name. */
-export function Screen({ name, inputs = {} }: { name: string; inputs?: Inputs | undefined }) {
+/** The screen with this name. */
+export const Screen = <Name extends ScreenName>({ name, inputs }: { name: Name } & Handed<ScreenInputs[Name]>) =>
+  shown(name, inputs && { ...inputs });
+
+/** The screen of a row, as the place has it. */
+export const screenAt = ({ screen, inputs }: ScreenRow, place: Place): ReactNode =>
+  shown(screen, typeof inputs === 'function' ? inputs(place) : inputs);
+
+function shown(name: ScreenName, inputs: object = {}): ReactNode {
   const found = screens.get(name);
   return found ? (
-    <Loaded key={name} screen={found} inputs={inputs} />
+    <Loaded key={name} screen={found} inputs={{ ...inputs }} />
   ) : (
     <div className="app__message">
       <p>{name}</p>

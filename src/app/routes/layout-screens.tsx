@@ -3,15 +3,13 @@ import { turnedAway } from '../../frame/coach-only';
 import type { HeaderThemeName } from '../../frame/header-themes';
 import { type LayoutName, page } from '../../frame/page';
 import type { Place, Route } from '../../frame/router';
-import { type Inputs, Screen } from '../../frame/screens';
+import { type ScreenRow, screenAt } from '../../frame/screens';
 import { turnToPlayer } from './main-steps';
 
 /** How a screen outside the coach's main interface is entered: its layout, and what the layout's bars show. */
-export interface LayoutScreen {
+interface Layout {
   path: string;
   layout: LayoutName;
-  /** The screen's name in the registry. */
-  screen: string;
   title?: ReactNode | ((place: Place) => ReactNode);
   tab?: number;
   right?: ReactNode | ((place: Place) => ReactNode);
@@ -21,34 +19,23 @@ export interface LayoutScreen {
   wide?: true;
   /** How the header looks, where it isn't plain. */
   theme?: HeaderThemeName;
-  inputs?: Inputs | ((place: Place) => Inputs);
   /** Asks the server for what the screen will show, while the screen's code is on its way. */
   ahead?: (place: Place) => void;
   /** Sends the visitor elsewhere by answering a path. */
   enter?: (place: Place) => string | undefined;
 }
 
-export const layoutRoute = ({
-  path,
-  layout,
-  screen,
-  title,
-  tab,
-  right,
-  back,
-  wide,
-  theme,
-  inputs,
-  ahead,
-  enter,
-}: LayoutScreen): Route => ({
-  path,
+export type LayoutScreen = Layout & ScreenRow;
+
+export const layoutRoute = (screen: LayoutScreen): Route => ({
+  path: screen.path,
   enter: (place) => {
+    const { layout, title, tab, right, back, wide, theme, ahead, enter } = screen;
     const elsewhere = enter?.(place);
     if (elsewhere) return elsewhere;
     ahead?.(place);
     const of = <T,>(value: T | ((place: Place) => T)): T => (value instanceof Function ? value(place) : value);
-    page.show(layout, <Screen name={screen} inputs={of(inputs)} />, {
+    page.show(layout, screenAt(screen, place), {
       headerTitle: of(title),
       selectedIndex: tab,
       iconElementRight: of(right),

@@ -1,13 +1,12 @@
 import type { ReactNode } from 'react';
 import type { HeaderThemeName } from '../../frame/header-themes';
 import type { Place } from '../../frame/router';
-import type { Inputs } from '../../frame/screens';
+import type { ScreenRow } from '../../frame/screens';
 import type { RouteKey } from '../../model/routes';
 import { add, deletes, groupsMore, liveDataMenu, more, playerListMenu, todaysWeights } from './main-icons';
 import {
   devicesOf,
   editedCoach,
-  fromPath,
   nameGroup,
   namePlayer,
   offerCoachDeletion,
@@ -19,10 +18,8 @@ import {
 } from './main-steps';
 
 /** How one of the coach's screens is entered. */
-export interface MainScreen {
+interface MainRow {
   key: RouteKey;
-  /** The screen's name in the registry. */
-  screen: string;
   /** A main screen, with the drawer of teams and this tab below it: 1 Home, 2 Reports, 3 Players, 4 Settings. */
   tab?: 1 | 2 | 3 | 4;
   /** Without it the screen sets its own once it knows it. */
@@ -31,7 +28,6 @@ export interface MainScreen {
   theme?: HeaderThemeName;
   /** What stands at the right of the header: nothing, unless it is said here. */
   right?: HeaderIcon | ((place: Place) => HeaderIcon);
-  inputs?: Inputs | ((place: Place) => Inputs);
   /** A page for print. */
   report?: true;
   /** The screen uses all of a wide window; every other stands in a column. */
@@ -44,8 +40,10 @@ export interface MainScreen {
   exit?: () => void;
 }
 
+export type MainScreen = MainRow & ScreenRow;
+
 /** A screen by its name, any other element, or a blank that holds the place. */
-export type HeaderIcon = { screen: string; inputs?: Inputs } | { icon: ReactNode; onTouchTap?: () => void } | 'place';
+export type HeaderIcon = ScreenRow | { icon: ReactNode; onTouchTap?: () => void } | 'place';
 
 /** The coach's screens. The first row whose path fits is the one that is shown. */
 export const mainScreens: readonly MainScreen[] = [
@@ -68,7 +66,6 @@ export const mainScreens: readonly MainScreen[] = [
     key: 'PLAYER_LEVEL_ONE',
     screen: 'TeamPlayerContainer',
     right: { screen: 'PlayerLevelOneOverflowMenu' },
-    inputs: fromPath('playerId'),
   },
   {
     key: 'PLAYER_LIVE_DATA',

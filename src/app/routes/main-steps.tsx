@@ -7,7 +7,6 @@ import { router } from '../../frame/navigation';
 import { page } from '../../frame/page';
 import { useHeaderTitle } from '../../frame/page-title';
 import type { Place } from '../../frame/router';
-import type { Inputs } from '../../frame/screens';
 import { hasEntry } from '../../model/roster/access';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
@@ -31,21 +30,22 @@ const { header } = masterController.plugins;
 /** A late answer belongs to a screen that the coach has left meanwhile. */
 export const isStillAt = (place: Place) => router.place === place;
 
+/** A part of the path, by its name. */
 export const fromPath =
-  (...names: string[]) =>
-  ({ parameters }: Place): Inputs =>
-    Object.fromEntries(names.map((name) => [name, parameters[name]]));
+  <Name extends string>(name: Name) =>
+  ({ parameters }: Place) =>
+    ({ [name]: parameters[name] ?? '' }) as Record<Name, string>;
 
-export const devicesOf = ({ parameters: { orgId, teamId } }: Place): Inputs => ({
-  orgId: orgId === noOrganisation ? undefined : orgId,
+export const devicesOf = ({ parameters: { orgId, teamId = '' } }: Place) => ({
+  ...(orgId && orgId !== noOrganisation && { orgId }),
   teamId,
 });
 
 /** The order of a list of players. */
 export const sortOf = ({ query }: Place): string => query.get('sort') || 'alphaNumeric';
-export const sorted = (place: Place): Inputs => ({ sortType: sortOf(place) });
+export const sorted = (place: Place) => ({ sortType: sortOf(place) });
 
-export const startingNow = (): Inputs => ({
+export const startingNow = () => ({
   alreadyStarted: true,
   showTagSessionOptions: false,
   showSaveForLaterOptions: false,
@@ -53,7 +53,7 @@ export const startingNow = (): Inputs => ({
   startTime: new Date(),
 });
 
-export const editedCoach = ({ parameters }: Place): Inputs => ({ coachId: parameters.coachId, mode: 'edit' });
+export const editedCoach = ({ parameters }: Place) => ({ coachId: parameters.coachId, mode: 'edit' as const });
 
 export const restoreTheme = (): void => void header.restorePreviousTheme();
 

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { loginFirst, turnedAway } from '../../frame/coach-only';
 import { masterController } from '../../frame/master-controller';
 import { page } from '../../frame/page';
-import type { Route } from '../../frame/router';
-import { isBuilt, Screen } from '../../frame/screens';
+import type { Place, Route } from '../../frame/router';
+import { Screen, screenAt } from '../../frame/screens';
 import { Slot } from '../../frame/slot';
 import { ROUTES } from '../../model/routes';
 import { coachRoute } from './layout-screens';
@@ -17,7 +17,7 @@ const { header, bottomNav } = masterController.plugins;
 const routeOf = (screen: MainScreen): Route => ({
   path: ROUTES[screen.key],
   enter: (place) => {
-    const { screen: name, tab, title, theme, right, kiosk, inputs, report = false, wide = false, before } = screen;
+    const { tab, title, theme, right, kiosk, report = false, wide = false, before } = screen;
     const elsewhere = (kiosk ? loginFirst : turnedAway)(place, report);
     if (elsewhere) return elsewhere;
     page.show('MasterView');
@@ -29,13 +29,13 @@ const routeOf = (screen: MainScreen): Route => ({
     if (theme) void header.selectTheme(theme);
     if (kiosk) header.changeLeftIcon({ icon: <Slot visible icon={<Screen name="KioskBackButton" />} /> });
     else header.resetLeftIcon();
-    if (right) header.changeRightIcon(elementOf(typeof right === 'function' ? right(place) : right));
+    if (right) header.changeRightIcon(elementOf(typeof right === 'function' ? right(place) : right, place));
     else header.removeRightIcon();
     masterController.set({
       isPrimaryView: tab !== undefined,
       isReportView: report,
       isWide: wide,
-      content: <Screen name={name} inputs={typeof inputs === 'function' ? inputs(place) : inputs} />,
+      content: screenAt(screen, place),
     });
     return undefined;
   },
@@ -44,10 +44,9 @@ const routeOf = (screen: MainScreen): Route => ({
   exit: screen.exit,
 });
 
-function elementOf(icon: HeaderIcon): { icon?: ReactNode; onTouchTap?: () => void } {
+function elementOf(icon: HeaderIcon, place: Place): { icon?: ReactNode; onTouchTap?: () => void } {
   if (icon === 'place') return {};
-  if (!('screen' in icon)) return icon;
-  return isBuilt(icon.screen) ? { icon: <Screen name={icon.screen} inputs={icon.inputs} /> } : {};
+  return 'screen' in icon ? { icon: screenAt(icon, place) } : icon;
 }
 
 const home = () => ROUTES.TEAM_SUMMARY;

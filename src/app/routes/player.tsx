@@ -1,6 +1,5 @@
 import type { LayoutName } from '../../frame/page';
 import type { Route } from '../../frame/router';
-import type { Inputs } from '../../frame/screens';
 import { subscribeAhead } from '../../frame/subscriptions';
 import { deviceStorage } from '../../platform/device.client';
 import { phoneShell } from '../../platform/phone-shell';
@@ -11,7 +10,7 @@ import { fromPath } from './main-steps';
 const inPhoneApp = (layout: LayoutName): LayoutName => (phoneShell.isPhoneApp ? layout : 'SimpleLayout');
 
 /** The test that the player's list has chosen: JSON in Base64 that reads backwards. */
-function handedOverGame(): Inputs {
+function handedOverGame() {
   const kept = deviceStorage.getItem('next-game');
   if (!kept) return {};
   try {
