@@ -70,9 +70,12 @@ async function print(path: string, how: Printing): Promise<Buffer> {
     const reason = String(error instanceof Error ? error.message : error).replaceAll(address.search || '?', '');
     throw new Error(`The page ${address.pathname} can't be printed: ${reason}`);
   } finally {
+    const closed = context
+      .close()
+      .catch(() => {})
+      .then(() => true);
     // A page that hangs can take the browser with it. The next one then starts afresh.
-    const closed = context.close().then(() => true);
-    if (!(await Promise.race([closed.catch(() => false), pause(5000, false, { ref: false })]))) await closeBrowser();
+    if (!(await Promise.race([closed, pause(5000, false, { ref: false })]))) await open.close().catch(() => {});
   }
 }
 
@@ -85,7 +88,7 @@ async function printIn(context: BrowserContext, address: URL, { until, unless, p
     });
   });
   const whole = async () => {
-    await page.goto(address.href);
+    await page.goto(address.href, { timeout: 0 });
     await page.locator([until, unless].filter(Boolean).join(', ')).first().waitFor({ state: 'attached', timeout: 0 });
     if (unless && (await page.locator(unless).count()) > 0) throw new Error('it has nothing to show');
     return page.pdf({ format: 'A4', printBackground: true, ...paper });
