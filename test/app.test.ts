@@ -95,7 +95,7 @@ async function expectScreen(page: Page, path: string, shown: { title: unknown; t
   const { title, tab, screen } = shown;
   if (typeof title === 'string') await titleOf(page).getByText(title, { exact: true }).waitFor();
   if (!Object.hasOwn(screens, screen)) await page.getByText(screen, { exact: true }).waitFor();
-  const selected = page.locator('nav button[aria-current]');
+  const selected = page.locator('.app__tabs button[aria-current]');
   expect(await selected.evaluateAll((tabs) => tabs.map((button) => button.textContent)), path).toEqual(
     tab ? [tab] : [],
   );
