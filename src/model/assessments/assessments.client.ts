@@ -1,3 +1,4 @@
+import { observable, runInAction } from 'mobx';
 import { phoneShell } from '../../platform/phone-shell';
 import { remote } from '../../platform/server.client';
 import { Team } from '../roster/team.client';
@@ -31,6 +32,10 @@ export interface AssessmentFileRecord extends Partial<AssessmentName> {
 export type KnownAssessment = AssessmentFileRecord & AssessmentName;
 
 const files = () => phoneShell.files;
+
+/** Goes up with each recording that this page keeps or sends: lists that are on show by then look again. */
+const changes = observable.box(0);
+const noteChange = () => runInAction(() => changes.set(changes.get() + 1));
 const fileOf = (name: AssessmentName): KnownAssessment => ({ ...name, fileInfo: { name: fileNameOf(name) } });
 
 const storedName = ({ savedAt, playerId, transmitterId, fileName }: AssessmentDoc): AssessmentName => ({
@@ -46,6 +51,9 @@ const isSame = (one: Partial<AssessmentName>, other: AssessmentName) =>
 const ofTeam = (playerId: string) => ({ playerId, teamId: Team.getCurrentTeamId() ?? '' });
 
 export const Assessments = {
+  /** Observable. */
+  changes: () => changes.get(),
+
   /** Those on this phone; none in a browser. */
   async onPhone(playerId: string): Promise<AssessmentFileRecord[]> {
     const names = (await files()?.names()) ?? [];
@@ -92,16 +100,18 @@ export const Assessments = {
     const name = { date: Date.now(), customName: unnamed, ...of, transmitterId };
     const file = fileOf({ ...name, customName: cleanName(name.customName) });
     await files()?.write(file.fileInfo.name, table);
+    noteChange();
     return { file, table };
   },
 
   /** Answers the id of the server's copy; nothing when it is refused. */
-  store: ({ date, playerId, transmitterId, customName }: AssessmentName, teamId: string, table: string) =>
-    server.saveAsessmentsToServer({
-      fileContents: dataPrefix + table,
-      teamId,
-      fileObj: { date, playerId, transmitterId, customName },
-    }),
+  async store(name: AssessmentName, teamId: string, table: string): Promise<string | undefined> {
+    const { date, playerId, transmitterId, customName } = name;
+    const fileObj = { date, playerId, transmitterId, customName };
+    const serverId = await server.saveAsessmentsToServer({ fileContents: dataPrefix + table, teamId, fileObj });
+    noteChange();
+    return serverId;
+  },
 
   /** The same recording on this phone, by whatever name it has now. */
   async onThisPhone(name: AssessmentName): Promise<KnownAssessment | undefined> {

@@ -1,6 +1,7 @@
 import Dialog from '@mui/material/Dialog';
 import Link from '@mui/material/Link';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { observer } from 'mobx-react-lite';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { samplesIn } from '../../model/assessments/assessment';
 import {
@@ -26,7 +27,7 @@ import './local-assessments.css';
 const LivePlayerMuscle = lazy(async () => ({ default: (await import('./live-player-muscle')).LivePlayerMuscle }));
 
 /** The recordings of a player's muscles, on this phone and on the server, the newest first. */
-export function LocalAssessments({ playerId }: { playerId: string }) {
+export const LocalAssessments = observer(function LocalAssessments({ playerId }: { playerId: string }) {
   const isPhone = phoneShell.files !== undefined;
   const phone = useLoaded(playerId, () => Assessments.onPhone(playerId));
   const copies = useLoadedOf({ playerId, teamId: Team.getCurrentTeamId() }, () => Assessments.onServer(playerId));
@@ -35,7 +36,7 @@ export function LocalAssessments({ playerId }: { playerId: string }) {
   const [viewed, setViewed] = useState<Stored & { title: string }>();
 
   // What was recorded elsewhere comes to this phone, once both lists are here.
-  const wanted = isPhone && phone.answer && !copies.loading ? missing : [];
+  const wanted = isPhone && phone.answer && !phone.loading && !copies.loading ? missing : [];
   const names = wanted.map(({ _id }) => _id).join(' ');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the names stand for what is wanted
   useEffect(() => {
@@ -49,6 +50,14 @@ export function LocalAssessments({ playerId }: { playerId: string }) {
     phone.reload();
     copies.reload();
   };
+  // Who comes from a recording is here before its copy is on the server.
+  const changes = Assessments.changes();
+  const seen = useRef(changes);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change counts
+  useEffect(() => {
+    if (seen.current !== changes) reload();
+    seen.current = changes;
+  }, [changes]);
   const view = async (file: AssessmentFileRecord, title: string) => {
     const table = await Assessments.tableOf(file).catch((error) => void console.error(error));
     if (table === undefined) return notify('The assessment could not be opened. Please try again.');
@@ -97,7 +106,7 @@ export function LocalAssessments({ playerId }: { playerId: string }) {
       )}
     </div>
   );
-}
+});
 
 /** When it was saved. A file that somebody else named says nothing of it. */
 const nameToShow = ({ date, fileInfo }: AssessmentFileRecord): string =>

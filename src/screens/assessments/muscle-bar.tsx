@@ -131,7 +131,7 @@ const ReplayControls = observer(function ReplayControls({ replay }: { replay: Mu
           <PlayArrowIcon />
         </button>
       )}
-      <button type="button" aria-label="Back" onClick={replay.replayGoBack5}>
+      <button type="button" aria-label="Rewind" onClick={replay.replayGoBack5}>
         <Replay5Icon />
       </button>
       <button type="button" aria-label="Leave" onClick={replay.exitReplay}>
