@@ -119,6 +119,12 @@ export const screens = {
     (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometricsByDay,
   ViewAllBiometricsForDevice: async () =>
     (await import('../screens/sensors/operators/sensor-counts')).ViewAllBiometricsForDevice,
+  LivePlayerLoad: async () => (await import('../screens/sensors/consoles/packet-consoles')).LivePlayerLoad,
+  LivePlayerLoadGraphs: async () => (await import('../screens/sensors/consoles/load-graphs')).LivePlayerLoadGraphs,
+  LivePlayerMuscleStream: async () =>
+    (await import('../screens/sensors/consoles/packet-consoles')).LivePlayerMuscleStream,
+  TapLiveFeed: async () => (await import('../screens/sensors/consoles/packet-consoles')).TapLiveFeed,
+  TapLiveFeedMetric: async () => (await import('../screens/sensors/consoles/packet-consoles')).TapLiveFeedMetric,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,

@@ -14,9 +14,10 @@ interface Asked {
 /** Hears the packets of those players as they are sent, until the answered function is called. */
 export function followPackets(asked: Asked, hear: (packet: LivePacket | undefined) => void): () => void {
   const subscription = subscribe('memoryTAPFeed', asked);
-  const leave = server().onFeed<{ data?: TapStreamRecord }>('memoryTAPFeed', ({ data }) =>
-    hear(data?.data.storagePacket),
-  );
+  const leave = server().onFeed<{ data?: TapStreamRecord }>('memoryTAPFeed', ({ data }) => {
+    const { storagePacket, gatewayName } = data?.data ?? {};
+    hear(storagePacket && { ...storagePacket, gatewayName: storagePacket.gatewayName ?? gatewayName });
+  });
   return () => {
     leave();
     subscription.stop();
