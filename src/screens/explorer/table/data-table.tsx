@@ -3,11 +3,9 @@ import SettingsIcon from '@mui/icons-material/Settings';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useMemo } from 'react';
-import { Empty, Failed } from '../../../ui/kit/states';
-import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { notify } from '../../../ui/notice';
+import { LayoutSettings } from '../layout-settings';
 import { Table } from './table';
-import { TableSettings } from './table-settings';
 import {
   changeColumnVisibility,
   chosenRows,
@@ -26,6 +24,7 @@ import {
 import type { TableColumnRecord, TableRowRecord } from './table-utils';
 import { useTable } from './use-table';
 import type { TableRows } from './use-table-rows';
+import { WithoutRows } from './without-rows';
 import './data-table.css';
 
 interface DataTableInputs<Row extends TableRowRecord> {
@@ -40,11 +39,9 @@ interface DataTableInputs<Row extends TableRowRecord> {
   renderRowDetail?: (of: { selectedRow: Row }) => ReactNode;
   /** The same for several, in the order in which they were chosen. */
   renderRowComparison?: (of: { selectedRows: Row[] }) => ReactNode;
-  /** Leaves out what tells and changes which rows are chosen. */
-  disableSelection?: boolean;
+  /** Stands in place of what tells and changes which rows are chosen: with it none can be. */
+  title?: ReactNode;
   onSelectRow?: (of: { index: number; cell: Row }) => void;
-  /** A tap on a row only tells `onSelectRow`. */
-  preventDefaultSelection?: boolean;
   /** Said where there are no rows. */
   whenEmpty?: ReactNode;
 }
@@ -59,9 +56,8 @@ export function DataTable<Row extends TableRowRecord>({
   exportData,
   renderRowDetail = notSet('No details found. renderRowDetail is not set.'),
   renderRowComparison = notSet('No comparison found. renderRowComparison is not set.'),
-  disableSelection = false,
+  title,
   onSelectRow,
-  preventDefaultSelection = false,
   whenEmpty = 'There is no data to display.',
 }: DataTableInputs<Row>) {
   const [state, change] = useTable(saveKey, columns, of);
@@ -73,7 +69,7 @@ export function DataTable<Row extends TableRowRecord>({
   const tapRow = (index: number) => {
     const cell = rows[index];
     if (!cell || opened) return;
-    if (!preventDefaultSelection) change(toggleRow(state, cell._id));
+    if (!title) change(toggleRow(state, cell._id));
     onSelectRow?.({ index, cell });
   };
   const exportRows = () => {
@@ -85,7 +81,7 @@ export function DataTable<Row extends TableRowRecord>({
     <div className={`data-table-container ${saveKey}`}>
       <section className={opened ? 'card data-table data-table--opened' : 'card data-table'}>
         <div className="data-table__band">
-          {!disableSelection && <SelectionHeader state={state} change={change} />}
+          {title ? <h2>{title}</h2> : <SelectionHeader state={state} change={change} />}
           <div className="data-table__tools">
             <IconButton aria-label="Export" title="Export" onClick={exportRows}>
               <ExportIcon />
@@ -106,17 +102,18 @@ export function DataTable<Row extends TableRowRecord>({
           selectedRows={selectedRows}
           sortBy={(columnId) => change(sortBy(state, columnId))}
           onOrderChange={(moved) => change(dropColumn(state, moved), 'save')}
-          onSelectRow={onSelectRow || !disableSelection ? tapRow : undefined}
+          onSelectRow={onSelectRow || !title ? tapRow : undefined}
         />
         {rows.length === 0 && <WithoutRows of={of}>{whenEmpty}</WithoutRows>}
         {settings && (
-          <TableSettings
-            settings={settings}
-            changeColumnVisibility={(columnId, visible) =>
-              change({ ...state, settings: changeColumnVisibility(settings, columnId, visible) })
+          <LayoutSettings
+            of="column"
+            entries={settings.map(({ _id, label, visible }) => ({ id: _id, label, visible }))}
+            changeVisibility={(id, visible) =>
+              change({ ...state, settings: changeColumnVisibility(settings, id, visible) })
             }
-            saveSettings={() => change(copySettingsToColumns(state), 'save')}
-            hideSettings={() => change({ ...state, settings: undefined })}
+            save={() => change(copySettingsToColumns(state), 'save')}
+            cancel={() => change({ ...state, settings: undefined })}
           />
         )}
       </section>
@@ -155,11 +152,4 @@ function SelectionHeader<Row extends TableRowRecord>({ state, change }: Selectio
       )}
     </>
   );
-}
-
-/** Why there are none: they are on their way, couldn't be loaded, or don't exist. */
-function WithoutRows({ of, children }: { of: TableRows<TableRowRecord>; children: ReactNode }) {
-  if (of.loading) return <LoadingIndicator />;
-  if (of.failed) return <Failed retry={of.reload}>The report could not be loaded.</Failed>;
-  return <Empty>{children}</Empty>;
 }

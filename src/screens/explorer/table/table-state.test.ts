@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { keptOnDevice } from '../../../../test/kept-on-device';
 import { IdUtils } from '../../../frame/ids';
 import { LocalStorageUtils } from '../../../frame/local-storage';
 import {
@@ -101,14 +102,9 @@ test('a file has what is shown, of the chosen rows where there are some', () => 
 });
 
 const place = { saveId: 'days', userId: 'ann', teamId: 'lions', ending: 'teamreports.cfg' } as const;
-const kept = new Map<string, string>();
+const kept = keptOnDevice();
 
-beforeEach(() => {
-  kept.clear();
-  vi.spyOn(LocalStorageUtils, 'getItem').mockImplementation((key) => kept.get(key) ?? null);
-  vi.spyOn(LocalStorageUtils, 'setItem').mockImplementation((key, text) => void kept.set(key, text));
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-});
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 test('what a coach arranges comes back for that coach and team', () => {
   saveSettingsToLocalStorage(sort(b)(drop(a, d)(start)).columns, place);

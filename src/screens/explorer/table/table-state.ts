@@ -1,4 +1,4 @@
-import { type LayoutPlace, readLayout, writeLayout } from './saved-layout';
+import { type LayoutPlace, readLayout, writeLayout } from '../saved-layout';
 import type { SortMark, TableColumnRecord, TableRowRecord } from './table-utils';
 
 /**

@@ -1,7 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { Team } from '../../../model/roster/team.client';
-import { account } from '../../../platform/server.client';
-import type { LayoutPlace } from './saved-layout';
+import { placeOf } from '../saved-layout';
 import {
   loadSettingsFromLocalStorage,
   newTable,
@@ -23,7 +21,7 @@ export function useTable<Row extends TableRowRecord>(
   columns: readonly TableColumnRecord[],
   { rows, question }: TableRows<Row>,
 ): [TableState<Row>, Change<Row>] {
-  const [place] = useState(() => placeOf(saveKey));
+  const [place] = useState(() => placeOf(saveKey, 'teamreports.cfg'));
   const [state, setState] = useState(() =>
     newTable<Row>(place ? loadSettingsFromLocalStorage(columns, place) : columns),
   );
@@ -51,9 +49,4 @@ export function useTable<Row extends TableRowRecord>(
     if (when) save(next.columns);
   };
   return [state, change];
-}
-
-function placeOf(saveId: string): LayoutPlace | undefined {
-  const [userId, teamId] = [account.userId, Team.getCurrentTeamId()];
-  return userId && teamId ? { saveId, userId, teamId, ending: 'teamreports.cfg' } : undefined;
 }

@@ -1,4 +1,6 @@
-import { LocalStorageUtils } from '../../../frame/local-storage';
+import { LocalStorageUtils } from '../../frame/local-storage';
+import { Team } from '../../model/roster/team.client';
+import { account } from '../../platform/server.client';
 
 /** Whose arrangement of a table, or of the panes below it, this device keeps, and under which name. */
 export interface LayoutPlace {
@@ -7,6 +9,12 @@ export interface LayoutPlace {
   teamId: string;
   /** Tells tables and panes of one name apart. */
   ending: 'teamreports.cfg' | 'cp.cfg';
+}
+
+/** That of the coach and the team of this moment: what is changed later is saved for them, whoever has come meanwhile. */
+export function placeOf(saveId: string, ending: LayoutPlace['ending']): LayoutPlace | undefined {
+  const [userId, teamId] = [account.userId, Team.getCurrentTeamId()];
+  return userId && teamId ? { saveId, userId, teamId, ending } : undefined;
 }
 
 const keyOf = ({ saveId, userId, teamId, ending }: LayoutPlace) => `${saveId}${userId}${teamId}${ending}`;
