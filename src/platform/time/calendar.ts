@@ -14,8 +14,14 @@ export function dateOf(day: Day): PlainDate {
   return { year, month, day: date };
 }
 
+export const dayAt = ({ year, month, day }: PlainDate): Day =>
+  [year, month, day].map((part) => String(part).padStart(2, '0')).join('-');
+
 /** Such as "03/09/2026": the key of a day's load. */
 export const textOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(0, 4)}`;
+
+/** Such as "03/09/26". */
+export const shortTextOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(2, 4)}`;
 
 const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 

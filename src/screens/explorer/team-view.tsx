@@ -5,8 +5,10 @@ import { TeamSessionData } from '../../model/results/team-session-data.client';
 import type { TeamDoc } from '../../model/roster/roster';
 import { TeamSessionType } from '../../model/sessions/sessions';
 import { rounded } from '../../platform/statistics';
-import { textOfDay } from '../../platform/time/calendar';
+import { dayAt, shortTextOfDay } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
+import { SelectedDayTeamComparisionView } from './details/day-comparison';
+import { SelectedDayTeamDetailView } from './details/day-detail';
 import { activeTime, barFields, ratio, teamDistance, whole } from './figures';
 import { exportAs, questionOf, type ReportInputs } from './report-view';
 import { barCell, twoDecimals } from './table/cells';
@@ -47,14 +49,13 @@ interface DayRow extends TableRowRecord {
 }
 
 function rowOfDay(record: TeamDayLoadRecord, index: number, team: TeamDoc | undefined): DayRow {
-  const { year, month, day: date } = record._id;
-  const day = [year, month, date].map((part) => String(part).padStart(2, '0')).join('-');
+  const day = dayAt(record._id);
   const { traditonalPlayerLoad: load, internalLoad, distance, highSpeedDistance } = record;
   return TableUtils.defineRow(
     {
       _id: day,
       day,
-      date: textOfDay(day).replace(/\d\d(?=\d\d$)/, ''),
+      date: shortTextOfDay(day),
       dateEpoch: Math.floor(record.date.getTime() / 1000),
       notes: record.notes.join('\n'),
       time: whole((record.totalTime ?? 0) / 60),
@@ -88,6 +89,10 @@ export const TeamReportsTeamView = observer(function TeamReportsTeamView(of: Rep
       columns={columns}
       of={days}
       exportData={exportAs('team-report.csv')}
+      renderRowDetail={({ selectedRow: { day } }) => <SelectedDayTeamDetailView {...of} day={day} />}
+      renderRowComparison={({ selectedRows }) => (
+        <SelectedDayTeamComparisionView {...of} days={selectedRows.map(({ day }) => day)} />
+      )}
       whenEmpty="No sessions on these days."
     />
   );

@@ -1,0 +1,124 @@
+import { observer } from 'mobx-react-lite';
+import { useMemo } from 'react';
+import { TeamSessionData } from '../../../model/results/team-session-data.client';
+import type { TeamDoc } from '../../../model/roster/roster';
+import { groupBy } from '../../../platform/group-by';
+import { shortTextOfDay } from '../../../platform/time/calendar';
+import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { useGrowing } from '../../../ui/kit/growing';
+import { activeTime, barFields, muscleShares, ratio, teamDistance, whole } from '../figures';
+import { keyOf, playerFields } from '../player-figures';
+import { exportAs, questionOf, type ReportInputs } from '../report-view';
+import { barCell, twoDecimals } from '../table/cells';
+import { DataTable } from '../table/data-table';
+import { TableUtils } from '../table/table-utils';
+import { knownRows, useTableRows } from '../table/use-table-rows';
+import { WithoutRows } from '../table/without-rows';
+import { dayOfRecord } from './player-days';
+
+const columns = TableUtils.defineColumns([
+  { label: 'Name', dataKey: 'name', visible: true, letters: 18 },
+  { label: 'Time', dataKey: 'time' },
+  { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv', visible: true },
+  { label: 'Load', dataKey: 'load', visible: true, columnRenderer: barCell },
+  { label: 'Load / Min', dataKey: 'lpm', visible: true, columnRenderer: twoDecimals },
+  { label: 'Distance', dataKey: 'distance', visible: true, columnRenderer: barCell },
+  { label: 'HS Distance', dataKey: 'hsdistance', visible: true, columnRenderer: barCell },
+  { label: 'Internal Load', dataKey: 'internalLoad', visible: true, columnRenderer: barCell },
+  { label: 'Efficiency', dataKey: 'eff', visible: true, columnRenderer: twoDecimals },
+  { label: '% Quad', dataKey: 'percentQuad' },
+  { label: '% Ham', dataKey: 'percentHamstring' },
+  { label: '% Glute', dataKey: 'percentGlute' },
+  { label: '% Left', dataKey: 'percentLeft' },
+  { label: '% Right', dataKey: 'percentRight' },
+]);
+
+const figures = [...playerFields('whole'), 'avgLoad', 'avgDistance', 'avgHighSpeedDistance', 'avgInternalLoad'];
+
+/** So many days are asked for in one call. */
+const daysAtOnce = 100;
+
+type Asked = Parameters<typeof TeamSessionData.getPlayerAveragesForDaysWithNormalData>[0];
+type PlayerDay = NonNullable<
+  Awaited<ReturnType<typeof TeamSessionData.getPlayerAveragesForDaysWithNormalData>>
+>[number];
+
+/** One call after another: those of a whole season would hold up everybody else. */
+async function askDays({ daySpans, ...asked }: Asked): Promise<PlayerDay[] | undefined> {
+  const wanted = daySpans ?? [];
+  const all: PlayerDay[] = [];
+  for (let from = 0; from < wanted.length; from += daysAtOnce) {
+    const spans = wanted.slice(from, from + daysAtOnce);
+    const answer = await TeamSessionData.getPlayerAveragesForDaysWithNormalData({ ...asked, daySpans: spans });
+    if (!answer) return undefined;
+    all.push(...answer);
+  }
+  return all;
+}
+
+/** A player's day beside the player's own usual one. */
+function rowOfPlayerDay(record: PlayerDay, _: number, team: TeamDoc | undefined) {
+  const { traditionalPlayerLoad, distance, highSpeedDistance, totalTime, normalData: usual } = record;
+  const [load, internalLoad, time] = [
+    whole(traditionalPlayerLoad),
+    whole(record.internalLoad),
+    whole((totalTime ?? 0) / 60),
+  ];
+  return {
+    _id: keyOf(record, 'playerId'),
+    day: dayOfRecord(record),
+    name: record.firstName,
+    time,
+    ...activeTime(record.totalActiveTime, totalTime),
+    ...barFields('load', { value: traditionalPlayerLoad, usual: usual?.avgLoad, label: load }),
+    ...barFields('distance', { value: distance, usual: usual?.avgDistance, label: teamDistance(distance, team) }),
+    ...barFields('hsdistance', {
+      value: highSpeedDistance,
+      usual: usual?.avgHighSpeedDistance,
+      label: teamDistance(highSpeedDistance, team),
+    }),
+    ...barFields('internalLoad', {
+      value: record.internalLoad,
+      usual: usual?.avgInternalLoad,
+      label: internalLoad,
+    }),
+    lpm: ratio(load, time),
+    eff: ratio(load, internalLoad),
+    ...muscleShares(record),
+  };
+}
+
+/** The players of several days: a table for each, in the order in which the days were chosen. */
+export const SelectedDayTeamComparisionView = observer(function SelectedDayTeamComparisionView({
+  days,
+  ...of
+}: ReportInputs & { days: readonly Day[] }) {
+  const asked = {
+    ...questionOf(of, figures),
+    groupBy: 'player-days',
+    daySpans: days.map((day) => ({ from: startOfDay(day, of.zone), to: endOfDay(day, of.zone) })),
+  };
+  const answer = useTableRows(askDays, asked, rowOfPlayerDay);
+  const tables = useMemo(() => groupBy(answer.rows ?? [], ({ day }) => day), [answer.rows]);
+  const { shown, end } = useGrowing(days);
+  if (tables.size === 0) return <WithoutRows of={answer}>No figures of players on these days.</WithoutRows>;
+  return (
+    <div className="reports__days">
+      {shown.map((day) => (
+        <DataTable
+          key={day}
+          saveKey="team-reports-days-compare-view-data-table"
+          columns={columns}
+          of={knownRows(tables.get(day) ?? none)}
+          title={`Player Data from ${shortTextOfDay(day)}:`}
+          exportData={exportAs('day-report.csv')}
+          whenEmpty="No figures of players on this day."
+        />
+      ))}
+      {end}
+    </div>
+  );
+});
+
+/** The same each time, as a table takes other rows for new ones. */
+const none: readonly [] = [];

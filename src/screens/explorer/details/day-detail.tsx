@@ -1,0 +1,122 @@
+import { observer } from 'mobx-react-lite';
+import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
+import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
+import { TeamSessionData } from '../../../model/results/team-session-data.client';
+import type { TeamDoc } from '../../../model/roster/roster';
+import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
+import { perMinute, teamDistance } from '../figures';
+import { CustomizablePane, CustomizablePaneContent } from '../panes/customizable-pane';
+import { keyOf } from '../player-figures';
+import { questionOf, type ReportInputs } from '../report-view';
+import { useTableRows } from '../table/use-table-rows';
+import { WithoutRows } from '../table/without-rows';
+import { dayOfRecord } from './player-days';
+
+const charts = [
+  {
+    title: 'Total Daily Load',
+    id: '88713076-854e-4ee0-a2c2-7cf31af7dece',
+    metric: 'traditionalPlayerLoad',
+    chartId: 'sessionload',
+    key: 'Ext. Load Per Player',
+  },
+  {
+    title: 'Internal Load',
+    id: '3151ab50-09bb-40ae-9113-807178451079',
+    metric: 'internalLoad',
+    chartId: 'sessioninternalload',
+    key: 'Internal Load Per Player',
+  },
+  {
+    title: 'Total Distance',
+    id: 'b86e8e01-cb0a-402a-9696-6844b7c1e7f4',
+    metric: 'distance',
+    chartId: 'sessiondistance',
+    key: 'Distance Per Player',
+  },
+  {
+    title: 'High Speed Distance',
+    id: 'ba547916-bb5d-4e5c-a502-1e77104b700a',
+    metric: 'highSpeedDistance',
+    chartId: 'sessionhighspeedistance',
+    key: 'High Speed Distance Per Player',
+  },
+  {
+    title: 'Load / Minute',
+    id: '3eed0a28-8f99-407e-a5ec-2fb0128b7484',
+    metric: 'loadPerMinute',
+    chartId: 'sessionloadperminute',
+    key: 'LPM Per Player',
+  },
+  {
+    title: 'Load / Active Minute',
+    id: 'aec3ca04-3391-4efc-a8ff-6af6dbf31cb9',
+    metric: 'loadPerActiveMinute',
+    chartId: 'sessionlpam',
+    key: 'LPAM Per Player',
+  },
+  {
+    title: 'Average Speed',
+    id: '8f6f087f-be01-4359-8d56-5db788c91cda',
+    metric: 'avgSpeed',
+    chartId: 'sessionavgspeed',
+    key: 'Avg. Speed Per Player',
+  },
+] as const;
+
+const figures = [
+  ...'firstName lastName traditionalPlayerLoad internalLoad totalTime totalActiveTime'.split(' '),
+  ...['distance', 'highSpeedDistance', 'avgSpeed'],
+];
+
+function barsOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc | undefined) {
+  const { firstName, lastName, traditionalPlayerLoad: load, totalTime, totalActiveTime, avgSpeed } = record;
+  return {
+    _id: keyOf(record, 'playerId'),
+    day: dayOfRecord(record),
+    lastName: lastName || firstName || '',
+    biometricData: {
+      traditionalPlayerLoad: load,
+      internalLoad: record.internalLoad,
+      distance: teamDistance(record.distance, team),
+      highSpeedDistance: teamDistance(record.highSpeedDistance, team),
+      loadPerMinute: perMinute(load, totalTime),
+      loadPerActiveMinute: perMinute(load, (totalActiveTime ?? 0) / 1000),
+      avgSpeed: BiometricsConversion.convertToTeamSpeedValue({ speed: avgSpeed ?? 0, teamId: team?._id }),
+    },
+  };
+}
+
+/** What each player did on one day, as bars. */
+export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetailView({
+  day,
+  ...of
+}: ReportInputs & { day: Day }) {
+  // A session counts for the day on which it begins, also when it ends on the next one.
+  const around = { startDate: startOfDay(day, of.zone), endDate: endOfDay(addDays(day, 1), of.zone) };
+  const asked = { ...questionOf({ ...of, ...around }, figures), groupBy: 'player-days' };
+  const answer = useTableRows(TeamSessionData.getPlayerAveragesForDays, asked, barsOfPlayer);
+  const players = answer.rows?.filter((player) => player.day === day) ?? [];
+  if (players.length === 0) return <WithoutRows of={answer}>No figures of players on this day.</WithoutRows>;
+  return (
+    <CustomizablePane saveKey="selected-team-detail">
+      {charts.map(({ id, title, metric, chartId, key }) => (
+        <CustomizablePaneContent key={id} id={id} title={title}>
+          <BiometricBarChartPerEntityGraph
+            // A chart keeps its first figures.
+            key={players.map(({ biometricData }) => biometricData[metric]).join()}
+            biometricsPerEntity={players}
+            graphMetric1={metric}
+            graphKey1={key}
+            chartId={chartId}
+            height={200}
+            width="100%"
+            showLabelsInBars
+            labelInBarsDecimals={1}
+          />
+        </CustomizablePaneContent>
+      ))}
+    </CustomizablePane>
+  );
+});
