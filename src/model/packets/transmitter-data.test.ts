@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { decodeFields, wordsOf } from './transmitter-bytes';
 import { type FlatTransmitterPacketRecord, TransmitterData } from './transmitter-data';
-import { transmitterSchema } from './transmitter-schema';
+import { type PacketSchemaFieldRecord, transmitterSchema } from './transmitter-schema';
 
 const readers = { Uint32Array, Int32Array, Uint16Array, Float32Array, Uint8Array };
 
@@ -11,11 +12,7 @@ function decoded(given: Record<string, number>): FlatTransmitterPacketRecord {
   for (const { key, type, offsetStart } of schema) {
     bytes.set(new Uint8Array(readers[type].of(given[key] ?? 0).buffer), offsetStart);
   }
-  const fields = schema.map(({ key, type, offsetStart, offsetEnd }) => [
-    key,
-    new readers[type](bytes.buffer.slice(offsetStart, offsetEnd))[0],
-  ]);
-  return { transmitterId: 'tap-1', clientId: 'c', ...Object.fromEntries(fields) };
+  return { transmitterId: 'tap-1', clientId: 'c', ...decodeFields(bytes, schema) } as FlatTransmitterPacketRecord;
 }
 
 test('what a phone reads from a transmitter becomes a packet in the units of the store', () => {
@@ -52,4 +49,26 @@ test('what a phone reads from a transmitter becomes a packet in the units of the
   // Without a field of the schema something would be missing or no number.
   expect(JSON.stringify(packet)).not.toMatch(/null/);
   expect(Object.values(packet.gps)).not.toContain(undefined);
+});
+
+test('numbers are read wherever they stand, and those that do not fit are missing', () => {
+  const bytes = Uint8Array.of(9, 1, 2, 0, 0, 0xfe, 0xff, 0xff, 0xff, 7);
+  const field = (key: string, type: string, offsetStart: number, offsetEnd: number) =>
+    ({ key, type, offsetStart, offsetEnd }) as PacketSchemaFieldRecord;
+  const schema = [
+    field('unaligned', 'Uint32Array', 1, 5),
+    field('negative', 'Int32Array', 5, 9),
+    field('first of two', 'Uint16Array', 1, 5),
+    field('of no known type', 'Int16Array', 5, 7),
+    field('too short', 'Uint32Array', 1, 4),
+    field('beyond the end', 'Uint16Array', 9, 11),
+  ];
+  // A part of a longer buffer, as phones hand it over.
+  expect(decodeFields(Uint8Array.of(0, 0, 0, ...bytes).subarray(3), schema)).toEqual({
+    unaligned: 513,
+    negative: -2,
+    'first of two': 513,
+    'of no known type': 0xfe,
+  });
+  expect(wordsOf(Uint8Array.of(0, 1, 2, 3, 4).subarray(1))).toEqual([513, 1027]);
 });
