@@ -46,14 +46,14 @@ export class PacketUpload {
     if (this.queue.length > 0) this.next ??= setTimeout(this.send, pause);
   };
 
-  /** Answers whether another whole one waits by now. */
+  /** Answers whether there was or is a whole one: then the rest goes, too. */
   private async sendBatch(): Promise<boolean> {
     const newPackets = this.queue.first(this.numPacketsToSendToServer);
     if (newPackets.length === 0) return false;
     const held = await this.server.storePacketsArrayFromApp({ newPackets });
     // A server that confirms nothing would be asked for ever.
     if (!held || this.queue.remove(held) === 0) throw new Error('The server has not taken the packets');
-    return this.queue.length >= this.numPacketsToSendToServer;
+    return Math.max(newPackets.length, this.queue.length) >= this.numPacketsToSendToServer;
   }
 }
 
