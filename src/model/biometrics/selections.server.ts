@@ -91,7 +91,8 @@ export function groupingOf(by: GroupBy): {
 export function dailyGroupingOf(span: Span): { dayKey: Expression; dayAt: (key: unknown) => Day } {
   const { days, starts } = daysOf(span);
   return {
-    dayKey: `width_bucket(extract(epoch from "reportTime")::float8 * 1000, '{${starts.join(',')}}'::float8[])`,
+    // Times are compared as they are: to make a number of each packet's takes as long as to sum it.
+    dayKey: `width_bucket("reportTime", array[${starts.map((start) => `to_timestamp(${start / 1000})`)}])`,
     dayAt: (key) => days[Number(key) - 1] ?? '',
   };
 }
