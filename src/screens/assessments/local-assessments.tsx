@@ -11,6 +11,7 @@ import {
 } from '../../model/assessments/assessments.client';
 import { Team } from '../../model/roster/team.client';
 import { phoneShell } from '../../platform/phone-shell';
+import { onEscape } from '../../ui/confirm-delete';
 import { useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Empty, Failed } from '../../ui/kit/states';
 import { useWide } from '../../ui/kit/tap';
@@ -97,7 +98,7 @@ export const LocalAssessments = observer(function LocalAssessments({ playerId }:
       )}
       {all.length === 0 && copies.answer && <Empty>Nothing has been recorded yet.</Empty>}
       {viewed && (
-        <Dialog open fullScreen={!isWide} maxWidth="lg" fullWidth onClose={() => setViewed(undefined)}>
+        <Dialog open fullScreen={!isWide} maxWidth="lg" fullWidth onClose={onEscape(() => setViewed(undefined))}>
           <h2 className="assessments__title">{viewed.title}</h2>
           <Suspense fallback={<LoadingIndicator />}>
             <LivePlayerMuscle stored={viewed} onPaneClose={() => setViewed(undefined)} onRenameFile={reload} />
