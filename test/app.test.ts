@@ -480,11 +480,7 @@ test('who isn’t signed in gets the login in place of a coach’s page, but a p
   }
   for (const key of ['GENERATED_TEAM_WEEKLY_REPORTS', 'GENERATED_TEAM_BIOMETRIC_REPORTS'] as const) {
     await page.goto(`${filledWith({})(ROUTES[key])}?pdfSig=x`);
-    await page
-      .getByText(/^Generated/)
-      .or(page.locator('.app__message'))
-      .first()
-      .waitFor();
+    await page.locator('#pdf-content-area').waitFor({ state: 'attached' });
     expect(page.url()).toContain('pdfSig');
   }
 });
