@@ -11,13 +11,13 @@ export interface Page {
 }
 
 /** So many whole packets are read at a time, so that others are answered in between. */
-const atATime = 250;
+const atATime = 150;
 
 /** Packets are in the order in which they were measured, and those of one instant in a fixed one. */
 const order = '"reportTime" nulls first, "clientId"';
 
 /** Milliseconds in which a large team has about as many. */
-const stretch = 10_000;
+const stretch = 5000;
 
 /** A part of a selection that stands together in its order. */
 interface Run {
