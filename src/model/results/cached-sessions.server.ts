@@ -31,19 +31,28 @@ export async function cachedSessions({
   to = ever.to,
   sessionTypes,
 }: AskedSessions): Promise<CachedSession[]> {
-  const rows = await query<{ doc: string }>(
-    `select doc - 'tags' as doc from "teamSessions"
+  const found = await query<{ id: string }>(
+    `select _id as id from "teamSessions"
      where "teamId" = $1::jsonb and "${by}" between $2::jsonb and $3::jsonb
        and jsonb_typeof(doc -> 'sessionData') = 'object' and ($4::text[] is null or doc ->> 'type' = any($4::text[]))
      order by "date", place`,
     [toText(teamId), toText(from), toText(to), sessionTypes ?? null],
   );
-  if (rows.length === 0) return [];
+  if (found.length === 0) return [];
   const zone = await headCoachZone(teamId);
-  return rows.map(({ doc }) => {
-    const session = fromText(doc) as TeamSessionDoc;
-    return { ...session, day: dayOf(session.date, zone) };
-  });
+  const sessions: CachedSession[] = [];
+  for (let start = 0; start < found.length; start += atATime) {
+    const rows = await query<{ doc: string }>(
+      `select doc - 'tags' as doc from unnest($1::text[]) with ordinality as wanted (id, nth)
+       join "teamSessions" on _id = id order by nth`,
+      [found.slice(start, start + atATime).map(({ id }) => id)],
+    );
+    for (const { doc } of rows) {
+      const session = fromText(doc) as TeamSessionDoc;
+      sessions.push({ ...session, day: dayOf(session.date, zone) });
+    }
+  }
+  return sessions;
 }
 
 type Figure = Exclude<keyof SessionSummaryByPlayerRecord, '_id' | 'playerId' | `player${'First' | 'Last'}Name`>;

@@ -23,6 +23,11 @@ prepareToo(async () => {
        ${texts.map((name) => `"${name}" text`).join(', ')}, ${figures.map((name) => `"${name}" float8`).join(', ')},
        primary key ("teamSessionId", place))`,
   );
+  // What a player did over a season is asked for a few players at a time.
+  await query(
+    `create index if not exists "${playerRowTable}_player" on "${playerRowTable}" ("playerId", "teamSessionId")
+     where "tagName" is null`,
+  );
 });
 
 /** As it is stored. Without `tagName` it is about the whole session, and without names nobody has known the player. */
@@ -98,21 +103,29 @@ export interface PlayerRows {
   ofDrills: Map<string, SessionSummaryByTagByPlayerRecord[]>;
 }
 
+/** So many sessions are read at a time, so that others are answered in between. */
+const atATime = 10;
+
 /** The rows of each session that has some. */
 export async function playerRowsOf(teamSessionIds: readonly string[]): Promise<Map<string, PlayerRows>> {
-  const rows = await query<Row>(
-    `select * from "${playerRowTable}" where "teamSessionId" = any($1::text[]) order by "teamSessionId", place`,
-    [teamSessionIds],
-  );
-  return new Map(
-    [...groupBy(rows, ({ teamSessionId }) => teamSessionId)].map(([teamSessionId, ofSession]) => {
-      const byDrill = groupBy(ofSession, ({ tagName }) => tagName);
-      const playerData = (byDrill.get(null) ?? []).map(recordOfPlayer);
-      byDrill.delete(null);
-      const ofDrills = [...byDrill].map(([name, drill]) => [name ?? '', drill.map(recordOfDrill)] as const);
-      return [teamSessionId, { playerData, ofDrills: new Map(ofDrills) }];
-    }),
-  );
+  const found = new Map<string, PlayerRows>();
+  for (let start = 0; start < teamSessionIds.length; start += atATime) {
+    const rows = await query<Row>(
+      `select * from "${playerRowTable}" where "teamSessionId" = any($1::text[]) order by "teamSessionId", place`,
+      [teamSessionIds.slice(start, start + atATime)],
+    );
+    for (const [teamSessionId, ofSession] of groupBy(rows, (row) => row.teamSessionId)) {
+      found.set(teamSessionId, rowsOfSession(ofSession));
+    }
+  }
+  return found;
+}
+
+function rowsOfSession(rows: readonly Row[]): PlayerRows {
+  const byDrill = groupBy(rows, ({ tagName }) => tagName);
+  const playerData = (byDrill.get(null) ?? []).map(recordOfPlayer);
+  byDrill.delete(null);
+  return { playerData, ofDrills: new Map([...byDrill].map(([name, drill]) => [name ?? '', drill.map(recordOfDrill)])) };
 }
 
 function recordOfPlayer({ teamSessionId: _, place: __, tagName: ___, ...row }: Row): SessionSummaryByPlayerRecord {
@@ -130,9 +143,13 @@ function recordOfDrill(row: Row): SessionSummaryByTagByPlayerRecord {
 
 /** The players who have rows in the sessions. */
 export async function playersIn(teamSessionIds: readonly string[]): Promise<string[]> {
-  const rows = await query<{ playerId: string }>(
-    `select distinct "playerId" from "${playerRowTable}" where "teamSessionId" = any($1::text[]) and "tagName" is null`,
-    [teamSessionIds],
-  );
-  return rows.map(({ playerId }) => playerId);
+  const found = new Set<string>();
+  for (let start = 0; start < teamSessionIds.length; start += 5 * atATime) {
+    const rows = await query<{ playerId: string }>(
+      `select distinct "playerId" from "${playerRowTable}" where "teamSessionId" = any($1::text[]) and "tagName" is null`,
+      [teamSessionIds.slice(start, start + 5 * atATime)],
+    );
+    for (const { playerId } of rows) found.add(playerId);
+  }
+  return [...found];
 }
