@@ -51,7 +51,7 @@ export async function scheduleReportSendTimeJob(recordId: string): Promise<void>
 
 /** A day's sensors are summed when the day is over, so that the report of the morning is quickly there. */
 const biometricDays = schedule('biometricDays', {
-  when: async (teamId) => ({ at: '23:59', timezone: await headCoachZone(teamId) }),
+  when: async (teamId) => (await teams.get(teamId)) && { at: '23:59', timezone: await headCoachZone(teamId) },
   run: async (teamId, due) => {
     const { coachId: userId } = (await teams.get(teamId)) ?? {};
     if (userId) await ReportsBiometricData.createTeamBiometricReportData({ teamId, userId, reportDate: due });
