@@ -97,15 +97,19 @@ export class LocalBleDevices {
     this.endWork?.();
     this.endWork = undefined;
     this.endScan?.();
-    for (const turn of this.turns.values()) this.release(turn);
+    for (const { device } of this.turns.values()) void device.api.disconnectFromDevice();
+    // The next time the phone may be elsewhere, and would look for all of these first.
+    this.turns.clear();
+    this.showList();
   }
 
   /** Lists all transmitters in range. */
   async scanForAllDevices(): Promise<void> {
     this.endScan?.();
-    this.endScan = await this.tools.bluetooth.scan((device) => this.take(device));
+    const end = await this.tools.bluetooth.scan((device) => this.take(device));
+    this.endScan = end;
     await after(scanFor);
-    this.endScan();
+    end();
   }
 
   /** A transmitter that the phone is linked to already doesn't advertise. */
@@ -199,15 +203,15 @@ export class LocalBleDevices {
     const turns = [...this.turns.values()];
     for (const turn of turns) turn.isDone = turn.device.api.zeroCounter > 0;
     const { link, release } = nextTurns(turns, this.mostLinks, Date.now());
-    for (const turn of release) this.release(turn, betweenTurns);
+    for (const turn of release) this.release(turn);
     for (const turn of link) {
       turn.state = 'linking';
       turn.device.api.connectToDevice();
     }
   }
 
-  private release(turn: DeviceTurn, pause = 0): void {
-    Object.assign(turn, { state: 'waiting', since: Date.now() + pause });
+  private release(turn: DeviceTurn): void {
+    Object.assign(turn, { state: 'waiting', since: Date.now() + betweenTurns });
     void turn.device.api.disconnectFromDevice();
   }
 
