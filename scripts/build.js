@@ -14,6 +14,7 @@ export const clientSettings = [
   'PLAY_STORE_URL',
   'SHOW_DEMO',
   'LIVE_HEART_RATE_ACCOUNT_ID',
+  'LIVE_EMG_TRANSMITTER',
   'STUN_HOST',
   'BIOMETRICS_API_URL',
 ];

@@ -7,6 +7,7 @@ interface ImportMeta {
     /** Of the phone app alone. */
     readonly SERVER_URL?: string;
     readonly LIVE_HEART_RATE_ACCOUNT_ID?: string;
+    readonly LIVE_EMG_TRANSMITTER?: string;
     readonly STUN_HOST?: string;
     readonly BIOMETRICS_API_URL?: string;
   };

@@ -1,11 +1,12 @@
 import type { BluetoothDevice } from '../../platform/bluetooth/bluetooth';
 import { phoneShell } from '../../platform/phone-shell';
-import { server, subscribe } from '../../platform/server.client';
+import { server } from '../../platform/server.client';
 import { Org } from '../roster/org.client';
 import { Player } from '../roster/player.client';
 import { players } from '../roster/records.client';
 import { transmitterOf } from '../roster/roster';
 import { Gateway } from '../sensors/devices.client';
+import { followFeed } from '../sensors/packet-feed.client';
 import type { EmgChannelsRecord } from '../sensors/sensors';
 import { musclesIn, transmitterProfile as profile, showMuscles } from './transmitter-profile';
 
@@ -33,15 +34,7 @@ function feedSource({ playerId, hear }: Watching): MuscleSource {
   let end: (() => void) | undefined;
   return {
     start: () => {
-      if (end) return;
-      const leave = server().onFeed<{ data?: EmgChannelsRecord }>('memoryRealTimeEMGFeed', ({ data }) => {
-        if (data) hear(data);
-      });
-      const subscription = subscribe('memoryRealTimeEMGFeed', { playerId });
-      end = () => {
-        leave();
-        subscription.stop();
-      };
+      end ??= followFeed<EmgChannelsRecord>('memoryRealTimeEMGFeed', { playerId }, hear);
     },
     pause: () => {},
     end: () => {

@@ -1,6 +1,6 @@
-import { makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { makeObservable, observable, observableRef, reaction, runInAction } from 'mobx';
 import { newId } from '../../platform/ids';
-import { server, subscribe } from '../../platform/server.client';
+import { account, server, subscribe } from '../../platform/server.client';
 import { isPlain } from '../../platform/store/documents';
 import { Pace } from './pace';
 import type { ModuleReadingRecord } from './sensors';
@@ -92,12 +92,14 @@ export class GatewayStream {
     });
   }
 
-  /** Has the server send what these players', or all, modules say. */
+  /** Has the server send what these players', or all, modules say, in place of what it sent before. */
   start({ modules, playerIds }: { modules?: 'all'; playerIds?: readonly string[] }): void {
     if (!this.hears)
       server().onFeed('memoryGatewayFeed', ({ data }) => this.take(isPlain(data) ? data.data : undefined));
     this.hears = true;
+    const former = this.subscription;
     this.subscription = subscribe('memoryGatewayFeed', { modules, playerIds });
+    former?.stop();
   }
 
   stop(): void {
@@ -377,3 +379,9 @@ function headingOf(x: number, z: number): number {
 }
 
 export const gatewayStream = new GatewayStream();
+
+// Whoever signs in next sees nothing of it.
+reaction(
+  () => account.userId,
+  () => gatewayStream.forget(),
+);

@@ -11,15 +11,18 @@ interface Asked {
   playerIds?: readonly string[];
 }
 
-/** Hears the packets of those players as they are sent, until the answered function is called. */
-export function followPackets(asked: Asked, hear: (packet: LivePacket | undefined) => void): () => void {
-  const subscription = subscribe('memoryTAPFeed', asked);
-  const leave = server().onFeed<{ data?: TapStreamRecord }>('memoryTAPFeed', ({ data }) => {
-    const { storagePacket, gatewayName } = data?.data ?? {};
-    hear(storagePacket && { ...storagePacket, gatewayName: storagePacket.gatewayName ?? gatewayName });
-  });
+/** Hears what a live feed says to a question, until the answered function is called. */
+export function followFeed<T>(name: string, asked: object, hear: (data: T) => void): () => void {
+  const subscription = subscribe(name, asked);
+  const leave = server().onFeed<{ data?: T }>(name, ({ data }) => data && hear(data));
   return () => {
     leave();
     subscription.stop();
   };
 }
+
+/** Hears the packets of those players as they are sent, until the answered function is called. */
+export const followPackets = (asked: Asked, hear: (packet: LivePacket) => void): (() => void) =>
+  followFeed<TapStreamRecord>('memoryTAPFeed', asked, ({ data: { storagePacket, gatewayName } = {} }) => {
+    if (storagePacket) hear({ ...storagePacket, gatewayName: storagePacket.gatewayName ?? gatewayName });
+  });

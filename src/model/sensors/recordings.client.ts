@@ -8,6 +8,8 @@ const server = remote<typeof recordingMethods>();
 export const Recording = {
   getRecordings: (): RecordingDoc[] =>
     documents<RecordingDoc>('recordings').find({ userId: account.userId }, { sort: { startTime: -1 } }),
+  startNewRecording: server.startNewRecording,
+  stopRecording: server.stopRecording,
   deleteAll: () => server.deleteAllPreviousRecordings(),
 };
 

@@ -9,6 +9,7 @@ import { Card } from '../../ui/kit/card';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { DownloadData } from './download-data';
+import { GatewayDataItem } from './gateway-data-item';
 import './module-screens.css';
 
 /** Screens for operators who look into the older sensor modules. */
@@ -60,8 +61,8 @@ export const DeviceData = observer(function DeviceData() {
     <div className="module-data">
       <Card title={`- Connected to ${address}`}>
         <p>Data: {realTimeSensorData[0]}</p>
-        <Words words={realTimeSensorData} />
-        <Words words={brovikModule.sensorDataB()} />
+        <GatewayDataItem brovikModule={realTimeSensorData.slice(0, 9)} signed />
+        <GatewayDataItem brovikModule={brovikModule.sensorDataB().slice(0, 9)} signed />
         <div className="module-data__actions">
           <Button variant="contained" onClick={() => brovikModule.startReadData({})}>
             Start Recording
@@ -75,20 +76,3 @@ export const DeviceData = observer(function DeviceData() {
     </div>
   );
 });
-
-const signed = (word: number | undefined) => (word !== undefined && word >= 32_768 ? word - 65_536 : word);
-
-/** Nine words, column by column. */
-const Words = ({ words }: { words: readonly number[] }) => (
-  <table className="module-data__words">
-    <tbody>
-      {[0, 1, 2].map((row) => (
-        <tr key={row}>
-          {[0, 3, 6].map((column) => (
-            <td key={column}>{signed(words[row + column])}</td>
-          ))}
-        </tr>
-      ))}
-    </tbody>
-  </table>
-);

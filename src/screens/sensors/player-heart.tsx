@@ -34,7 +34,7 @@ function OfPlayer({ playerId, teamId }: { playerId: string; teamId: string }) {
   useEffect(() => {
     const asked = playerId === demoPlayer ? { transmitterId: 'all', teamId } : { playerIds: [playerId], teamId };
     return followPackets(asked, (packet) => {
-      pending.current = packet?.heart?.bpm ?? pending.current;
+      pending.current = packet.heart?.bpm ?? pending.current;
     });
   }, [playerId, teamId]);
 

@@ -45,8 +45,8 @@ const LoadGraphs = observer(function LoadGraphs({ transmitterId }: { transmitter
   const [isPaused, setPaused] = useState(false);
   const [receivers] = useState<PacketReceiver[]>([]);
   const [clearings] = useState<(() => void)[]>([]);
-  const hear = useEffectEvent((packet: LivePacket | undefined) => {
-    if (!packet || isPaused) return;
+  const hear = useEffectEvent((packet: LivePacket) => {
+    if (isPaused) return;
     const { transmitterId: sender = '' } = packet;
     for (const receive of receivers) receive({ ...packet, transmitterId: sender });
     totals.add(packet);
@@ -64,7 +64,7 @@ const LoadGraphs = observer(function LoadGraphs({ transmitterId }: { transmitter
           <Following totals={totals}>{() => <Figures of={figures(totals)} />}</Following>
         </div>
       </Card>
-      <div className="console__charts">
+      <div className="live-charts">
         {Object.entries(charts()).map(([title, figure]) => (
           <Card key={figure.playerDataKey} title={title}>
             <SessionGraphMultiLine

@@ -40,7 +40,7 @@ interface PacketInputs {
 function Packets({ transmitterId, of: { most, columns, charts, lines, chartsFirst } }: PacketInputs) {
   const [totals] = useState(() => new ConsoleTotals(most()));
   useEffect(() => {
-    const stop = followPackets({ transmitterId }, (packet) => packet && totals.add(packet));
+    const stop = followPackets({ transmitterId }, (packet) => totals.add(packet));
     const timer = setInterval(() => totals.endMinute(), minute);
     return () => {
       clearInterval(timer);
@@ -55,7 +55,7 @@ function Packets({ transmitterId, of: { most, columns, charts, lines, chartsFirs
   return (
     <>
       {!chartsFirst && said}
-      <div className="console__charts">
+      <div className="live-charts">
         {charts.map(({ title, value, every }) => (
           <Card key={title} title={title}>
             <SessionGraph

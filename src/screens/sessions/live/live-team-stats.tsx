@@ -18,7 +18,7 @@ function Stats({ teamId }: { teamId: string }) {
   const [{ team, clock }] = useState(() => ({ team: new LiveTeam(100), clock: new SessionClock() }));
   useEffect(() => {
     clock.start();
-    return followPackets({ transmitterId: 'all', teamId }, (packet) => packet && team.add(packet));
+    return followPackets({ transmitterId: 'all', teamId }, (packet) => team.add(packet));
   }, [team, clock, teamId]);
   return (
     <div className="live">

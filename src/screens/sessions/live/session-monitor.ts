@@ -99,10 +99,10 @@ export class SessionMonitor {
     void this.catchUp();
   }
 
-  private registerTAPStore = (packet: LivePacket | undefined): void => {
+  private registerTAPStore = (packet: LivePacket): void => {
     const { startedAt } = this.teamSessionDoc ?? {};
-    const isEarlier = startedAt && packet?.dateStamp && packet.dateStamp < startedAt;
-    if (packet && !isEarlier) this.team.add(packet);
+    const isEarlier = startedAt && packet.dateStamp && packet.dateStamp < startedAt;
+    if (!isEarlier) this.team.add(packet);
   };
 
   /** What has just been stored belongs to the session. One that is over has its stamps. */

@@ -1,0 +1,139 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../../test/browser';
+import { useClubs } from '../../../../test/clubs';
+import { asPhoneApp } from '../../../../test/phone-app';
+import { packetsWhere } from '../../../model/packets/packet-table.server';
+import { users } from '../../../model/roster/records.server';
+import { heartFeed, readingFeed } from '../../../model/sensors/live-feeds.server';
+import { rawData, recordings } from '../../../model/sensors/records.server';
+import { packetOfSpeeds } from './speed-packets';
+
+const browsers = useBrowsers();
+useClubs();
+
+const chars = {
+  position: '00000303000200010000000000000000',
+  muscles: '00000303000200040000000000000000',
+  arm: '00000303000200030000000000000000',
+  jump: '22222222222222222222222222222222',
+};
+
+/** Has the module of a player of Ann's say this again and again, as long as the work takes. */
+async function whileSaying(said: Partial<Record<keyof typeof chars, number[]>>, work: () => Promise<void>) {
+  const timer = setInterval(() => {
+    for (const [kind, sensorData] of Object.entries(said)) {
+      const data = { char: chars[kind as keyof typeof chars], sensorData };
+      readingFeed.send({ data: { data } }, { playerId: 'leo' });
+    }
+  }, 50);
+  await work().finally(() => clearInterval(timer));
+}
+
+/** Within the app: what it holds stays. */
+const turnTo = (page: Page, path: string) =>
+  page.evaluate((next) => {
+    history.pushState(null, '', next);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, path);
+
+test('the latest readings, word by word, and the strength of both arms', async () => {
+  const page = await browsers.open({ path: '/gatewaydata', userId: 'ann' });
+  const words = Array.from({ length: 12 }, (_, index) => 65_535 - index);
+  await whileSaying({ position: words, arm: [1500], muscles: [750] }, async () => {
+    await page.getByText('65524').waitFor();
+    const table = page.locator('section', { has: page.getByRole('heading', { name: 'Position' }) });
+    expect(await table.getByRole('row').allInnerTexts()).toEqual(['-1\t-4\t-7\t-10', '-2\t-5\t-8', '-3\t-6\t-9']);
+    const jump = page.locator('section', { has: page.getByRole('heading', { name: 'Jump Height' }) });
+    expect(await jump.getByRole('table').count()).toBe(0);
+  });
+  // The stream stays when another page of the app is opened.
+  await turnTo(page, '/gw/emgarms');
+  const heights = () =>
+    page.locator('.emg-arms figure > div').evaluateAll((bars) => bars.map((bar) => bar.clientHeight));
+  await expect.poll(heights).toEqual([600, 300]);
+});
+
+test('each heartbeat is drawn once', async () => {
+  await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
+  const page = await browsers.open({ path: '/livehrgraph?arrayLimit=3&chartUpdateMS=100', userId: 'root' });
+  const figures = { hr1: 7, hr2: 0, hr3: 0, hr4: 0, hr5: 0, hr6: 0 };
+  await expect
+    .poll(() => {
+      heartFeed.send({ data: { c: [60, 61], ...figures } });
+      return page.getByText('hr1: 7').count();
+    })
+    .toBe(1);
+  heartFeed.send({ data: { c: [70, 71, 72], ...figures } });
+  await page.getByRole('img', { name: 'my test 72' }).waitFor();
+});
+
+test('a recording starts, ends and comes as a file; to clear all asks first', async () => {
+  const page = await browsers.open({ path: '/previousrecordings', userId: 'ann', size: phone });
+  const start = async (name: string, seconds: string) => {
+    await page.getByPlaceholder('Name').fill(name);
+    await page.getByPlaceholder('Seconds').fill(seconds);
+    await page.getByRole('button', { name: 'Start Recording' }).click();
+    await expect.poll(() => page.getByPlaceholder('Name').inputValue()).toBe('');
+  };
+  await start('warmup', 'abc');
+  await start('sprint', '');
+  await page.getByRole('button', { name: 'Stop warmup' }).click();
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Download', exact: true }).click(),
+  ]);
+  expect(download.suggestedFilename()).toBe('warmup.csv');
+  expect(await readFile(await download.path(), 'utf8')).toContain('"time","service"');
+
+  await rawData.insert({ userId: 'ann', storedAt: new Date(), data: {} });
+  await page.getByRole('button', { name: 'Clear Data' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(await recordings.count({ userId: 'ann' })).toBe(2);
+  await page.getByRole('button', { name: 'Clear Data' }).click();
+  await page.getByRole('button', { name: 'Clear', exact: true }).click();
+  await page.getByText('warmup').waitFor({ state: 'detached' });
+  expect(await rawData.count({ userId: 'ann' })).toBe(0);
+});
+
+test('a phone has a module send, and ends it', async () => {
+  const page = await browsers.open({
+    path: '/testnotify',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => asPhoneApp(opened, { tops: ['Brovik Top', 'Other Top'] }),
+  });
+  const row = page.getByRole('button', { name: 'id-of-Brovik Top' });
+  const isLinked = () => page.evaluate(() => simulatedPhone.isConnected('id-of-Brovik Top').catch(() => false));
+  const isMarked = () => row.locator('strong').count();
+  await row.click();
+  expect(await isMarked()).toBe(1);
+  await page.getByText('id-of-Other Top').waitFor();
+  await expect.poll(isLinked).toBe(true);
+  await row.click();
+  expect(await isMarked()).toBe(0);
+  await expect.poll(isLinked).toBe(false);
+});
+
+test('speeds become packets, and what an earlier visit left goes out too', async () => {
+  const page = await browsers.open({ path: '/gatewaydata', userId: 'ann' });
+  await page.getByRole('button', { name: 'Connect' }).waitFor();
+  const left = packetOfSpeeds([3], 0);
+  await page.evaluate(
+    (packet) => localStorage.setItem('playerbio_left', packet),
+    JSON.stringify({ ...left, playerId: 'leo', clientId: 'left' }),
+  );
+  await turnTo(page, '/debug/leo/processdata');
+  await whileSaying({ position: [0, 0, 0, 10] }, async () => {
+    await page.getByText('Connected', { exact: true }).waitFor();
+    await page.getByText('Max Speed 10').waitFor();
+  });
+  await page.getByText('Not Connected').waitFor();
+  const waiting = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('playerbio_')));
+  await expect.poll(waiting).toEqual([]);
+  const processed = Number(/\) \((\d+)\)/.exec(await page.getByText('Processing Data').innerText())?.[1]);
+  const stored = await packetsWhere('"playerId" = $1', ['leo']);
+  expect(stored).toHaveLength(processed + 1);
+  expect(new Set(stored.map(({ speed }) => speed?.maxSpeed))).toEqual(new Set([3, 10]));
+});
