@@ -5,6 +5,7 @@ import { readings } from '../src/model/packets/packet-columns';
 import { packetTable } from '../src/model/packets/packet-table.server';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
 import { playerMethods } from '../src/model/roster/player.server';
+import { teams } from '../src/model/roster/records.server';
 import { query } from '../src/platform/store/database.server';
 import { becoming, clientOf } from '../test/people';
 import { callMeanwhile } from './meanwhile';
@@ -21,8 +22,8 @@ export const measurePackets = (): Promise<Measurement[]> =>
     return [...(await measureUploads(url, session)), ...(await measureSums(url, session))];
   });
 
-async function measureUploads(url: string, { playerIds }: MeasuredSession): Promise<Measurement[]> {
-  const phone = await clientOf(url, 'phone');
+async function measureUploads(url: string, { playerIds, teamId }: MeasuredSession): Promise<Measurement[]> {
+  const phone = await clientOf(url, (await teams.get(teamId))?.coachId ?? '');
   const [pattern = {}] = await query<Row>(`select * from ${packetTable} where "playerId" = $1 limit 1`, [playerIds[0]]);
   const wearer = new SimulatedWearer(String(pattern.transmitterId), 1);
   let from = new Date();

@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Methods } from '../src/platform/ddp/contract.server';
 import { serveClients } from '../src/platform/ddp/endpoint.server';
+import { readSettings, useSettings } from '../src/platform/settings.server';
 import { closeStore, openStore } from '../src/platform/store/store.server';
 import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 
@@ -13,6 +14,7 @@ import makeEmptyDatabase, { emptyDatabase } from '../test/empty-database';
 export async function onServedStore<T>(methods: Methods[], measure: (url: string) => Promise<T>): Promise<T> {
   await makeEmptyDatabase();
   const dataDir = await mkdtemp(join(tmpdir(), 'bench-'));
+  useSettings(readSettings({ DATA_DIR: dataDir }));
   await openStore({ dataDir, dumpFile: emptyDatabase });
   const server = createServer();
   const clients = serveClients(server, { methods, publications: [] });
