@@ -13,7 +13,6 @@ import VisibilityOffIcon from '@mui/icons-material/VisibilityOff';
 import Slider from '@mui/material/Slider';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
-import { Assessments } from '../../model/assessments/assessments.client';
 import { phoneShell } from '../../platform/phone-shell';
 import { save } from '../../ui/kit/saving';
 import { EmailDialog, RenameDialog, useAddress } from './assessment-dialogs';
@@ -48,7 +47,12 @@ export const MuscleBar = observer(function MuscleBar({ view, replay, onPaneClose
     replay.replayContent();
   };
   const withFile: readonly Control[] = [
-    { text: 'View', icon: <CloudDownloadIcon />, run: view.viewFile, isShown: isStanding && (!isViewer || isPhone) },
+    {
+      text: 'View',
+      icon: <CloudDownloadIcon />,
+      run: () => view.recording.view(),
+      isShown: isStanding && (!isViewer || isPhone),
+    },
     { text: 'Replay', icon: <ReplayIcon />, run: play, isShown: isStanding },
     {
       text: 'Save As',
@@ -80,7 +84,7 @@ export const MuscleBar = observer(function MuscleBar({ view, replay, onPaneClose
 
   const rename = (name: string) =>
     save(
-      async () => (await renamed(view, name)) || undefined,
+      () => view.recording.rename(name),
       () => onRenameFile?.(),
       'The assessment could not be renamed. Please try again.',
     );
@@ -101,22 +105,11 @@ export const MuscleBar = observer(function MuscleBar({ view, replay, onPaneClose
       )}
       {dialog === 'name' && <RenameDialog close={() => setDialog(undefined)} rename={rename} />}
       {dialog === 'email' && (
-        <EmailDialog close={() => setDialog(undefined)} address={address} table={() => view.wholeTable()} />
+        <EmailDialog close={() => setDialog(undefined)} address={address} table={() => view.recording.table()} />
       )}
     </div>
   );
 });
-
-/** What isn't kept yet is, under that name. */
-async function renamed(view: MuscleView, name: string) {
-  if (!view.fileObj) return view.keep(view.emgDataArray, name);
-  const file = await Assessments.rename(view.fileObj, name);
-  const serverId = view.fileObj?.serverId;
-  if (!file) return undefined;
-  view.set({ fileObj: { ...file, serverId } });
-  // The server has got its copy in the meantime, with the old name.
-  return serverId && !file.serverId ? Assessments.rename({ ...file, serverId }, name) : file;
-}
 
 const ReplayControls = observer(function ReplayControls({ replay }: { replay: MuscleReplay }) {
   const { replayInProgress, replayPosition, maxReplayPosition } = replay;

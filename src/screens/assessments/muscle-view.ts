@@ -1,21 +1,12 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
-import { saveTable } from '../../frame/data-utils';
-import { fileNameOf, tableOf, unnamed } from '../../model/assessments/assessment';
-import { Assessments, type KnownAssessment } from '../../model/assessments/assessments.client';
+import type { KnownAssessment } from '../../model/assessments/assessments.client';
 import { type MuscleSource, muscleSource } from '../../model/readers/live-muscles.client';
-import { Player } from '../../model/roster/player.client';
-import { players } from '../../model/roster/records.client';
-import { transmitterOf } from '../../model/roster/roster';
-import { Team } from '../../model/roster/team.client';
 import type { EmgChannelsRecord } from '../../model/sensors/sensors';
-import { phoneShell } from '../../platform/phone-shell';
-import { server } from '../../platform/server.client';
 import type { MuscleShares } from '../../ui/body/body';
 import { liveFlags } from '../../ui/charts/live/live-source';
 import type { MuscleSample } from '../../ui/charts/live/six-channel-emg-graph';
 import { closeNotice, notify } from '../../ui/notice';
-import { viewerZone } from '../../ui/zones';
-import { type SentAssessment, sendAssessment } from './sending';
+import { RecordingFile } from './recording-file';
 
 type Mode = 'liveView' | 'pauseLiveView' | 'recordingData' | 'stopRecording' | 'replay';
 type GraphMode = 'previewGraphs' | 'fullGraphs' | 'replayGraphs';
@@ -31,7 +22,7 @@ const strengths = ['quad_left', 'quad_right', 'ham_left', 'ham_right', 'glute_le
 /** Milliseconds that a recording lasts at the most, and what a live view can replay. */
 const longest = 30 * 60_000;
 /** More than a transmitter sends in that time. A table of them still fits into one call. */
-const mostSamples = 40_000;
+const mostSamples = 30_000;
 /** So many are on show while nothing is recorded. */
 const mostShown = 200;
 
@@ -45,8 +36,6 @@ export class MuscleView {
   /** Nothing is taken while this is true. */
   pauseDataFeed = true;
   hasSamples = false;
-  /** The file of what is on show, once there is one. */
-  fileObj: KnownAssessment | undefined;
   /** Changes with each start, with which the graphs begin anew. */
   turn = 0;
 
@@ -61,19 +50,18 @@ export class MuscleView {
   private starting: ReturnType<typeof setTimeout> | undefined;
   private ending: ReturnType<typeof setTimeout> | undefined;
   private isTelling = false;
-  /** What is said when the server has the recording. */
-  private saved: Said = { text: 'The recording is saved.' };
   private readonly source: MuscleSource;
+  readonly recording: RecordingFile;
 
   constructor(
     readonly playerId: string,
     readonly stored?: Stored,
   ) {
     this.source = muscleSource({ playerId, hear: this.onLocalStoreUpdate, tell: this.tell });
+    this.recording = new RecordingFile(playerId, () => this.emgDataArray, stored?.file);
     if (stored) {
       this.emgDataArray = [...stored.samples];
       this.emgDataReplayArray = [...stored.samples];
-      this.fileObj = stored.file;
       this.hasSamples = stored.samples.length > 0;
       this.showTakeAways = true;
       this.showBodyOutline = false;
@@ -88,7 +76,6 @@ export class MuscleView {
       showTakeAways: observable,
       pauseDataFeed: observable,
       hasSamples: observable,
-      fileObj: observableRef,
       turn: observable,
       latest: observableRef,
     });
@@ -114,7 +101,6 @@ export class MuscleView {
   startLiveView = (): void => this.start('liveView', null);
 
   startRecording = (): void => {
-    this.saved = { text: 'The recording is saved.' };
     this.tell('Starting Recording...');
     this.start('recordingData', (this.recordingId ?? 0) + 1);
     this.emgDataReplayArray = [];
@@ -127,12 +113,14 @@ export class MuscleView {
   };
 
   /** What was recorded is kept without being asked for. */
-  stopRecording = (): void => {
+  stopRecording = (): void => this.endRecording();
+
+  private endRecording(saved?: string): void {
     this.tell(undefined);
-    this.keepRecording();
+    this.keepRecording(saved);
     this.stand();
     this.set({ mode: 'stopRecording', showTakeAways: true });
-  };
+  }
 
   /** The screen goes, also in the middle of a recording. */
   close(): void {
@@ -145,6 +133,7 @@ export class MuscleView {
 
   private start(mode: Mode, recordingId: number | null): void {
     this.keepRecording();
+    this.recording.forget();
     this.set({
       mode,
       pauseDataFeed: false,
@@ -152,7 +141,6 @@ export class MuscleView {
       showBodyOutline: true,
       graphMode: 'previewGraphs',
       hasSamples: false,
-      fileObj: undefined,
       turn: this.turn + 1,
     });
     this.recordingId = recordingId;
@@ -196,10 +184,7 @@ export class MuscleView {
     if (old) list.splice(0, mostShown);
   }
 
-  private endLongRecording = (): void => {
-    this.saved = { text: 'The recording ended after 30 minutes. It is saved.', duration: null };
-    this.stopRecording();
-  };
+  private endLongRecording = (): void => this.endRecording('The recording ended after 30 minutes. It is saved.');
 
   private tell = (status: string | undefined): void => {
     if (status) notify(status, { duration: null });
@@ -208,73 +193,10 @@ export class MuscleView {
   };
 
   /** Only what is being recorded: what has ended is kept already. */
-  private keepRecording(): void {
+  private keepRecording(saved?: string): void {
     clearTimeout(this.ending);
     if (this.mode !== 'recordingData' || this.pauseDataFeed || this.emgDataArray.length === 0) return;
-    this.keep(this.emgDataArray).catch((error) => console.error(error));
+    // A replay empties the other list.
+    void this.recording.keep({ samples: this.emgDataReplayArray, ...(saved && { saved }) });
   }
-
-  /** Answers the file as soon as this device has it. */
-  async keep(samples: readonly MuscleSample[], customName = unnamed): Promise<KnownAssessment | undefined> {
-    const { turn, playerId, saved } = this;
-    const teamId = Team.getCurrentTeamId() ?? '';
-    try {
-      const of = { playerId, transmitterId: await this.transmitterId(), customName };
-      const { file, table } = await Assessments.add({ ...of, samples, zone: viewerZone() });
-      if (turn === this.turn) this.set({ fileObj: file });
-      if (!server().connected) notify('The recording is on this device. The server gets it with the next connection.');
-      sendAssessment({ file, teamId, table }).then((copy) => this.link(copy, saved));
-      return file;
-    } catch (error) {
-      console.error(error);
-      const again = { label: 'Try again', run: () => void this.keep(samples, customName) };
-      notify('The recording could not be saved.', { action: again, duration: null });
-      return undefined;
-    }
-  }
-
-  /** The server has its copy. */
-  private async link({ date, customName, serverId }: SentAssessment, { text, ...more }: Said): Promise<void> {
-    notify(text, more);
-    const current = this.fileObj;
-    if (current?.date !== date) return;
-    const linked = { ...current, serverId };
-    this.set({ fileObj: linked });
-    // It got its name while the copy was on its way.
-    if (current.customName !== customName) await Assessments.rename(linked, current.customName);
-  }
-
-  private async transmitterId(): Promise<string | null | undefined> {
-    const { playerId } = this;
-    const known = transmitterOf(players().get(playerId));
-    // Without a link there would be no answer, and no recording.
-    return known || !server().connected ? known : Player.getPlayerTransmitterId({ playerId });
-  }
-
-  // What can be done with what is on show.
-
-  /** In the phone's own viewer; a browser saves it as a file. */
-  viewFile = async (): Promise<void> => {
-    if (!phoneShell.files) {
-      const { name, table } = await this.wholeTable();
-      return saveTable(name, table);
-    }
-    const file = this.fileObj ?? (await this.keep(this.emgDataArray));
-    if (file) await Assessments.view(file).catch(() => notify('This phone can not show the file.'));
-  };
-
-  /** The recording as it is kept, or what is on the screen. */
-  async wholeTable(): Promise<{ name: string; table: string }> {
-    const { fileObj, playerId } = this;
-    const kept = fileObj && (await Assessments.tableOf(fileObj).catch((error) => void console.error(error)));
-    if (kept) return { name: fileNameOf(fileObj), table: kept };
-    const transmitterId = (await this.transmitterId()) || 'unknown';
-    const name = fileNameOf(fileObj ?? { date: Date.now(), playerId, transmitterId, customName: unnamed });
-    return { name, table: tableOf(this.emgDataArray, viewerZone()) };
-  }
-}
-
-interface Said {
-  text: string;
-  duration?: null;
 }
