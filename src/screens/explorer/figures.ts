@@ -30,6 +30,10 @@ export function teamDistance(miles: Figure, teamDoc: TeamDoc | undefined): numbe
   return distance === undefined ? undefined : rounded(distance, 2);
 }
 
+/** The same for stored metres per second. */
+export const teamSpeed = (speed: Figure, teamDoc: TeamDoc | undefined): number | undefined =>
+  BiometricsConversion.convertToTeamUnits({ teamDoc, metricType: 'speed', metricValue: speed })?.value;
+
 /**
  * How far a figure lies from the usual one, as a bar from -100 to 100. One and a half times more than usual fills its half.
  */

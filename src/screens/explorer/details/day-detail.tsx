@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite';
-import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import type { TeamDoc } from '../../../model/roster/roster';
 import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
-import { perMinute, teamDistance } from '../figures';
+import { perMinute, teamDistance, teamSpeed } from '../figures';
 import { CustomizablePane, CustomizablePaneContent } from '../panes/customizable-pane';
 import { keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
@@ -83,7 +82,7 @@ function barsOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc
       highSpeedDistance: teamDistance(record.highSpeedDistance, team),
       loadPerMinute: perMinute(load, totalTime),
       loadPerActiveMinute: perMinute(load, (totalActiveTime ?? 0) / 1000),
-      avgSpeed: BiometricsConversion.convertToTeamSpeedValue({ speed: avgSpeed ?? 0, teamId: team?._id }),
+      avgSpeed: teamSpeed(avgSpeed, team),
     },
   };
 }

@@ -1,4 +1,3 @@
-import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import type { TeamDoc } from '../../../model/roster/roster';
@@ -6,7 +5,7 @@ import { TeamSessionType } from '../../../model/sessions/sessions';
 import { rounded, sum } from '../../../platform/statistics';
 import { dayAt } from '../../../platform/time/calendar';
 import type { Day } from '../../../platform/time/zones';
-import { muscleFields, muscleShares, perMinute, ratio, teamDistance, whole } from '../figures';
+import { muscleFields, muscleShares, perMinute, ratio, teamDistance, teamSpeed, whole } from '../figures';
 import { keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
 import { type TableRows, useTableRows } from '../table/use-table-rows';
@@ -61,7 +60,7 @@ export function rowOfPlayerDay(record: PlayerLoadAveragesRecord, _: number, team
     percentHamstring,
     percentGlute,
     avgMuscleFrequency: whole(sum(frequencies.map((name) => record[name] ?? 0)) / frequencies.length),
-    avgSpeed: BiometricsConversion.convertToTeamSpeedValue({ speed: record.avgSpeed ?? 0, teamId: team?._id }),
+    avgSpeed: teamSpeed(record.avgSpeed, team),
   };
 }
 

@@ -20,6 +20,8 @@ interface ContentInputs {
   /** Always the same: by it the block is found in what a coach has arranged. */
   id: string;
   title: string;
+  /** Before the title. */
+  icon?: ReactNode;
   /** Until a coach shows it. */
   hidden?: boolean;
   /** A table, which is a card of its own with that title. */
@@ -28,13 +30,20 @@ interface ContentInputs {
 }
 
 /** One block of a pane. */
-export const CustomizablePaneContent = ({ id, title, isTable, children }: ContentInputs) =>
+export const CustomizablePaneContent = ({ id, title, icon, isTable, children }: ContentInputs) =>
   isTable ? (
     <div id={id} className="pane__table">
       {children}
     </div>
   ) : (
-    <Card id={id} title={title}>
+    <Card
+      id={id}
+      title={
+        <>
+          {icon} {title}
+        </>
+      }
+    >
       {children}
     </Card>
   );

@@ -1,0 +1,148 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { interceptAnswers, useBrowsers } from '../../../../test/browser';
+import { storeClubs } from '../../../../test/clubs';
+import { storePastSessions } from '../../../../test/past-sessions';
+import { users } from '../../../model/roster/records.server';
+import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
+
+const program = useBrowsers();
+
+const timezone = 'Pacific/Auckland';
+const daysAgo = (days: number) => addDays(dayOf(Date.now(), timezone), -days);
+const shown = (days: number) => daysAgo(days).replace(/^..(..)-(..)-(..)$/, '$2/$3/$1');
+const at = (days: number, time: string) => instantOf(daysAgo(days), time, timezone).toISOString();
+
+beforeAll(async () => {
+  await storeClubs();
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': timezone } });
+  await storePastSessions('lions', {
+    old: { at: at(40, '10:00'), loads: { leo: 5000 } },
+    // It ends on the next day.
+    late: { at: at(9, '23:30'), notes: 'Late', loads: { leo: 100, lea: 200 } },
+    away: { at: at(3, '10:00'), notes: 'Away', type: 'game', loads: { leo: 300 }, minutes: 90 },
+  });
+  const season = Array.from({ length: 110 }, (_, day) => [
+    `kites${day}`,
+    { at: at(day + 1, '10:00'), loads: { kit: 7 } },
+  ]);
+  await storePastSessions('kites', Object.fromEntries(season));
+});
+
+const open = (teamId = 'lions', onOpen?: (page: Page) => unknown) =>
+  program.open({
+    path: '/main/coach/teamreports',
+    userId: 'ann',
+    onOpen: async (page) => {
+      await page.addInitScript((id) => localStorage.setItem('currentTeamId', id), teamId);
+      await onOpen?.(page);
+    },
+  });
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click();
+const choose = (page: Page, row: string) => page.locator('tr[data-index]', { hasText: row }).click();
+const chart = (page: Page, says: string) => page.getByRole('img', { name: says }).waitFor();
+const rowsOf = (page: Page, title: string) =>
+  page.locator('.data-table', { has: page.getByRole('heading', { name: title }) }).locator('tr[data-index]');
+
+test('a day has bars for its players, which stay as the coach arranges them', async () => {
+  const page = await open();
+  const openDay = async () => {
+    await choose(page, 'Late');
+    await tap(page, 'View Details');
+    await chart(page, 'Ext. Load Per Player: leo: 100, lea: 200');
+  };
+  const titles = () => page.locator('.pane h2').allInnerTexts();
+  await openDay();
+  await chart(page, 'LPM Per Player: leo: 1.67, lea: 3.33');
+  expect((await titles()).slice(0, 3)).toEqual(['Total Daily Load', 'Internal Load', 'Total Distance']);
+
+  await page.locator('.pane').getByRole('button', { name: 'Settings' }).click();
+  await tap(page, 'Total Daily Load down');
+  await page.getByRole('switch', { name: 'Total Distance' }).click();
+  expect((await titles())[0]).toBe('Total Daily Load');
+  await tap(page, 'Save Changes');
+  const arranged = ['Internal Load', 'Total Daily Load', 'High Speed Distance'];
+  expect((await titles()).slice(0, 3)).toEqual(arranged);
+  await page.reload();
+  await openDay();
+  expect((await titles()).slice(0, 3)).toEqual(arranged);
+});
+
+test('days are compared in the order of the taps, each player with the usual day of a month', async () => {
+  const page = await open();
+  await choose(page, 'Away');
+  await choose(page, 'Late');
+  await tap(page, 'Compare');
+  await rowsOf(page, `Player Data from ${shown(9)}:`)
+    .nth(1)
+    .waitFor();
+  expect(await page.locator('.reports__days h2').allInnerTexts()).toEqual([
+    `Player Data from ${shown(3)}:`,
+    `Player Data from ${shown(9)}:`,
+  ]);
+  const away = rowsOf(page, `Player Data from ${shown(3)}:`);
+  // 300 where 200 is usual.
+  expect(await away.locator('rect').first().getAttribute('width')).toBe('33');
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    page.locator('.reports__days').getByRole('button', { name: 'Export' }).first().click(),
+  ]);
+  expect(file.suggestedFilename()).toBe('day-report.csv');
+  expect((await readFile(await file.path(), 'utf8')).split('\n')).toEqual([
+    'Name,Active Time,Active Percentage,Load,Load / Min,Distance,HS Distance,Internal Load,Efficiency',
+    '"leo",0,0,300,3.33,30,0,0,0',
+  ]);
+});
+
+test('more days than one call takes are compared too', async () => {
+  let calls = 0;
+  const page = await open('kites', (opened) =>
+    interceptAnswers(opened, ['getPlayerAveragesForDaysWithNormalData'], ({ send }) => {
+      calls++;
+      send();
+    }),
+  );
+  await tap(page, 'All Time');
+  await choose(page, shown(110));
+  await tap(page, 'Clear Selection');
+  await tap(page, 'Select All');
+  await tap(page, 'Compare');
+  await rowsOf(page, `Player Data from ${shown(110)}:`)
+    .getByText('kit')
+    .waitFor();
+  expect(calls).toBe(2);
+});
+
+test('a player’s tables have all kinds of sessions, and each session opens', async () => {
+  const page = await open();
+  await page.getByRole('combobox', { name: 'Session Type' }).click();
+  await page.getByRole('option', { name: 'Game', exact: true }).click();
+  await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: 'Players' }).click();
+  await choose(page, 'leo');
+  await tap(page, 'View Details');
+  await chart(page, `External Load: ${shown(3).slice(0, 5)}: 300. LPM`);
+  await rowsOf(page, 'All Sessions').nth(1).waitFor();
+  expect(await rowsOf(page, 'Session Breakdown').locator('td:first-child').allInnerTexts()).toEqual([
+    'game',
+    'practice',
+  ]);
+  await rowsOf(page, 'All Sessions')
+    .filter({ hasText: shown(9) })
+    .click();
+  const dialog = page.getByRole('dialog', { name: 'leo leo' });
+  await dialog.getByText(`Session: ${shown(9)} - Late`).waitFor();
+  await dialog.getByRole('button', { name: 'Close' }).click();
+  await dialog.waitFor({ state: 'hidden' });
+});
+
+test('players are compared day by day', async () => {
+  const page = await open();
+  await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: 'Players' }).click();
+  await choose(page, 'lea');
+  await choose(page, 'leo');
+  await tap(page, 'Compare');
+  // Who didn't train is at 0.
+  await chart(page, 'leo: 100, 300. lea: 200, 0');
+});
