@@ -15,6 +15,7 @@ import {
   fixBadReportTimesWithProcessedAt,
 } from '../packets/upkeep.server';
 import { storeNewBiometricPacket, storePacketsArrayFromApp } from '../packets/upload.server';
+import { getForeignTransmitters } from '../packets/wearers.server';
 import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
 import { Player } from '../roster/player.server';
 import { hasGatewayKey } from '../sensors/gateway-key.server';
@@ -73,6 +74,13 @@ export const playerBiometricsMethods = methods({
     args: { version: optional(number) },
     may: signedIn,
     run: transmitterSchema,
+    unblock: true,
+    again: true,
+  },
+  getForeignTransmitters: {
+    args: { transmitterIds: ids },
+    may: signedIn,
+    run: getForeignTransmitters,
     unblock: true,
     again: true,
   },

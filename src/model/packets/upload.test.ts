@@ -155,3 +155,11 @@ test('the packets of older phones say no time, and come once too', async () => {
   const refused = await phone.call('storeNewBiometricPacket', { playerId: 'rex', packet: { clientId: 'no' } });
   expect([refused.result, await storedAs('no')]).toEqual([undefined, undefined]);
 });
+
+test('a phone learns which transmitters only others’ players wear, and leaves them alone', async () => {
+  const transmitterIds = ['tap-lea', 'tap-leo', 'free'];
+  const foreign = async (coach: string) =>
+    (await (await clientOf(served.url(), coach)).call('getForeignTransmitters', { transmitterIds })).result;
+  // Leo's is worn in both clubs. An assistant's phone collects for the whole team.
+  expect([await foreign('ann'), await foreign('some'), await foreign('bob')]).toEqual([[], [], ['tap-lea']]);
+});

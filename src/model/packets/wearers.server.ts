@@ -55,6 +55,16 @@ async function coached(found: readonly PlayerDoc[]): Promise<PlayerDoc[]> {
   return found.filter((player) => player.coach === user._id || player.teams.some((teamId) => own.has(teamId)));
 }
 
+/**
+ * Those of these transmitters that only others' players wear. A phone leaves them alone: a transmitter forgets what it has said,
+ * and from this phone it would count for nobody.
+ */
+export async function getForeignTransmitters({ transmitterIds }: { transmitterIds: string[] }): Promise<string[]> {
+  const worn = await players.find({ transmitterId: { $in: transmitterIds } });
+  const own = new Set((await coached(worn)).map(({ transmitterId }) => transmitterId));
+  return transmitterIds.filter((id) => !own.has(id) && worn.some(({ transmitterId }) => transmitterId === id));
+}
+
 /** A gateway brings what all players around it wear. Those of the organisation that it serves go first. */
 async function reachedBy({ gatewayName }: Sender, found: readonly PlayerDoc[]) {
   const orgId = gatewayName && (await gateways.findOne({ name: gatewayName }))?.orgId;

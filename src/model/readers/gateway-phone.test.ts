@@ -55,6 +55,8 @@ class AnnsPhone {
     };
     const server: GatewayServer = {
       getCurrentSchema: (asked) => ask('getCurrentSchema', asked) as ReturnType<GatewayServer['getCurrentSchema']>,
+      getForeignTransmitters: (asked) =>
+        ask('getForeignTransmitters', asked) as ReturnType<GatewayServer['getForeignTransmitters']>,
       storePacketsArrayFromApp: (upload) =>
         ask('storePacketsArrayFromApp', upload) as ReturnType<GatewayServer['storePacketsArrayFromApp']>,
       tapPacketStream: () => {},

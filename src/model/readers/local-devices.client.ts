@@ -32,7 +32,7 @@ const afterFailure = 2000;
 const turnsEvery = 250;
 /** A link costs the phone more than what it reads in a few seconds. */
 const betweenTurns = 10_000;
-const linksCountedEvery = 60_000;
+const lookAnewEvery = 60_000;
 
 const usualTools = (): GatewayTools => ({
   bluetooth: phoneShell.bluetooth ?? noBluetooth,
@@ -46,6 +46,8 @@ interface DeviceTurn extends Turn {
   device: LocalDevice;
   /** How often the phone had no link left for it since its last turn. */
   refusals: number;
+  /** No other club's player wears it. Unknown until the server has said so. */
+  isOurs?: boolean;
 }
 
 /** After so many there may be another reason, and others wait. */
@@ -69,6 +71,7 @@ export class LocalBleDevices {
   /** Ends what `autoSyncDevices` has begun. */
   private endWork: (() => void) | undefined;
   private endScan: (() => void) | undefined;
+  private isAsking = false;
   private queueTimer: ReturnType<typeof setInterval> | undefined;
 
   constructor(
@@ -81,12 +84,7 @@ export class LocalBleDevices {
   autoSyncDevices(): void {
     if (this.endWork) return;
     this.startProcessLocalQueue();
-    const timers = [
-      setInterval(() => this.takeTurns(), turnsEvery),
-      setInterval(() => {
-        this.mostLinks = Number.POSITIVE_INFINITY;
-      }, linksCountedEvery),
-    ];
+    const timers = [setInterval(() => this.takeTurns(), turnsEvery), setInterval(() => this.lookAnew(), lookAnewEvery)];
     this.endWork = () => timers.forEach(clearInterval);
     void this.loadConnectedDevices();
     void this.keepScanning(this.endWork);
@@ -133,7 +131,6 @@ export class LocalBleDevices {
     api.onDeviceConnect = () => Object.assign(turn, { state: 'linked', since: Date.now(), refusals: 0 });
     api.onDeviceDisconnect = (_, error) => this.lost(turn, error);
     this.turns.set(found.name, turn);
-    this.showList();
     this.onNewDevice?.(device);
   }
 
@@ -200,7 +197,8 @@ export class LocalBleDevices {
     if (this.dataStoppedTooManyPackets) return;
     // What can't be understood needn't be read.
     if (!this.tools.schema.fields) return void this.tools.schema.renew();
-    const turns = [...this.turns.values()];
+    const turns = [...this.turns.values()].filter(({ isOurs }) => isOurs);
+    if (turns.length < this.turns.size) void this.askWhoseTheyAre();
     for (const turn of turns) turn.isDone = turn.device.api.zeroCounter > 0;
     const { link, release } = nextTurns(turns, this.mostLinks, Date.now());
     for (const turn of release) this.release(turn);
@@ -208,6 +206,26 @@ export class LocalBleDevices {
       turn.state = 'linking';
       turn.device.api.connectToDevice();
     }
+  }
+
+  /** Other apps may have let go of their links, and transmitters may have changed hands. */
+  private lookAnew(): void {
+    this.mostLinks = Number.POSITIVE_INFINITY;
+    void this.askWhoseTheyAre([...this.turns.values()]);
+  }
+
+  private async askWhoseTheyAre(turns = [...this.turns.values()].filter(({ isOurs }) => isOurs === undefined)) {
+    if (this.isAsking || turns.length === 0) return;
+    this.isAsking = true;
+    const transmitterIds = turns.map(({ device }) => device.name);
+    const foreign = await this.tools.server.getForeignTransmitters({ transmitterIds }).catch(() => undefined);
+    this.isAsking = false;
+    if (!foreign) return;
+    for (const turn of turns) {
+      turn.isOurs = !foreign.includes(turn.device.name);
+      if (!turn.isOurs && turn.state !== 'waiting') this.release(turn);
+    }
+    this.showList();
   }
 
   private release(turn: DeviceTurn): void {
@@ -225,7 +243,8 @@ export class LocalBleDevices {
   }
 
   private showList(): void {
-    const list = [...this.turns.values()].map(({ device }) => ({ device, lastSeenAt: device.lastSeenAt }));
+    const ours = [...this.turns.values()].filter(({ isOurs }) => isOurs);
+    const list = ours.map(({ device }) => ({ device, lastSeenAt: device.lastSeenAt }));
     runInAction(() => localBLEDeviceList.set(list));
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SimulatedPhone } from '../../platform/bluetooth/simulated-phone';
 import { transmitterSchema } from '../packets/transmitter-schema';
 import type { TapStreamRecord } from '../sensors/sensors';
-import { LocalBleDevices } from './local-devices.client';
+import { LocalBleDevices, localBLEDeviceList } from './local-devices.client';
 import { PacketQueue } from './packet-queue.client';
 import { PacketSchema } from './packet-schema.client';
 import { PacketUpload } from './packet-upload.client';
@@ -33,6 +33,7 @@ function setUp(kept = new Map<string, string>()) {
   const tapped: TapStreamRecord[] = [];
   const server = {
     getCurrentSchema: vi.fn(async () => transmitterSchema()),
+    getForeignTransmitters: async () => ['Brovik-foreign'],
     storePacketsArrayFromApp: vi.fn(async (_: unknown) => [] as { clientId: unknown; transmitterId: unknown }[]),
     tapPacketStream: (record: TapStreamRecord) => void tapped.push(record),
   };
@@ -155,6 +156,19 @@ test('a stopped gateway links to nobody, whatever a scan still finds', async () 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(bluetooth.counts.connections).toBe(connections);
   expect(await bluetooth.connectedDevices('180D')).toEqual([]);
+});
+
+test('another club’s transmitter is left alone, and keeps what its players did', async () => {
+  const { bluetooth, tapped, tools } = setUp();
+  const foreign = new SimulatedTransmitter('Brovik-foreign');
+  bluetooth.bring(foreign);
+  const gateway = new LocalBleDevices({}, tools);
+  gateway.autoSyncDevices();
+  await vi.advanceTimersByTimeAsync(70_500);
+  expect(tapped.length).toBeGreaterThan(60);
+  expect(foreign.kept).toHaveLength(foreign.measured.length);
+  expect(localBLEDeviceList.get().map(({ device }) => device.name)).toEqual(['Brovik-1']);
+  gateway.stopAutoSync();
 });
 
 test('without a schema nothing is read, and it is asked for again', async () => {
