@@ -135,6 +135,16 @@ export const screens = {
   ProcessData: async () => (await import('../screens/sensors/debug/process-data')).ProcessData,
   TestHome: async () => (await import('../screens/sensors/debug/test-home')).TestHome,
   TestNotify: async () => (await import('../screens/sensors/debug/notify-test')).TestNotify,
+  DemoHome: async () => (await import('../screens/sensors/demonstration/demo-home')).DemoHome,
+  PlayerDemo: async () => (await import('../screens/sensors/demonstration/player-demo')).PlayerDemo,
+  PlayerDetailsHome: async () => (await import('../screens/sensors/demonstration/player-details')).PlayerDetailsHome,
+  PlayerDetailsHrTrends: async () =>
+    (await import('../screens/sensors/demonstration/player-details')).PlayerDetailsHrTrends,
+  PlayerDetailsMovement: async () =>
+    (await import('../screens/sensors/demonstration/player-details')).PlayerDetailsMovement,
+  PlayerDetailsMovementTrends: async () =>
+    (await import('../screens/sensors/demonstration/player-details')).PlayerDetailsMovementTrends,
+  TeamStatus: async () => (await import('../screens/sensors/demonstration/team-status')).TeamStatus,
   DownloadApps: async () => (await import('../screens/signin/download-apps')).DownloadApps,
   Feedback: async () => (await import('../screens/signin/feedback')).Feedback,
   FinalizeNumber: async () => (await import('../screens/signin/finalize-number')).FinalizeNumber,

@@ -206,7 +206,11 @@ export class GatewayStream {
   getSSDN = () => this.ssdn.toFixed(2);
   getEmg1Average = () => emgShare(this.emg1Average);
   getEmg2Average = () => emgShare(this.emg2Average);
-  getEmgEfficiency = () => percent(Number(this.getEmg()) / Number(this.getEmg2()));
+
+  getEmgEfficiency(): string {
+    const share = Number(this.getEmg()) / Number(this.getEmg2());
+    return Number.isFinite(share) ? percent(share) : '';
+  }
 
   getEmgLeftTenSecondAverage(): number | undefined {
     this.getEmgData();

@@ -17,15 +17,22 @@ const burst = Array.from({ length: 24 }, (_, index) => {
   return `${(radius * Math.cos(angle)).toFixed(1)},${(radius * Math.sin(angle)).toFixed(1)}`;
 }).join(' ');
 
-/** A small body whose arms light up while their muscles work. */
-export const EmgPlayerMap = observer(function EmgPlayerMap() {
+interface BurstInputs {
+  /** In px. */
+  height: number;
+  /** Of the first channel, at the left, and of the second. */
+  opacities: readonly [number, number];
+}
+
+/** A body whose arms light up while their muscles work. */
+export function ArmBursts({ height, opacities: [left, right] }: BurstInputs) {
   const arms = [
-    { x: 51, name: 'left', opacity: burstOpacity(gatewayStream.getEmg()) },
-    { x: 149, name: 'right', opacity: burstOpacity(gatewayStream.getEmg2()) },
+    { x: 51, name: 'left', opacity: left },
+    { x: 149, name: 'right', opacity: right },
   ];
   const said = arms.map(({ name, opacity }) => `${name} ${Math.round(100 * opacity)}%`).join(', ');
   return (
-    <svg width="85" height="170" viewBox="0 0 200 452" role="img" aria-label={`Arms: ${said}`}>
+    <svg width={height / 2} height={height} viewBox="0 0 200 452" role="img" aria-label={`Arms: ${said}`}>
       <Body>
         {arms.map(({ x, name, opacity }) => (
           <polygon
@@ -38,5 +45,12 @@ export const EmgPlayerMap = observer(function EmgPlayerMap() {
         ))}
       </Body>
     </svg>
+  );
+}
+
+/** A small one that follows the module which this device hears. */
+export const EmgPlayerMap = observer(function EmgPlayerMap() {
+  return (
+    <ArmBursts height={170} opacities={[burstOpacity(gatewayStream.getEmg()), burstOpacity(gatewayStream.getEmg2())]} />
   );
 });

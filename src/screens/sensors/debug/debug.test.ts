@@ -53,6 +53,16 @@ test('the latest readings, word by word, and the strength of both arms', async (
   const heights = () =>
     page.locator('.emg-arms figure > div').evaluateAll((bars) => bars.map((bar) => bar.clientHeight));
   await expect.poll(heights).toEqual([600, 300]);
+
+  // Whoever signs in after that sees nothing of it.
+  await turnTo(page, '/playerdemo');
+  await page.getByRole('img', { name: 'Arms: left 75%, right 38%' }).waitFor();
+  await page.evaluate(() => {
+    const kept = localStorage.getItem('signedIn') ?? '';
+    localStorage.setItem('signedIn', JSON.stringify({ ...JSON.parse(kept), userId: 'bob' }));
+    dispatchEvent(new StorageEvent('storage'));
+  });
+  await page.getByRole('img', { name: 'Arms: left 0%, right 0%' }).waitFor();
 });
 
 test('each heartbeat is drawn once', async () => {

@@ -7,6 +7,7 @@ import { LineChart } from '../core/line-chart';
 import { timesBetween } from '../core/ranges';
 import { readable } from '../core/series';
 import type { SampleWindow } from './sample-window';
+import './live-charts.css';
 
 /**
  * Draws anew in a steady beat, when `sample` says that there is something new. The beat begins when the chart is first

@@ -3,7 +3,6 @@ import { colors } from '../../colors';
 import { LiveChart, useBeat } from './live-chart';
 import { type LiveReadings, liveSource } from './live-source';
 import { SampleWindow } from './sample-window';
-import './live-charts.css';
 
 interface ReadingGraphInputs {
   id: string;

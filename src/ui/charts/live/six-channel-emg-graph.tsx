@@ -4,7 +4,6 @@ import { colors } from '../../colors';
 import { LiveChart } from './live-chart';
 import { liveFlags } from './live-source';
 import { ListFollower, SampleWindow } from './sample-window';
-import './live-charts.css';
 
 const charts = [
   { title: 'Quads', suffix: '_quads', left: 'quad_left', right: 'quad_right' },
