@@ -63,11 +63,12 @@ const totalFields = (side: 'Left' | 'Right') =>
 type ZoneField = ReturnType<typeof zoneFields>[number];
 type TotalField = ReturnType<typeof totalFields>[number];
 
-/** What the columns of muscles are worked out from. */
+/** What the muscles' shares are worked out from. */
+export const shareFields: readonly TotalField[] = [...totalFields('Left'), ...totalFields('Right')];
+/** The same, and the times in their zones. */
 export const muscleFields: readonly (ZoneField | TotalField)[] = [
   ...([1, 2, 3] as const).flatMap(zoneFields),
-  ...totalFields('Left'),
-  ...totalFields('Right'),
+  ...shareFields,
 ];
 
 /** Minutes in which the muscles were rested, engaged and tired. */
@@ -81,9 +82,9 @@ export function muscleZones(of: { readonly [Name in ZoneField]?: Figure }, decim
 
 /** What each muscle and each side does of the whole, in per cent. Each is rounded by itself. */
 export function muscleShares(of: { readonly [Name in TotalField]?: Figure }) {
-  const all = [...totalFields('Left'), ...totalFields('Right')];
   const totalOf = (names: readonly TotalField[]) => sum(names.map((name) => of[name] ?? 0));
-  const share = (part: RegExp) => ratio(100 * totalOf(all.filter((name) => part.test(name))), totalOf(all), 0);
+  const share = (part: RegExp) =>
+    ratio(100 * totalOf(shareFields.filter((name) => part.test(name))), totalOf(shareFields), 0);
   return {
     percentQuad: share(/Quad/),
     percentHamstring: share(/Hamstring/),

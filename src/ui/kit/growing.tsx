@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 
-/** So many entries are drawn at first, and again each time that their end comes into sight. */
-const step = 12;
-
-/** A long list that is drawn as far as somebody has scrolled. `end` stands below it. */
-export function useGrowing<Entry>(entries: readonly Entry[]): { shown: readonly Entry[]; end: ReactNode } {
+/**
+ * A long list that is drawn as far as somebody has scrolled. `end` stands below it. So many entries as a `step` are drawn at
+ * first, and again each time that the end comes into sight.
+ */
+export function useGrowing<Entry>(entries: readonly Entry[], step = 12): { shown: readonly Entry[]; end: ReactNode } {
   const [count, setCount] = useState(step);
   const mark = useRef<HTMLDivElement>(null);
   const hasMore = count < entries.length;
@@ -18,6 +18,6 @@ export function useGrowing<Entry>(entries: readonly Entry[]): { shown: readonly 
     );
     observer.observe(current);
     return () => observer.disconnect();
-  }, [count, hasMore]);
+  }, [count, hasMore, step]);
   return { shown: entries.slice(0, count), end: hasMore && <div ref={mark} /> };
 }

@@ -6,8 +6,8 @@ import { groupBy } from '../../../platform/group-by';
 import { shortTextOfDay } from '../../../platform/time/calendar';
 import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { useGrowing } from '../../../ui/kit/growing';
-import { activeTime, barFields, muscleShares, ratio, teamDistance, whole } from '../figures';
-import { keyOf, playerFields } from '../player-figures';
+import { activeTime, barFields, muscleShares, ratio, shareFields, teamDistance, whole } from '../figures';
+import { keyOf } from '../player-figures';
 import { exportAs, questionOf, type ReportInputs } from '../report-view';
 import { barCell, twoDecimals } from '../table/cells';
 import { DataTable } from '../table/data-table';
@@ -33,28 +33,15 @@ const columns = TableUtils.defineColumns([
   { label: '% Right', dataKey: 'percentRight' },
 ]);
 
-const figures = [...playerFields('whole'), 'avgLoad', 'avgDistance', 'avgHighSpeedDistance', 'avgInternalLoad'];
+const figures = [
+  ...'firstName totalTime totalActiveTime traditionalPlayerLoad distance highSpeedDistance internalLoad'.split(' '),
+  ...'avgLoad avgDistance avgHighSpeedDistance avgInternalLoad'.split(' '),
+  ...shareFields,
+];
 
-/** So many days are asked for in one call. */
-const daysAtOnce = 100;
-
-type Asked = Parameters<typeof TeamSessionData.getPlayerAveragesForDaysWithNormalData>[0];
 type PlayerDay = NonNullable<
   Awaited<ReturnType<typeof TeamSessionData.getPlayerAveragesForDaysWithNormalData>>
 >[number];
-
-/** One call after another: those of a whole season would hold up everybody else. */
-async function askDays({ daySpans, ...asked }: Asked): Promise<PlayerDay[] | undefined> {
-  const wanted = daySpans ?? [];
-  const all: PlayerDay[] = [];
-  for (let from = 0; from < wanted.length; from += daysAtOnce) {
-    const spans = wanted.slice(from, from + daysAtOnce);
-    const answer = await TeamSessionData.getPlayerAveragesForDaysWithNormalData({ ...asked, daySpans: spans });
-    if (!answer) return undefined;
-    all.push(...answer);
-  }
-  return all;
-}
 
 /** A player's day beside the player's own usual one. */
 function rowOfPlayerDay(record: PlayerDay, _: number, team: TeamDoc | undefined) {
@@ -88,36 +75,53 @@ function rowOfPlayerDay(record: PlayerDay, _: number, team: TeamDoc | undefined)
   };
 }
 
+type Days = ReportInputs & { days: readonly Day[] };
+
+/** Days that are asked for at once: those of a season are many, and come as far as somebody scrolls. */
+const daysAtOnce = 10;
+
 /** The players of several days: a table for each, in the order in which the days were chosen. */
-export const SelectedDayTeamComparisionView = observer(function SelectedDayTeamComparisionView({
-  days,
-  ...of
-}: ReportInputs & { days: readonly Day[] }) {
+export function SelectedDayTeamComparisionView({ days, ...of }: Days) {
+  const parts = Array.from({ length: Math.ceil(days.length / daysAtOnce) }, (_, index) =>
+    days.slice(index * daysAtOnce, (index + 1) * daysAtOnce),
+  );
+  const { shown, end } = useGrowing(parts, 1);
+  return (
+    <div className="reports__days">
+      {shown.map((part) => (
+        <DayTables key={part.join()} {...of} days={part} />
+      ))}
+      {end}
+    </div>
+  );
+}
+
+const DayTables = observer(function DayTables({ days, ...of }: Days) {
   const asked = {
     ...questionOf(of, figures),
     groupBy: 'player-days',
     daySpans: days.map((day) => ({ from: startOfDay(day, of.zone), to: endOfDay(day, of.zone) })),
   };
-  const answer = useTableRows(askDays, asked, rowOfPlayerDay);
+  const answer = useTableRows(TeamSessionData.getPlayerAveragesForDaysWithNormalData, asked, rowOfPlayerDay);
   const tables = useMemo(() => groupBy(answer.rows ?? [], ({ day }) => day), [answer.rows]);
-  const { shown, end } = useGrowing(days);
-  if (tables.size === 0) return <WithoutRows of={answer}>No figures of players on these days.</WithoutRows>;
-  return (
-    <div className="reports__days">
-      {shown.map((day) => (
-        <DataTable
-          key={day}
-          saveKey="team-reports-days-compare-view-data-table"
-          columns={columns}
-          of={knownRows(tables.get(day) ?? none)}
-          title={`Player Data from ${shortTextOfDay(day)}:`}
-          exportData={exportAs('day-report.csv')}
-          whenEmpty="No figures of players on this day."
-        />
-      ))}
-      {end}
-    </div>
-  );
+  if (tables.size === 0) {
+    return (
+      <div className="reports__days-to-come">
+        <WithoutRows of={answer}>No figures of players on these days.</WithoutRows>
+      </div>
+    );
+  }
+  return days.map((day) => (
+    <DataTable
+      key={day}
+      saveKey="team-reports-days-compare-view-data-table"
+      columns={columns}
+      of={knownRows(tables.get(day) ?? none)}
+      title={`Player Data from ${shortTextOfDay(day)}:`}
+      exportData={exportAs('day-report.csv')}
+      whenEmpty="No figures of players on this day."
+    />
+  ));
 });
 
 /** The same each time, as a table takes other rows for new ones. */

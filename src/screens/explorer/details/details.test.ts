@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, useBrowsers } from '../../../../test/browser';
+import { useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { storePastSessions } from '../../../../test/past-sessions';
 import { users } from '../../../model/roster/records.server';
@@ -23,21 +23,18 @@ beforeAll(async () => {
     late: { at: at(9, '23:30'), notes: 'Late', loads: { leo: 100, lea: 200 } },
     away: { at: at(3, '10:00'), notes: 'Away', type: 'game', loads: { leo: 300 }, minutes: 90 },
   });
-  const season = Array.from({ length: 110 }, (_, day) => [
+  const season = Array.from({ length: 30 }, (_, day) => [
     `kites${day}`,
     { at: at(day + 1, '10:00'), loads: { kit: 7 } },
   ]);
   await storePastSessions('kites', Object.fromEntries(season));
 });
 
-const open = (teamId = 'lions', onOpen?: (page: Page) => unknown) =>
+const open = (teamId = 'lions') =>
   program.open({
     path: '/main/coach/teamreports',
     userId: 'ann',
-    onOpen: async (page) => {
-      await page.addInitScript((id) => localStorage.setItem('currentTeamId', id), teamId);
-      await onOpen?.(page);
-    },
+    onOpen: (page) => page.addInitScript((id) => localStorage.setItem('currentTeamId', id), teamId),
   });
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click();
@@ -96,23 +93,23 @@ test('days are compared in the order of the taps, each player with the usual day
   ]);
 });
 
-test('more days than one call takes are compared too', async () => {
-  let calls = 0;
-  const page = await open('kites', (opened) =>
-    interceptAnswers(opened, ['getPlayerAveragesForDaysWithNormalData'], ({ send }) => {
-      calls++;
-      send();
-    }),
-  );
+test('the days of a season come as far as somebody scrolls', async () => {
+  const page = await open('kites');
   await tap(page, 'All Time');
-  await choose(page, shown(110));
-  await tap(page, 'Clear Selection');
+  await page.locator('tr[data-index]', { hasText: shown(30) }).waitFor();
   await tap(page, 'Select All');
   await tap(page, 'Compare');
-  await rowsOf(page, `Player Data from ${shown(110)}:`)
+  await rowsOf(page, `Player Data from ${shown(30)}:`)
     .getByText('kit')
     .waitFor();
-  expect(calls).toBe(2);
+  const last = rowsOf(page, `Player Data from ${shown(1)}:`).getByText('kit');
+  expect(await last.count()).toBe(0);
+  await expect
+    .poll(async () => {
+      await page.locator('.reports__days > :last-child').scrollIntoViewIfNeeded();
+      return last.count();
+    })
+    .toBe(1);
 });
 
 test('a player’s tables have all kinds of sessions, and each session opens', async () => {

@@ -5,7 +5,7 @@ import { TeamSessionType } from '../../../model/sessions/sessions';
 import { rounded, sum } from '../../../platform/statistics';
 import { dayAt } from '../../../platform/time/calendar';
 import type { Day } from '../../../platform/time/zones';
-import { muscleFields, muscleShares, perMinute, ratio, teamDistance, teamSpeed, whole } from '../figures';
+import { muscleShares, perMinute, ratio, shareFields, teamDistance, teamSpeed, whole } from '../figures';
 import { keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
 import { type TableRows, useTableRows } from '../table/use-table-rows';
@@ -30,11 +30,9 @@ const frequencies = [
   'avgRightGluteFrequency',
 ] as const;
 
-const figures = [
-  ...'firstName traditionalPlayerLoad internalLoad totalTime distance avgSpeed'.split(' '),
-  ...frequencies,
-  ...muscleFields,
-];
+/** What is asked for to draw loads and distances, and for all that a row holds: seasons of many players are large. */
+export const loads = 'firstName traditionalPlayerLoad internalLoad distance'.split(' ');
+export const allFigures = [...loads, 'totalTime', 'avgSpeed', ...frequencies, ...shareFields];
 
 export function rowOfPlayerDay(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc | undefined) {
   const { traditionalPlayerLoad, distance, sessionTypes = [] } = record;
@@ -65,7 +63,11 @@ export function rowOfPlayerDay(record: PlayerLoadAveragesRecord, _: number, team
 }
 
 /** The days of these players, the first day first. For observers. */
-export const usePlayerDays = (of: ReportInputs, playerIds: readonly string[]): TableRows<PlayerDayRowRecord> =>
+export const usePlayerDays = (
+  of: ReportInputs,
+  playerIds: readonly string[],
+  figures: readonly string[],
+): TableRows<PlayerDayRowRecord> =>
   useTableRows(
     TeamSessionData.getPlayerAveragesForDays,
     { ...questionOf(of, figures), playerIds: [...playerIds], groupBy: 'player-days' },

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { CustomizablePane, CustomizablePaneContent } from '../panes/customizable-pane';
 import type { ReportInputs } from '../report-view';
 import { WithoutRows } from '../table/without-rows';
-import { usePlayerDays } from './player-days';
+import { allFigures, usePlayerDays } from './player-days';
 import { PlayerDaysChart, playerCharts } from './player-days-chart';
 import { singlePlayerTables } from './single-player-tables';
 
@@ -11,7 +11,7 @@ export const SelectedPlayerRowDetailView = observer(function SelectedPlayerRowDe
   playerId,
   ...of
 }: ReportInputs & { playerId: string }) {
-  const answer = usePlayerDays(of, [playerId]);
+  const answer = usePlayerDays(of, [playerId], allFigures);
   const days = answer.rows ?? [];
   if (days.length === 0) return <WithoutRows of={answer}>No sessions of this player on these days.</WithoutRows>;
   return (

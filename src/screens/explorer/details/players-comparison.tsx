@@ -5,7 +5,7 @@ import { ReportLineGraph } from '../../../ui/charts/report/report-line-graph';
 import { CustomizablePane, CustomizablePaneContent } from '../panes/customizable-pane';
 import type { ReportInputs } from '../report-view';
 import { WithoutRows } from '../table/without-rows';
-import { type PlayerDayRowRecord, usePlayerDays } from './player-days';
+import { loads, type PlayerDayRowRecord, usePlayerDays } from './player-days';
 
 const charts = [
   {
@@ -54,7 +54,7 @@ export const SelectedPlayersComparisonView = observer(function SelectedPlayersCo
   playerIds,
   ...of
 }: ReportInputs & { playerIds: readonly string[] }) {
-  const answer = usePlayerDays(of, playerIds);
+  const answer = usePlayerDays(of, playerIds, loads);
   const rows = answer.rows ?? [];
   if (rows.length === 0) return <WithoutRows of={answer}>No sessions of these players on these days.</WithoutRows>;
   return (
