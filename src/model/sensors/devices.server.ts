@@ -140,14 +140,16 @@ async function mayReassign({ newPlayerId, ...asked }: Reassignment): Promise<boo
   const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
   if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) return false;
   const isWorn = (await players.count({ transmitterId: asked.transmitterId })) > 0;
-  if (isWorn) return (await reachableWearers(asked)).length > 0;
-  return asked.orgId !== undefined || isFree(asked.transmitterId);
+  return isWorn ? (await reachableWearers(asked)).length > 0 : isFree(asked);
 }
 
 /** Nobody wears it, and it is no other club's spare one. */
-async function isFree(transmitterId: string): Promise<boolean> {
-  const { orgId, teamId } = (await calyxaDevices.findOne({ transmitterId })) ?? {};
-  return !orgId && (!teamId || coachOfTeam({ teamId }));
+async function isFree({ orgId, transmitterId }: Reassignment): Promise<boolean> {
+  const device = await calyxaDevices.findOne({ transmitterId });
+  if (device?.orgId) return device.orgId === orgId;
+  const teamId = device?.teamId;
+  if (!teamId || (await coachOfTeam({ teamId }))) return true;
+  return orgId !== undefined && (await teams.count({ _id: teamId, orgId })) > 0;
 }
 
 /** Transmitters that have a record. They are never removed. */

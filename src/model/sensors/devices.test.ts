@@ -51,6 +51,19 @@ test.each([
   if (changes.length > 0) expect(device).toMatchObject({ orgId: 'zoo', lastUpdatedAt: expect.any(Date) });
 });
 
+test('a spare transmitter stays with its club', async () => {
+  await calyxaDevices.insertMany([
+    { transmitterId: 'spare of the kennel', orgId: 'kennel' },
+    { transmitterId: 'spare of the dogs', teamId: 'dogs' },
+    { transmitterId: 'spare of the kites', teamId: 'kites' },
+  ]);
+  const eve = await clientOf(served.url(), 'eve');
+  const move = async (transmitterId: string) =>
+    (await eve.call('reassignTransmitter', { orgId: 'zoo', transmitterId, newPlayerId: 'leo' })).result;
+  for (const foreign of ['spare of the kennel', 'spare of the dogs']) expect(await move(foreign)).toBeUndefined();
+  expect(await move('spare of the kites')).toBe(true);
+});
+
 test('a coach without an organisation moves free transmitters and those of the own players, and finds them again', async () => {
   await calyxaDevices.insert({ transmitterId: 'spare of the zoo', orgId: 'zoo' });
   const bob = await clientOf(served.url(), 'bob');
