@@ -42,7 +42,8 @@ export class RecordingFile {
 
   /** Answers the file as soon as this device has it. */
   keep({ samples = this.samples(), customName = unnamed, saved = usual } = {}): Promise<KnownAssessment | undefined> {
-    const keeping = this.write(samples, customName, saved);
+    // The live view that follows goes on with the same list, and a replay empties it.
+    const keeping = this.write([...samples], customName, saved);
     this.keeping = keeping;
     keeping.then((file) => file && this.keeping === keeping && this.set(file));
     return keeping;
