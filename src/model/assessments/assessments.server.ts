@@ -14,6 +14,7 @@ import {
   type AssessmentName,
   cleanName,
   dataPrefix,
+  fileNameOf,
   isTable,
   nameIn,
   type StoredAssessmentRecord,
@@ -74,6 +75,9 @@ export function saveAssessment({
   });
 }
 
+/** Characters of all tables together: a player's recordings of a season would fill the server's memory. */
+const longestAnswer = 16_000_000;
+
 interface Wanted {
   playerId: string;
   /** Only this one. */
@@ -83,8 +87,15 @@ interface Wanted {
 
 async function list({ playerId, assessmentId, withoutContents = false }: Wanted): Promise<StoredAssessmentRecord[]> {
   const found = await assessments.find({ playerId, ...(assessmentId && { _id: assessmentId }) });
-  const contents = await Promise.all(found.map(({ _id }) => (withoutContents ? '' : tableOf(_id))));
-  return found.map((assessment, index) => ({ ...assessment, fileContents: contents[index] ?? '' }));
+  const listed: StoredAssessmentRecord[] = [];
+  let length = 0;
+  for (const assessment of found) {
+    const fileContents = withoutContents ? '' : await tableOf(assessment._id);
+    length += fileContents.length;
+    if (length > longestAnswer) throw new Failure(413, 'These are too many assessments for one answer');
+    listed.push({ ...assessment, fileContents });
+  }
+  return listed;
 }
 
 /** Answers how many it found, 0 or 1, as does the next. */
@@ -107,6 +118,8 @@ interface Mail {
 /** Fulfilled when the mail has gone. */
 async function mail({ fileContents, fileName, emailAddress }: Mail): Promise<true> {
   mustBeTable(fileContents);
+  const name = nameIn(fileName);
+  if (!name) throw new Failure('no-assessment', 'This is not an assessment');
   if (!z.email().safeParse(emailAddress).success) throw new Failure('no-address', 'This is not an email address');
   const takeBack = countFileMail(callerId() ?? '');
   try {
@@ -114,7 +127,8 @@ async function mail({ fileContents, fileName, emailAddress }: Mail): Promise<tru
       to: emailAddress,
       subject: 'Muscle Assessment',
       text: 'The muscle assessment is attached as a table (CSV).',
-      attachments: [{ filename: fileName, content: fileContents, contentType: 'text/csv' }],
+      // Whatever else was written into the name doesn't go along, such as another ending.
+      attachments: [{ filename: fileNameOf(name), content: fileContents, contentType: 'text/csv' }],
     });
   } catch (error) {
     takeBack();

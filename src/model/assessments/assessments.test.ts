@@ -89,6 +89,13 @@ test('half an hour fits into one assessment', async () => {
   const { result: assessmentId } = await ann.call('saveAsessmentsToServer', { ...of, fileContents, fileObj });
   const { result } = await ann.call('getAssessmentsForPlayer', { ...of, assessmentId });
   expect((result as { fileContents: string }[])[0]?.fileContents === fileContents).toBe(true);
+
+  // A season of them doesn't fit into one answer.
+  for (let date = 2000; date < 2012; date++) {
+    await ann.call('saveAsessmentsToServer', { ...of, fileContents, fileObj: { ...fileObj, date } });
+  }
+  expect((await ann.call('getAssessmentsForPlayer', of)).error?.error).toBe(413);
+  expect((await ann.call('getAssessmentsForPlayer', { ...of, withoutContents: true })).result).toHaveLength(13);
 });
 
 test('only an assessment goes by mail, from its coach, and a few an hour', async () => {
@@ -103,7 +110,7 @@ test('only an assessment goes by mail, from its coach, and a few an hour', async
   expect(await send(ann, { fileContents: 'Buy now' })).toBe('no-assessment');
   expect(await send(ann, { emailAddress: 'a@b.example, c@d.example' })).toBe('no-address');
   const sent = [];
-  for (let count = 0; count < 7; count++) sent.push(await send(ann));
+  for (let count = 0; count < 7; count++) sent.push(await send(ann, { fileName: `${file.fileName}.exe` }));
   expect(sent).toEqual([...Array(6).fill(true), 'too-many-requests']);
   const outbox = join(dataDir(), 'outbox');
   const mails = await Promise.all((await readdir(outbox)).map((name) => readFile(join(outbox, name), 'utf8')));
