@@ -14,7 +14,7 @@ import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { settings } from '../src/platform/settings.server';
-import { interceptAnswers, phone, useBrowsers } from './browser';
+import { interceptAnswers, phone, useBrowsers, visit } from './browser';
 import { takeOutbox } from './outbox';
 
 const program = useBrowsers();
@@ -79,13 +79,6 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   await first.getByText('Coach Miller').waitFor();
   expect(await teamOf(first, 'Lions').getAttribute('aria-checked')).toBe('true');
 });
-
-/** Goes to a path as a tap does, without loading the page anew. */
-const visit = (page: Page, path: string) =>
-  page.evaluate((next) => {
-    history.pushState(null, '', next);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, path);
 
 const filledWith = (ids: Readonly<Record<string, string>>) => (pattern: string) =>
   pattern.replace(/\?$/, '').replace(/:(\w+)/g, (_, name: string) => ids[name] ?? 'x');

@@ -50,6 +50,13 @@ export function useGallery(): { open: (page: string, visit?: Omit<Visit, 'path'>
   return { open: (page, visit) => gallery.open(browser, page, visit) };
 }
 
+/** Goes to a path as a tap does, without loading the page anew. */
+export const visit = (page: Page, path: string) =>
+  page.evaluate((next) => {
+    history.pushState(null, '', next);
+    dispatchEvent(new PopStateEvent('popstate'));
+  }, path);
+
 /**
  * Hands over the server's answers to these methods. Each reaches the page when, and if, the test lets it; `lose` breaks the
  * link before the page has heard it.

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { phone, useBrowsers, visit } from '../../../../test/browser';
 import { useClubs } from '../../../../test/clubs';
 import { asPhoneApp } from '../../../../test/phone-app';
 import { packetsWhere } from '../../../model/packets/packet-table.server';
@@ -31,13 +30,6 @@ async function whileSaying(said: Partial<Record<keyof typeof chars, number[]>>, 
   await work().finally(() => clearInterval(timer));
 }
 
-/** Within the app: what it holds stays. */
-const turnTo = (page: Page, path: string) =>
-  page.evaluate((next) => {
-    history.pushState(null, '', next);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, path);
-
 test('the latest readings, word by word, and the strength of both arms', async () => {
   const page = await browsers.open({ path: '/gatewaydata', userId: 'ann' });
   const words = Array.from({ length: 12 }, (_, index) => 65_535 - index);
@@ -49,13 +41,13 @@ test('the latest readings, word by word, and the strength of both arms', async (
     expect(await jump.getByRole('table').count()).toBe(0);
   });
   // The stream stays when another page of the app is opened.
-  await turnTo(page, '/gw/emgarms');
+  await visit(page, '/gw/emgarms');
   const heights = () =>
     page.locator('.emg-arms figure > div').evaluateAll((bars) => bars.map((bar) => bar.clientHeight));
   await expect.poll(heights).toEqual([600, 300]);
 
   // Whoever signs in after that sees nothing of it.
-  await turnTo(page, '/playerdemo');
+  await visit(page, '/playerdemo');
   await page.getByRole('img', { name: 'Arms: left 75%, right 38%' }).waitFor();
   await page.evaluate(() => {
     const kept = localStorage.getItem('signedIn') ?? '';
@@ -134,7 +126,7 @@ test('speeds become packets, and what an earlier visit left goes out too', async
     (packet) => localStorage.setItem('playerbio_left', packet),
     JSON.stringify({ ...left, playerId: 'leo', clientId: 'left' }),
   );
-  await turnTo(page, '/debug/leo/processdata');
+  await visit(page, '/debug/leo/processdata');
   await whileSaying({ position: [0, 0, 0, 10] }, async () => {
     await page.getByText('Connected', { exact: true }).waitFor();
     await page.getByText('Max Speed 10').waitFor();

@@ -24,6 +24,7 @@ const logged = (error: unknown) => console.error(error);
 export const PreviousRecordings = observer(function PreviousRecordings() {
   useAllModules();
   useSubscriptions(['userRecordings']);
+  const recordings = Recording.getRecordings();
   return (
     <div className="card-column">
       <Card
@@ -35,11 +36,13 @@ export const PreviousRecordings = observer(function PreviousRecordings() {
       >
         <NewRecording />
       </Card>
-      <section className="card card--flush">
-        {Recording.getRecordings().map((recording) => (
-          <RecordingRow key={recording._id} recording={recording} />
-        ))}
-      </section>
+      {recordings.length > 0 && (
+        <section className="card card--flush">
+          {recordings.map((recording) => (
+            <RecordingRow key={recording._id} recording={recording} />
+          ))}
+        </section>
+      )}
       <section className="card">
         <DownloadData />
       </section>
