@@ -15,12 +15,12 @@ type OfCoach = Pick<ReportSendTime, 'teamId' | 'coachId' | 'typeOfReport'>;
 
 /** When each coach gets which report of a team. */
 export const ReportSendTimes = {
-  async add(record: ReportSendTime): Promise<string> {
-    const recordId = await reportSendTimes.insert({
-      ...record,
-      enableBiometricReportSending: record.enableBiometricReportSending ?? false,
-      enableBiometricWeeklyReportSending: record.enableBiometricWeeklyReportSending ?? false,
-    });
+  /** One record for each coach, team and kind, wherever else it was added: a second one would send the report twice. */
+  async add({ coachId, teamId, typeOfReport, ...settings }: ReportSendTime): Promise<string> {
+    const { id: recordId } = await reportSendTimes.upsert(
+      { coachId, teamId, typeOfReport },
+      { $set: { enableBiometricReportSending: false, enableBiometricWeeklyReportSending: false, ...settings } },
+    );
     await scheduleReportSendTimeJob(recordId);
     return recordId;
   },
@@ -106,7 +106,7 @@ const reading = {
 };
 
 export const reportSendTimeMethods = methods({
-  addReportSendTime: { args: fields, may: ownReports, run: ReportSendTimes.add, unblock: true },
+  addReportSendTime: { args: fields, may: ownReports, run: ReportSendTimes.add, unblock: true, again: true },
   updateReportSendTime: {
     args: [id, changes],
     may: ownRecord,

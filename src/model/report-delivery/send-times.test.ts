@@ -35,6 +35,9 @@ test('a coach keeps the time of a report, which an assistant of the team may cha
     deliveryJob: expect.stringMatching(/^\w{17}$/),
   });
 
+  // From a second tab, which knew of no record yet.
+  expect(await ann('addReportSendTime', { ...daily, enableDailyReportSending: true })).toBe(recordId);
+
   expect(await all('disableDailyReportSendTime', recordId)).toBe(1);
   expect(await all('updateReportSendTime', recordId, { localTimeOfDay: '18:00', deliveryJob: 'x' })).toBe(1);
   const stored = await reportSendTimes.get(String(recordId));

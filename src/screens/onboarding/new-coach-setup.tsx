@@ -153,7 +153,7 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
             localTimeZone: deviceZone(),
           });
         const [reports] = await Promise.all([
-          Promise.all(reportsOf(state, coachId, teamId).map(ReportSendTimes.save)),
+          Promise.all(reportsOf(state, coachId, teamId).map((report) => ReportSendTimes.add(report))),
           sendAt(wellnessSurveyId, state.wellnessSurveyDeliveryTime),
           sendAt(rpeSurveyId, state.rpeSurveyDeliveryTime),
         ]);
