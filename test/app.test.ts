@@ -6,7 +6,6 @@ import { namePlayer } from '../src/app/routes/main-steps';
 import { olderCoachScreens } from '../src/app/routes/older-coach';
 import { playerScreens } from '../src/app/routes/player';
 import { sensorScreens } from '../src/app/routes/sensor';
-import { screens } from '../src/app/screens';
 import { phoneOf } from '../src/model/roster/phones.server';
 import { players, teams, users } from '../src/model/roster/records.server';
 import { ROUTES } from '../src/model/routes';
@@ -83,11 +82,10 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
 const filledWith = (ids: Readonly<Record<string, string>>) => (pattern: string) =>
   pattern.replace(/\?$/, '').replace(/:(\w+)/g, (_, name: string) => ids[name] ?? 'x');
 
-/** That the frame shows the title, the highlighted tab and the screen, or the name of one that isn't built yet. */
-async function expectScreen(page: Page, path: string, shown: { title: unknown; tab: string; screen: string }) {
-  const { title, tab, screen } = shown;
+/** That the frame shows the title and the highlighted tab. */
+async function expectScreen(page: Page, path: string, shown: { title: unknown; tab: string }) {
+  const { title, tab } = shown;
   if (typeof title === 'string') await titleOf(page).getByText(title, { exact: true }).waitFor();
-  if (!Object.hasOwn(screens, screen)) await page.getByText(screen, { exact: true }).waitFor();
   const selected = page.locator('.app__tabs button[aria-current]');
   expect(await selected.evaluateAll((tabs) => tabs.map((button) => button.textContent)), path).toEqual(
     tab ? [tab] : [],
@@ -110,11 +108,11 @@ test('every path shows its title, its tab and its screen', async () => {
   page.on('pageerror', (error) => faults.push(error.message));
 
   const tabs = ['', 'Home', 'Reports', 'Players', 'Settings'];
-  for (const { key, title, tab = 0, screen, afterwards } of mainScreens) {
+  for (const { key, title, tab = 0, afterwards } of mainScreens) {
     const path = filled(ROUTES[key]);
     await visit(page, path);
     const shown = afterwards === namePlayer ? 'Leo Young' : title;
-    await expectScreen(page, path, { title: shown, tab: tabs[tab] ?? '', screen });
+    await expectScreen(page, path, { title: shown, tab: tabs[tab] ?? '' });
   }
   const olderTabs: Partial<Record<string, string[]>> = {
     CoachMainLayout: ['', 'Players', 'Announcements', 'Settings'],
@@ -131,16 +129,12 @@ test('every path shows its title, its tab and its screen', async () => {
     if (screen === 'DeviceData') continue;
     await visit(page, filled(path));
     const shown = layout === 'SimpleLayout' || layout === 'CoachReportLayout' ? undefined : title;
-    await expectScreen(page, path, { title: shown, tab: olderTabs[layout]?.[tab] ?? '', screen });
+    await expectScreen(page, path, { title: shown, tab: olderTabs[layout]?.[tab] ?? '' });
   }
   const reports = '/main/coach/settings/reports/biometric/generated';
-  for (const [path, screen] of [
-    [`${reports}/weekly/x/x/x/x/x`, 'GeneratedBiometricWeeklyReportsContainer'],
-    [`${reports}/weekly/x/x/x/x/x/x`, 'GeneratedBiometricWeeklyReportsContainer'],
-    [`${reports}/x/x/x/x/x/x`, 'GeneratedBiometricReportsContainer'],
-  ] as const) {
-    await visit(page, path);
-    await expectScreen(page, path, { title: undefined, tab: '', screen });
+  for (const path of ['weekly/x/x/x/x/x', 'weekly/x/x/x/x/x/x', 'x/x/x/x/x/x']) {
+    await visit(page, `${reports}/${path}`);
+    await page.locator('#pdf-content-area').waitFor({ state: 'attached' });
   }
   await visit(page, '/MAIN/players/');
   await titleOf(page).getByText('My Players').waitFor();

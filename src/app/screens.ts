@@ -190,35 +190,6 @@ type Screens = typeof screens;
 /** What they are handed, for the tables of routes. */
 type InputsOfScreens = { [Name in keyof Screens]: ComponentProps<Awaited<ReturnType<Screens[Name]>>> };
 
-type Unbuilt = Record<
-  Exclude<
-    | 'DemoHome'
-    | 'TeamStatus'
-    | 'PlayerDetailsHome'
-    | 'PlayerDetailsMovement'
-    | 'PlayerDetailsMovementTrends'
-    | 'PlayerDetailsHrTrends'
-    | 'PlayerDemo'
-    | 'TestHome'
-    | 'PreviousRecordings'
-    | 'TestNotify'
-    | 'GatewayData'
-    | 'GwEmgArms'
-    | 'DebugCharts'
-    | 'EmgDebugCharts'
-    | 'ProcessData'
-    | 'TapLiveFeed'
-    | 'TapLiveFeedMetric'
-    | 'LivePlayerLoad'
-    | 'LivePlayerLoadGraphs'
-    | 'LivePlayerMuscleStream'
-    | 'LiveHrGraph'
-    | 'LiveEmgGraph',
-    keyof Screens
-  >,
-  object
->;
-
 declare module '../frame/screens' {
-  interface ScreenInputs extends InputsOfScreens, Unbuilt {}
+  interface ScreenInputs extends InputsOfScreens {}
 }

@@ -102,14 +102,7 @@ export const screenAt = ({ screen, inputs }: ScreenRow, place: Place): ReactNode
 
 function shown(name: ScreenName, inputs: object = {}): ReactNode {
   const found = screens.get(name);
-  return found ? (
-    <Loaded key={name} screen={found} inputs={{ ...inputs }} />
-  ) : (
-    <div className="app__message">
-      <p>{name}</p>
-      <small>This screen isn't built yet.</small>
-    </div>
-  );
+  return found && <Loaded key={name} screen={found} inputs={{ ...inputs }} />;
 }
 
 /** Draws as soon as the code is here: React's own way would show what stands there until then for a third of a second. */

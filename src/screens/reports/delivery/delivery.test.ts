@@ -49,9 +49,7 @@ test('a coach sets a time on the own clock, finds it again, and turns the report
   await tap(page, 'Schedule Report');
   await page.getByText('Every Sunday at 7:30 am').waitFor();
   const stored = () => reportSendTimes.findOne({ coachId: 'ann', teamId: 'lions', typeOfReport: 'weekly' });
-  await expect
-    .poll(stored)
-    .toMatchObject({ enableWeeklyReportSending: true, dayOfWeek: 0, localTimeOfDay: '07:30' });
+  await expect.poll(stored).toMatchObject({ enableWeeklyReportSending: true, dayOfWeek: 0, localTimeOfDay: '07:30' });
 
   await page.getByText('Weekly Report', { exact: true }).click();
   await page.getByText('Every Sunday at 7:30 am to ann@club.example').waitFor();
