@@ -105,8 +105,8 @@ export async function knownOf(run: Run): Promise<Known | undefined> {
 /** With `isOfGroups` it has only the tables of the groups that an assistant looks after. */
 export async function dailyReport({ day, isOfGroups = false, ...known }: Known & { day: Day; isOfGroups?: boolean }) {
   const { teamId, coachId: userId, timezone } = known;
-  const reportDate = new Date(Math.min(endOfDay(day, timezone).getTime(), known.due.getTime()));
-  const made = await ReportsData.createTeamDailyReportData({ teamId, userId, reportDate });
+  // A day has one record, also when the coach has it sent at several hours of it.
+  const made = await ReportsData.createTeamDailyReportData({ teamId, userId, reportDate: endOfDay(day, timezone) });
   if (!made) {
     log.info('No recent data from [reportsData.createTeamDailyReportData]');
     return undefined;

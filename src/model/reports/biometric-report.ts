@@ -1,5 +1,4 @@
 import { Failure } from '../../platform/failure';
-import type { Doc } from '../../platform/store/documents';
 import type { IntervalGraphsRecord, IntervalPointRecord } from '../biometrics/interval-series.server';
 import type { PeriodStatsRecord } from '../biometrics/period-stats.server';
 import type { TeamSessionOverviewRecord } from '../results/session-totals.server';
@@ -9,6 +8,7 @@ import { pathOf, ROUTES } from '../routes';
 import type { TeamBreakdownRecord } from '../wellness/breakdowns';
 import type { LoadsById } from '../wellness/player-loads.server';
 import type { ReportedPlayer } from './reported-player';
+import type { StoredReport } from './stored-report';
 
 /** What a team's sensors say of one session or of one day of its coach, as the printed report shows it. */
 
@@ -47,7 +47,7 @@ export interface Changes {
 
 /** Distances are in miles, speeds in metres per second, times in seconds, loads as people know them. */
 export interface ReportsBiometricDataDoc
-  extends Doc,
+  extends StoredReport,
     TeamBreakdownRecord,
     IntervalGraphsRecord,
     PeriodStatsRecord,

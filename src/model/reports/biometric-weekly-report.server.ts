@@ -44,12 +44,15 @@ export const ReportsBiometricWeeklyData = {
     });
   },
 
-  /** The day's record, whichever coach of the team has had it built, as the reader may see it. */
+  /** The day's newest record, whichever coach of the team has had it built, as the reader may see it. */
   async getTeamBiometricWeeklyData(asked: AskedReading): Promise<BiometricWeeklyReport | undefined> {
     const { teamId, coachId, reportDate, readerId } = asked;
     const timezone = await zoneForReport(coachId, 'reportsBiometricWeeklyData.getTeamBiometricWeeklyData');
     const [report, team, seen] = await Promise.all([
-      biometricWeeklyReports.findOne({ teamId, reportDate: startOfDay(dayMeant(reportDate, timezone), timezone) }),
+      biometricWeeklyReports.findOne(
+        { teamId, reportDate: startOfDay(dayMeant(reportDate, timezone), timezone) },
+        { sort: { builtAt: -1 } },
+      ),
       teams.get(teamId),
       seenPlayers({ teamId, coachId: readerId }),
     ]);

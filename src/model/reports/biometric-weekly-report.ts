@@ -1,6 +1,6 @@
-import type { Doc } from '../../platform/store/documents';
 import type { TeamDoc } from '../roster/roster';
 import type { ReportedPlayer } from './reported-player';
+import type { StoredReport } from './stored-report';
 
 /** A team's load over the week up to one day, from its packets. Distances are in miles, loads as people know them. */
 
@@ -61,7 +61,7 @@ export interface WeeklyRatioRecord extends Ratio {
   chronicWeekly: number;
 }
 
-export interface ReportsBiometricWeeklyDataDoc extends Doc {
+export interface ReportsBiometricWeeklyDataDoc extends StoredReport {
   teamId: string;
   timezone: string;
   coachId: string;

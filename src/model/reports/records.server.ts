@@ -1,8 +1,9 @@
 import { type Collection, collection } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
-import type { Doc, Selector } from '../../platform/store/documents';
+import type { Selector } from '../../platform/store/documents';
 import type { ReportsBiometricDataDoc } from './biometric-report';
 import type { ReportsBiometricWeeklyDataDoc } from './biometric-weekly-report';
+import type { StoredReport } from './stored-report';
 import type { ReportsDataDoc } from './wellness-report';
 import type { ReportsWeeklyDataDoc } from './wellness-weekly-report';
 
@@ -17,12 +18,13 @@ export const wellnessReports = collection<ReportsDataDoc>('reportsdata', byDay);
 export const wellnessWeeklyReports = collection<ReportsWeeklyDataDoc>('reportsweeklydata', byDay);
 
 /** Stores a report whole, in the place of the one with the same key if there is one. Answers its id. */
-export const storeReport = <T extends Doc>(
+export const storeReport = <T extends StoredReport>(
   reports: Collection<T>,
   key: Selector<T>,
-  report: Omit<T, '_id'>,
+  figures: Omit<T, '_id'>,
 ): Promise<string> =>
   transaction(async () => {
+    const report: Omit<T, '_id'> = { ...figures, builtAt: new Date() };
     const { id, inserted } = await reports.upsert(key, { $set: report as Partial<T> });
     if (!inserted) {
       const isOld = (name: string) => name !== '_id' && !Object.hasOwn(report, name);

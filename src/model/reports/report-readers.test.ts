@@ -155,3 +155,13 @@ test('strangers have nothing built and get nothing to read', async () => {
   }
   expect(await stored()).toEqual(before);
 });
+
+test('all coaches read the newest of the weekly records that they have had built', async () => {
+  const [ann, some] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'some')];
+  await ann.call('createTeamBiometricWeeklyData', asked);
+  const load = { traditionalPlayerLoad: 300 };
+  await insertPackets([{ clientId: 'late', playerId: 'leo', reportTime: now, storedAt: now, load }]);
+  await some.call('createTeamBiometricWeeklyData', { ...asked, coachId: 'some' });
+  const week = (await ann.call('getTeamBiometricWeeklyData', asked)).result as BiometricWeeklyReport;
+  expect(week.teamByDayGraphData.at(-1)?.totalTeamLoad).toBe(9);
+});

@@ -1,10 +1,10 @@
-import type { Doc } from '../../platform/store/documents';
 import type { RecentCommentRecord } from '../messages/survey-comments.server';
 import type { GroupDoc } from '../roster/roster';
 import type { MentalVsPhysicalRecord, SurveyCompletionRecord, TeamBreakdownRecord } from '../wellness/breakdowns';
 import type { PlayerGroupScoreRecord } from '../wellness/player-group-scores.server';
 import type { ZScoreRangeRecord } from '../wellness/team-z-scores.server';
 import type { ReportedPlayer } from './reported-player';
+import type { StoredReport } from './stored-report';
 
 /** How a team's players are on one day of their coach, by what they have answered. */
 
@@ -57,7 +57,7 @@ export type ReportedCompletion = Omit<SurveyCompletionRecord, 'incompleteSiDocs'
   incompleteSiDocs: ReportedPlayer[];
 };
 
-export interface ReportsDataDoc extends Doc, ZScoreRangeRecord {
+export interface ReportsDataDoc extends StoredReport, ZScoreRangeRecord {
   teamId: string;
   /** The instant for which it was built. */
   reportDate: Date;

@@ -4,7 +4,7 @@ import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { takeOutbox } from '../../../../test/outbox';
 import { reportSendTimes } from '../../../model/report-delivery/records.server';
-import { wellnessWeeklyReports } from '../../../model/reports/records.server';
+import { wellnessReports, wellnessWeeklyReports } from '../../../model/reports/records.server';
 import { users } from '../../../model/roster/records.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
 import { settings } from '../../../platform/settings.server';
@@ -65,6 +65,12 @@ test('a report of yesterday is said to be sent when the mail is out, and one of 
   await page.getByText('Report sent', { exact: true }).waitFor();
   const [, month, day] = yesterday.split('-');
   expect(await subjects()).toEqual([`Lions - Daily Wellness Team Report (${month}/${day})`]);
+  // One that was sent on the day itself lacks what has come since.
+  const builtAt = startOfDay(yesterday, zone);
+  await wellnessReports.updateMany({}, { $set: { builtAt } });
+  await tap(page, 'EMAIL DAILY REPORT NOW');
+  await expect.poll(async () => (await subjects()).length).toBe(1);
+  expect((await wellnessReports.findOne({}))?.builtAt).not.toEqual(builtAt);
   await page.getByLabel('Choose Date').fill('2026-03-03');
   await tap(page, 'EMAIL DAILY REPORT NOW');
   await page.getByText('There was no survey response data to report for Mar 3rd.').waitFor();

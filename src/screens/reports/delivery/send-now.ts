@@ -14,10 +14,11 @@ import {
 import { letterFor } from '../../../model/report-delivery/letters';
 import type { ReportKind } from '../../../model/report-delivery/send-times';
 import { ReportsBiometricData } from '../../../model/reports/biometric-report.client';
+import type { StoredReport } from '../../../model/reports/stored-report';
 import { pathOf, ROUTES } from '../../../model/routes';
 import { SurveyExports } from '../../../model/wellness/survey-exports.client';
 import { Failure } from '../../../platform/failure';
-import { type Day, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { saidTime } from '../../../ui/said-time';
 import { type DateRangeRecord, daysAgo } from './report-dates';
 
@@ -38,7 +39,7 @@ export interface Order {
 export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void>>> = {
   async daily({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
     const of = { teamId, userId, reportDate: endOfDay(day, zone) };
-    if (isToday(day, zone) || !(await GetDailyReportsData(of))) {
+    if (!isWhole(await GetDailyReportsData(of), day, zone)) {
       tell('Creating report data now. Please wait...');
       if (!(await CreateDailyReportsData(of))) {
         const when = day === daysAgo(1) ? 'yesterday' : said(day, zone);
@@ -52,7 +53,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
 
   async weekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate, endDate: day }, tell }) {
     const of = { teamId, coachId: userId, reportDate: endOfDay(day, zone) };
-    if (isToday(day, zone) || !(await GetWeeklyReportsData(of))?.teamId) {
+    if (!isWhole(await GetWeeklyReportsData(of), day, zone)) {
       tell('Create report data now. Please wait...');
       if (!(await CreateWeeklyReportsData(of))) {
         throw new Failure('no-data', 'There was no weekly data to report for last week.');
@@ -83,7 +84,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
 
   async biometric({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
     const of = { teamId, userId, reportDate: startOfDay(day, zone) };
-    if (isToday(day, zone) || !(await GetBiometricReportsData(of))) {
+    if (!isWhole(await GetBiometricReportsData(of), day, zone)) {
       tell('Creating report data now. Please wait...');
       if (!(await CreateBiometricReportsData(of))) {
         throw new Failure('no-data', `There was no biometric data to report for ${said(day, zone)}`);
@@ -98,7 +99,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
   async biometricWeekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
     const reportDate = startOfDay(day, zone);
     const of = { teamId, coachId: userId, reportDate };
-    if (isToday(day, zone) || !(await GetBiometricWeeklyReportsData(of))) {
+    if (!isWhole(await GetBiometricWeeklyReportsData(of), day, zone)) {
       tell('Creating weekly report data now. Please wait...');
       if (!(await CreateBiometricWeeklyReportsData({ teamId, userId, reportDate }))) {
         throw new Failure('no-data', `There was no biometric weekly data to report for ${said(day, zone)}`);
@@ -111,8 +112,9 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
   },
 };
 
-/** More may have come since the last record of today. */
-const isToday = (day: Day, zone: string): boolean => day >= dayOf(new Date(), zone);
+/** Whether it is there, and was built when its last day was over: else more has come since. */
+const isWhole = (report: Partial<StoredReport> | null | undefined, day: Day, zone: string): boolean =>
+  report?._id !== undefined && (report.builtAt === undefined || report.builtAt > endOfDay(day, zone));
 
 const at = (path: string) => ({ reportUrl: window.location.origin + path });
 
