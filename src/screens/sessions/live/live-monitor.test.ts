@@ -4,10 +4,11 @@ import { desktop, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
-import { insertPackets } from '../../../model/packets/packet-table.server';
+import { insertPackets, packetTable } from '../../../model/packets/packet-table.server';
 import { players, users } from '../../../model/roster/records.server';
 import { teamSessions, teamSessionTags } from '../../../model/sessions/records.server';
 import { newLogin } from '../../../platform/accounts/logins.server';
+import { query } from '../../../platform/store/database.server';
 
 const program = useBrowsers();
 
@@ -179,6 +180,9 @@ test('without a session the monitor counts each packet once, from the moment whe
 });
 
 test("an assistant who sees one player reads the whole team's averages", async () => {
+  // What players did in the minute before would count as well.
+  await teamSessions.remove({ teamId: 'lions' });
+  await query(`delete from ${packetTable}`);
   const startedAt = new Date(Date.now() - 60_000);
   const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags: [] };
   const teamSessionId = await teamSessions.insert(session);
