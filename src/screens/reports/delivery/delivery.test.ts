@@ -47,11 +47,11 @@ test('a coach sets a time on the own clock, finds it again, and turns the report
   await page.getByRole('option', { name: 'Sunday' }).click();
   await page.getByLabel('Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
   await tap(page, 'Schedule Report');
-  await page.getByText('Every Sunday at 7:30 am').waitFor();
+  // On the list of reports, where the form has led back to.
+  await page.getByText('Every Sunday at 7:30 am', { exact: true }).click();
   const stored = () => reportSendTimes.findOne({ coachId: 'ann', teamId: 'lions', typeOfReport: 'weekly' });
   await expect.poll(stored).toMatchObject({ enableWeeklyReportSending: true, dayOfWeek: 0, localTimeOfDay: '07:30' });
 
-  await page.getByText('Weekly Report', { exact: true }).click();
   await page.getByText('Every Sunday at 7:30 am to ann@club.example').waitFor();
   expect(await page.getByRole('button', { name: 'Save Data' }).isDisabled()).toBe(true);
   await page.getByLabel('Enable Weekly Report Sending').uncheck();
