@@ -107,7 +107,8 @@ test('operators see the packets of any transmitter, a coach sees and gets none',
   const held = await count();
   const before = Number(await line(load, '# Accel').textContent());
   await send('tap-rex');
-  await expect.poll(async () => Number(await line(load, '# Accel').textContent())).toBe(before + 1);
+  // One of those before may still have been on its way.
+  await expect.poll(async () => Number(await line(load, '# Accel').textContent())).toBeGreaterThan(before);
   await feed.getByRole('row').nth(1).waitFor();
   expect(await count()).toBe(held);
   await graphs.getByRole('button', { name: 'Play' }).click();
