@@ -105,10 +105,12 @@ test('operators see the packets of any transmitter, a coach sees and gets none',
   await graphs.getByText('tap-leo').first().waitFor();
   await graphs.getByRole('button', { name: 'Pause' }).click();
   const held = await count();
+  // Packets come in their order: with this one all before it are counted.
+  await send('tap-lea');
+  await load.getByText('tap-lea').first().waitFor({ timeout: 30_000 });
   const before = Number(await line(load, '# Accel').textContent());
   await send('tap-rex');
-  // One of those before may still have been on its way.
-  await expect.poll(async () => Number(await line(load, '# Accel').textContent())).toBeGreaterThan(before);
+  await expect.poll(async () => Number(await line(load, '# Accel').textContent())).toBe(before + 1);
   await feed.getByRole('row').nth(1).waitFor();
   expect(await count()).toBe(held);
   await graphs.getByRole('button', { name: 'Play' }).click();
