@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, CDPSession, Page } from 'playwright-core';
-import { players, teams, users } from '../src/model/roster/records.server';
+import { players, teams, users } from '../src/model/people/records.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';

@@ -8,7 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { players, teams, users } from '../src/model/roster/records.server';
+import { players, teams, users } from '../src/model/people/records.server';
 import { liveFeedMethods, liveFeedPublications } from '../src/model/sensors/live-feeds.server';
 import { serveClients } from '../src/platform/ddp/endpoint.server';
 import { closeStore, openStore } from '../src/platform/store/store.server';

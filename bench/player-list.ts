@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
-import { players } from '../src/model/roster/records.server';
+import { players } from '../src/model/people/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { openPage, phone, startProgram } from '../test/program';
 import type { Measurement } from './measurement';

@@ -1,6 +1,6 @@
 import { insertPackets, makeIndexes, type NewPacket, packetTable } from '../src/model/packets/packet-table.server';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
-import { players, teams, users } from '../src/model/roster/records.server';
+import { players, teams, users } from '../src/model/people/records.server';
 import { query } from '../src/platform/store/database.server';
 
 export interface MeasuredSession {

@@ -2,7 +2,7 @@ import { addDemo } from '../src/app/demo/demo.server';
 import { getRpeLoadForTeamByInterval } from '../src/model/biometrics/interval-series.server';
 import { insertPackets, packetTable } from '../src/model/packets/packet-table.server';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
-import { players } from '../src/model/roster/records.server';
+import { players } from '../src/model/people/records.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import { query } from '../src/platform/store/database.server';

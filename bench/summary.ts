@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { addAnswers } from '../src/app/demo/answers';
-import { players, teams, users } from '../src/model/roster/records.server';
+import { players, teams, users } from '../src/model/people/records.server';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
 import { QuestionTypes } from '../src/model/surveys/question-types.server';
 import { surveys } from '../src/model/surveys/records.server';

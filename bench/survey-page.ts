@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { addDemo } from '../src/app/demo/demo.server';
-import { players } from '../src/model/roster/records.server';
+import { players } from '../src/model/people/records.server';
 import { Instances } from '../src/model/surveys/instances.server';
 import { surveys } from '../src/model/surveys/records.server';
 import { launchChromium } from '../src/platform/browser/chromium.server';

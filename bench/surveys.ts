@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import pg from 'pg';
-import { players, teams, users } from '../src/model/roster/records.server';
+import { players, teams, users } from '../src/model/people/records.server';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
 import { QuestionTypes } from '../src/model/surveys/question-types.server';
 import { responses, surveyInstances, surveys } from '../src/model/surveys/records.server';

@@ -1,6 +1,6 @@
 import { beforeAll } from 'vitest';
-import { groups, orgs, players, teams, users } from '../src/model/roster/records.server';
-import type { PlayerDoc, TeamAccessRecord, UserDoc } from '../src/model/roster/roster';
+import { groups, orgs, players, teams, users } from '../src/model/people/records.server';
+import type { PlayerDoc, TeamAccessRecord, UserDoc } from '../src/model/people/roster';
 
 const created = new Date();
 const metrics = { distance: 'miles', speed: 'mph' };

@@ -1,4 +1,4 @@
-import { groups, players, teams } from '../src/model/roster/records.server';
+import { groups, players, teams } from '../src/model/people/records.server';
 
 /** As many players as the largest squads have, with names that don't fit. */
 export async function crowd(teamId: string, coachId: string): Promise<void> {

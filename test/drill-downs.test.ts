@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDemo } from '../src/app/demo/demo.server';
-import { groups, players, teams } from '../src/model/roster/records.server';
+import { groups, players, teams } from '../src/model/people/records.server';
 import { phone, useBrowsers } from './browser';
 
 const program = useBrowsers();

@@ -1,8 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { insertPackets } from '../src/model/packets/packet-table.server';
+import { orgs, players, teams, users } from '../src/model/people/records.server';
 import type { ReportKind } from '../src/model/report-delivery/send-times';
 import { ReportSendTimes } from '../src/model/report-delivery/send-times.server';
-import { orgs, players, teams, users } from '../src/model/roster/records.server';
 import { pathOf, ROUTES } from '../src/model/routes';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { TeamSession } from '../src/model/sessions/team-session.server';

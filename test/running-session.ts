@@ -1,6 +1,6 @@
 import { addSessionPackets } from '../src/app/demo/sensors';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
-import { players } from '../src/model/roster/records.server';
+import { players } from '../src/model/people/records.server';
 import { closeDrill } from '../src/model/sessions/drills';
 import { teamSessions } from '../src/model/sessions/records.server';
 import type { SessionTagRecord } from '../src/model/sessions/sessions';

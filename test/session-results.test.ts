@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { addDemo } from '../src/app/demo/demo.server';
 import { packetTable } from '../src/model/packets/packet-table.server';
-import { players, teams } from '../src/model/roster/records.server';
+import { players, teams } from '../src/model/people/records.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { query } from '../src/platform/store/database.server';
 import { phone, useBrowsers } from './browser';

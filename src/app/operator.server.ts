@@ -1,8 +1,8 @@
+import { isAssistant } from '../model/people/access';
+import { orgs, teams, users } from '../model/people/records.server';
+import type { UserDoc } from '../model/people/roster';
 import * as sessionExports from '../model/results/session-exports.server';
 import { getStatsPerSession } from '../model/results/session-tables.server';
-import { isAssistant } from '../model/roster/access';
-import { orgs, teams, users } from '../model/roster/records.server';
-import type { UserDoc } from '../model/roster/roster';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
 

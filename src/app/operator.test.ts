@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { useClubs } from '../../test/clubs';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
-import { teams, users } from '../model/roster/records.server';
+import { teams, users } from '../model/people/records.server';
 import { teamSessions } from '../model/sessions/records.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';

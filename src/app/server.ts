@@ -5,12 +5,12 @@ import { initializeScheduledReports } from '../model/report-delivery/report-sche
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
 import '../model/report-delivery/session-reports.server';
 import { moveTokens } from '../model/roster/phones.server';
+import { startPassingDays } from '../model/scores/passing-days.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';
 import { runningStamps } from '../model/sessions/arrivals.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
-import { startPassingDays } from '../model/wellness/passing-days.server';
 import { watchLogins } from '../platform/accounts/logins.server';
 import { stopPrinting } from '../platform/browser/browser.server';
 import { serveClients } from '../platform/ddp/endpoint.server';

@@ -1,8 +1,8 @@
 import { autorun, observable, runInAction, untracked } from 'mobx';
-import { accessFor, isAssistant } from '../model/roster/access';
+import { accessFor, isAssistant } from '../model/people/access';
+import { users } from '../model/people/records.client';
+import type { TeamAccessRecord } from '../model/people/roster';
 import { Org } from '../model/roster/org.client';
-import { users } from '../model/roster/records.client';
-import type { TeamAccessRecord } from '../model/roster/roster';
 import { Team } from '../model/roster/team.client';
 import { ROUTES } from '../model/routes';
 import type { Subscription } from '../platform/ddp/link.client';

@@ -1,6 +1,6 @@
 import { compareStructural, observable, reaction } from 'mobx';
 import { useEffect } from 'react';
-import { groups, players } from '../model/roster/records.client';
+import { groups, players } from '../model/people/records.client';
 import { type Loaded, useLoaded } from '../ui/kit/loaded';
 
 interface KeptList {

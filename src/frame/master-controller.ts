@@ -1,6 +1,6 @@
 import { configure, makeObservable, observable, observableRef, runInAction } from 'mobx';
 import type { ReactNode } from 'react';
-import type { PlayerDoc, UserDoc } from '../model/roster/roster';
+import type { PlayerDoc, UserDoc } from '../model/people/roster';
 import { type HeaderThemeName, type HeaderThemeRecord, headerThemes } from './header-themes';
 import { forgetKeptLists } from './kept-lists';
 import { page } from './page';

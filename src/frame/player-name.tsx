@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
+import { type PlayerDoc, shortNames } from '../model/people/roster';
 import { Player } from '../model/roster/player.client';
-import { type PlayerDoc, shortNames } from '../model/roster/roster';
 import { Team } from '../model/roster/team.client';
 import { account } from '../platform/server.client';
 

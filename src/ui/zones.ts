@@ -1,5 +1,5 @@
+import { TimeUtils } from '../model/people/time-utils.client';
 import { Team } from '../model/roster/team.client';
-import { TimeUtils } from '../model/roster/time-utils.client';
 import { deviceZone } from '../platform/device.client';
 import { account } from '../platform/server.client';
 

@@ -1,9 +1,9 @@
+import { PlayerWarning } from '../../model/scores/player-warning.server';
 import { questions, responses, surveyInstances, surveys } from '../../model/surveys/records.server';
 import { scoreOf } from '../../model/surveys/scoring';
 import { Submission } from '../../model/surveys/submission.server';
 import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../../model/surveys/surveys';
 import { PlayerScores } from '../../model/wellness/player-scores.server';
-import { PlayerWarning } from '../../model/wellness/player-warning.server';
 import { Dice } from '../../platform/dice';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { dayLength, startOfUtcDay } from '../../platform/time/spans';

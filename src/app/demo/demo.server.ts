@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { players } from '../../model/roster/records.server';
+import { players } from '../../model/people/records.server';
 import { Team } from '../../model/roster/team.server';
 import { surveys } from '../../model/surveys/records.server';
 import { Accounts } from '../../platform/accounts/accounts.server';

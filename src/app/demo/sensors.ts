@@ -1,7 +1,7 @@
 import type { StoragePacket } from '../../model/packets/packet';
 import { insertPackets, type NewPacket } from '../../model/packets/packet-table.server';
 import { type SimulatedDrill, SimulatedWearer } from '../../model/packets/simulated-wearer';
-import { players } from '../../model/roster/records.server';
+import { players } from '../../model/people/records.server';
 import { CalyxaDevices } from '../../model/sensors/devices.server';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';

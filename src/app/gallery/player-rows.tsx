@@ -1,4 +1,4 @@
-import type { PlayerDoc } from '../../model/roster/roster';
+import type { PlayerDoc } from '../../model/people/roster';
 import { PlayerListItemSimple } from '../../screens/roster/player-list/player-list-item-simple';
 import type { Examples } from './gallery';
 

@@ -1,6 +1,6 @@
 import type { Doc } from '../../platform/store/documents';
 import { instantOf } from '../../platform/time/zones';
-import { ZoneTimes } from '../roster/time-utils';
+import { ZoneTimes } from '../people/time-utils';
 import type { EmgChannelsRecord } from '../sensors/sensors';
 
 /**

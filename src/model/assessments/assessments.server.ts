@@ -8,7 +8,7 @@ import { sendMail } from '../../platform/outgoing/mail.server';
 import { collection } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
-import { coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
+import { coachOfPlayer, coachOfTeam, signedIn } from '../people/access.server';
 import {
   type AssessmentDoc,
   type AssessmentName,

@@ -1,6 +1,6 @@
 import { capitalized, type Muscle, muscles } from '../packets/packet';
 import { type Figure, packetFigures } from '../packets/packet-figures.server';
-import { seenPlayers } from '../roster/seen.server';
+import { seenPlayers } from '../people/seen.server';
 import type { MetricsRow } from './main-metrics.server';
 import { isOfStrength, type Strength } from './readings.server';
 import { type AskedPackets, type GroupBy, groupingOf, selectionOf } from './selections.server';

@@ -1,5 +1,5 @@
 import { subscribe } from '../../platform/server.client';
-import { teams } from '../roster/records.client';
+import { teams } from '../people/records.client';
 import { Team } from '../roster/team.client';
 import { TeamUnits } from './team-units';
 

@@ -1,9 +1,9 @@
 import { toCsv } from '../../platform/csv';
 import { type Muscle, milesPerMetre, type PlayerBiometricsDoc, positionFields, type Zones } from '../packets/packet';
-import type { PlayerDoc, TeamDoc } from '../roster/roster';
+import type { PlayerDoc, TeamDoc } from '../people/roster';
+import type { Zone } from '../people/time-utils';
+import { TimeUtils } from '../people/time-utils.server';
 import { activeThresholdOf } from '../roster/team';
-import type { Zone } from '../roster/time-utils';
-import { TimeUtils } from '../roster/time-utils.server';
 import { speedBySteps } from './cadence';
 import { BiometricsConversion } from './conversion.server';
 import { strengths } from './readings.server';

@@ -7,8 +7,8 @@ import { type Muscle, muscles } from '../packets/packet';
 import { sentOnly } from '../packets/packet-columns';
 import { conditionOf } from '../packets/packet-selection.server';
 import { packetTable } from '../packets/packet-table.server';
-import { players } from '../roster/records.server';
-import { TimeUtils } from '../roster/time-utils.server';
+import { players } from '../people/records.server';
+import { TimeUtils } from '../people/time-utils.server';
 
 /**
  * How much load a player brings onto the field for what the muscles give (efficiency), the same the other way round

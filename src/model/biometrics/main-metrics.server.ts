@@ -1,8 +1,8 @@
 import { type Expression, numeral } from '../expressions.server';
 import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
-import { teams } from '../roster/records.server';
-import type { TeamDoc } from '../roster/roster';
+import { teams } from '../people/records.server';
+import type { TeamDoc } from '../people/roster';
 import { activeThresholdOf, maxJumpHeightOf } from '../roster/team';
 import { movementClasses, present, zoneSums } from './readings.server';
 import { type AskedPackets, type GroupBy, groupingOf, selectionOf } from './selections.server';

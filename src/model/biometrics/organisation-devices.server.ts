@@ -1,6 +1,6 @@
 import { methods } from '../../platform/ddp/contract.server';
-import { administrator } from '../roster/access.server';
-import { orgs, players, teams, users } from '../roster/records.server';
+import { administrator } from '../people/access.server';
+import { orgs, players, teams, users } from '../people/records.server';
 import { calyxaDevices } from '../sensors/records.server';
 import type { CalyxaDeviceDoc } from '../sensors/sensors';
 import { type DayCountRecord, getCounterPerDayByTransmitter } from './packet-days.server';

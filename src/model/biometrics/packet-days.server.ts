@@ -8,12 +8,12 @@ import { dayOf } from '../../platform/time/zones';
 import { packetFigures } from '../packets/packet-figures.server';
 import { allTransmitters } from '../packets/packet-reader.server';
 import { packetTable } from '../packets/packet-table.server';
-import { administrator } from '../roster/access.server';
-import { teams } from '../roster/records.server';
-import { idsShownTo, seenPlayers } from '../roster/seen.server';
-import { idsOfPlayersIn } from '../roster/team-players.server';
-import { TimeUtils } from '../roster/time-utils.server';
-import { headCoachZone } from '../roster/zones.server';
+import { administrator } from '../people/access.server';
+import { teams } from '../people/records.server';
+import { idsShownTo, seenPlayers } from '../people/seen.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
+import { TimeUtils } from '../people/time-utils.server';
+import { headCoachZone } from '../people/zones.server';
 import { dailyGroupingOf } from './selections.server';
 
 /** Packets by the days on which they were measured. */

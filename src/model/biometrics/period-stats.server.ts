@@ -2,8 +2,8 @@ import { groupBy } from '../../platform/group-by';
 import { mean } from '../../platform/statistics';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
-import { players } from '../roster/records.server';
-import { TimeUtils } from '../roster/time-utils.server';
+import { players } from '../people/records.server';
+import { TimeUtils } from '../people/time-utils.server';
 import {
   type AskedMetrics,
   getMainMetricsAggregation,

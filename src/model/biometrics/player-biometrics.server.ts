@@ -16,7 +16,7 @@ import {
 } from '../packets/upkeep.server';
 import { storeNewBiometricPacket, storePacketsArrayFromApp } from '../packets/upload.server';
 import { getForeignTransmitters } from '../packets/wearers.server';
-import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../roster/access.server';
+import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../people/access.server';
 import { Player } from '../roster/player.server';
 import { hasGatewayKey } from '../sensors/gateway-key.server';
 import { getMuscleLoadForAccelerations } from './accelerated-muscles.server';

@@ -4,7 +4,7 @@ import { becoming, clientOf, runFor } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
-import { players, teams, users } from '../roster/records.server';
+import { players, teams, users } from '../people/records.server';
 import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
 
 const served = useEndpoint({ methods: [playerBiometricsMethods, becoming], publications: [] });

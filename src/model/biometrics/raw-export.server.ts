@@ -5,11 +5,11 @@ import { Places } from '../../platform/places.server';
 import type { PlayerBiometricsDoc } from '../packets/packet';
 import { allTransmitters, packetsInOrder } from '../packets/packet-reader.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
-import { players, teams } from '../roster/records.server';
-import { seenPlayers } from '../roster/seen.server';
-import type { Zone } from '../roster/time-utils';
-import { TimeUtils } from '../roster/time-utils.server';
-import { headCoachZone } from '../roster/zones.server';
+import { players, teams } from '../people/records.server';
+import { seenPlayers } from '../people/seen.server';
+import type { Zone } from '../people/time-utils';
+import { TimeUtils } from '../people/time-utils.server';
+import { headCoachZone } from '../people/zones.server';
 import { fullTable, headerOf, type PacketTable, shortTable } from './export-columns.server';
 import type { CsvExportBatchRecord } from './export-pages';
 

@@ -8,7 +8,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { recordsOfCsv } from '../../platform/csv';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
-import { players, teams, users } from '../roster/records.server';
+import { players, teams, users } from '../people/records.server';
 import { type CsvExportBatchRecord, joinPages } from './export-pages';
 import { PlayerBiometrics, playerBiometricsMethods } from './player-biometrics.server';
 

@@ -6,9 +6,9 @@ import { dayLength } from '../../platform/time/spans';
 import type { Day } from '../../platform/time/zones';
 import { column, type Expression } from '../expressions.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
-import { players } from '../roster/records.server';
-import { idsOfPlayersIn } from '../roster/team-players.server';
-import { TimeUtils } from '../roster/time-utils.server';
+import { players } from '../people/records.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
+import { TimeUtils } from '../people/time-utils.server';
 
 /** Whose packets of which time are meant. */
 export interface AskedPackets {

@@ -3,7 +3,7 @@ import { mean } from '../../platform/statistics';
 import { milesPerMetre } from '../packets/packet';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { speedBySteps } from './cadence';
 import { internalLoad, wornInternalLoad } from './readings.server';
 

@@ -6,13 +6,13 @@ import { dayLength } from '../../platform/time/spans';
 import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
 import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam } from '../people/access.server';
+import { players, teams } from '../people/records.server';
+import type { GroupDoc } from '../people/roster';
+import { idsOfPlayersIn } from '../people/team-players.server';
+import { TimeUtils } from '../people/time-utils.server';
+import { headCoachZone } from '../people/zones.server';
 import { Group } from '../roster/group.server';
-import { players, teams } from '../roster/records.server';
-import type { GroupDoc } from '../roster/roster';
-import { idsOfPlayersIn } from '../roster/team-players.server';
-import { TimeUtils } from '../roster/time-utils.server';
-import { headCoachZone } from '../roster/zones.server';
 import { asDays, dailyGroupingOf } from './selections.server';
 import {
   acuteDays,

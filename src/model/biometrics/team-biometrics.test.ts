@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { useStore } from '../../../test/store';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
-import { groups, players, users } from '../roster/records.server';
+import { groups, players, users } from '../people/records.server';
 import { TeamBiometrics } from './team-biometrics.server';
 
 useStore();

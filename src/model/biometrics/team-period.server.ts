@@ -1,6 +1,6 @@
 import { mean } from '../../platform/statistics';
 import { summedPackets } from '../packets/packet-figures.server';
-import { teams } from '../roster/records.server';
+import { teams } from '../people/records.server';
 import {
   graphsOf,
   type IntervalGraphsRecord,

@@ -1,5 +1,5 @@
 import { own } from '../../platform/own';
-import type { TeamDoc } from '../roster/roster';
+import type { TeamDoc } from '../people/roster';
 import * as cadence from './cadence';
 
 /** A value as the coach reads it. */

@@ -1,6 +1,6 @@
 import { addDays, type Day, endOfDay, startOfDay } from '../../platform/time/zones';
 import { summedPackets } from '../packets/packet-figures.server';
-import { headCoachZone } from '../roster/zones.server';
+import { headCoachZone } from '../people/zones.server';
 import { TeamSessionType } from '../sessions/sessions';
 import { dailyGroupingOf } from './selections.server';
 import type { TotalsRange } from './team-biometrics.server';

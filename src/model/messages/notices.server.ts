@@ -4,8 +4,8 @@ import { log } from '../../platform/log.server';
 import { Refused } from '../../platform/outgoing/post.server';
 import { type OutgoingPush, reaches, sendPush } from '../../platform/outgoing/push.server';
 import { type OutgoingText, sendText } from '../../platform/outgoing/text.server';
+import type { PlayerDoc } from '../people/roster';
 import { forgetToken, phoneOf } from '../roster/phones.server';
-import type { PlayerDoc } from '../roster/roster';
 
 export type Notice = Omit<OutgoingPush, 'token' | 'service'>;
 

@@ -8,8 +8,8 @@ import { sendMail } from '../../platform/outgoing/mail.server';
 import { keepInOutbox } from '../../platform/outgoing/outbox.server';
 import { settings } from '../../platform/settings.server';
 import { toText } from '../../platform/values';
-import { anyone, callingUser, isCaller } from '../roster/access.server';
-import { players } from '../roster/records.server';
+import { anyone, callingUser, isCaller } from '../people/access.server';
+import { players } from '../people/records.server';
 
 /** What coaches and players tell those who run the system, and what their devices report. */
 

@@ -5,7 +5,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { log } from '../../platform/log.server';
-import { players, users } from '../roster/records.server';
+import { players, users } from '../people/records.server';
 import { supportMethods } from './support.server';
 
 const served = useEndpoint({ methods: [becoming, supportMethods], publications: [] });

@@ -4,10 +4,10 @@ import { methods } from '../../platform/ddp/contract.server';
 import { query } from '../../platform/store/database.server';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
-import { ownerFor } from '../roster/access.server';
-import { teams } from '../roster/records.server';
-import { fullNameOf } from '../roster/roster';
-import { seenPlayers } from '../roster/seen.server';
+import { ownerFor } from '../people/access.server';
+import { teams } from '../people/records.server';
+import { fullNameOf } from '../people/roster';
+import { seenPlayers } from '../people/seen.server';
 import { askingCoachOfTeam } from '../wellness/access.server';
 
 interface CommentsOf {

@@ -3,7 +3,7 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { surveyInstances } from '../surveys/records.server';
 import { surveyCommentsMethods } from './survey-comments.server';
 

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useStore } from '../../../test/store';
 import { calculateCadenceBasedSpeedAndDistance, muscleLoadOf, muscleLoadsOf } from '../biometrics/session-loads.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { packetFigures } from './packet-figures.server';
 import { pieceSize } from './packet-selection.server';
 import type { NewPacket } from './packet-table.server';

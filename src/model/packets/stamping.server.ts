@@ -1,5 +1,5 @@
 import { query } from '../../platform/store/database.server';
-import { coachIdsOf } from '../roster/assistants.server';
+import { coachIdsOf } from '../people/assistants.server';
 import { nobodys } from './packet-selection.server';
 import { packetTable } from './packet-table.server';
 

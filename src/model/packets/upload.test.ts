@@ -5,7 +5,7 @@ import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { insertPackets, packetsWhere } from './packet-table.server';
 import { cleanUpJunkPackets, fixBadReportTimesWithProcessedAt } from './upkeep.server';
 import { hearPackets } from './upload.server';

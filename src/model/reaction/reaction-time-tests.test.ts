@@ -7,8 +7,8 @@ import { useEndpoint } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import { settings, useSettings } from '../../platform/settings.server';
+import { users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
-import { users } from '../roster/records.server';
 import { ReactionTimeTests, reactionTimeTestMethods, testSchedule } from './reaction-time-tests.server';
 import { reactionTimes, reactionTimeTests } from './records.server';
 

@@ -5,7 +5,7 @@ import { writeExport } from '../../platform/export-files.server';
 import { log } from '../../platform/log.server';
 import { atLatestNow } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
-import { coachOfPlayer, isCaller, phoneOrCoach } from '../roster/access.server';
+import { coachOfPlayer, isCaller, phoneOrCoach } from '../people/access.server';
 import { reactionTimeLists, recentTests } from './reaction';
 import { reactionTimes } from './records.server';
 

@@ -8,7 +8,7 @@ import { useEndpoint } from '../../../test/wire';
 import { SimulatedPhone } from '../../platform/bluetooth/simulated-phone';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { packetsWhere } from '../packets/packet-table.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { liveFeedMethods } from '../sensors/live-feeds.server';
 import type { GatewayServer } from './gateway-server.client';
 import { isServed, LocalBleDevices, localBLEDeviceList } from './local-devices.client';

@@ -1,7 +1,7 @@
 import { pdfOf } from '../../platform/browser/browser.server';
 import { settings } from '../../platform/settings.server';
+import { getTimezoneForCoach } from '../people/zones.server';
 import { printerFor, type ReportOf } from '../reports/access.server';
-import { getTimezoneForCoach } from '../roster/zones.server';
 import { parametersIn, pathOf, ROUTES } from '../routes';
 
 /** A file as it comes and goes with reports: a printed page, or a table. */

@@ -3,10 +3,10 @@ import { type DailyTime, forHours, onTheSameDay, type Schedule, schedule } from 
 import { log } from '../../platform/log.server';
 import type { Doc } from '../../platform/store/documents';
 import { startOfDay } from '../../platform/time/zones';
+import { players, teams } from '../people/records.server';
+import { getTimezoneForCoach, headCoachZone, whenCoachMoves } from '../people/zones.server';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
 import { ReportsBiometricWeeklyData } from '../reports/biometric-weekly-report.server';
-import { players, teams } from '../roster/records.server';
-import { getTimezoneForCoach, headCoachZone, whenCoachMoves } from '../roster/zones.server';
 import { reportSendTimes } from './records.server';
 import { mailLater } from './report-mail.server';
 import { knownOf, reportOf } from './report-runs.server';

@@ -3,7 +3,7 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
-import { users } from '../roster/records.server';
+import { users } from '../people/records.server';
 import { reportSendTimes } from './records.server';
 import { reportSends } from './report-schedules.server';
 import type { ReportSendTime } from './send-times';

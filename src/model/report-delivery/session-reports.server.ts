@@ -1,7 +1,7 @@
 import { jobKind, type Settle } from '../../platform/jobs/queue.server';
 import { settings } from '../../platform/settings.server';
+import { teams } from '../people/records.server';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
-import { teams } from '../roster/records.server';
 import { Team } from '../roster/team.server';
 import { sessionIsOver, sessionStamped } from '../sessions/session-events.server';
 import { sessionOf } from '../sessions/stored-session.server';

@@ -1,10 +1,10 @@
 import { caller } from '../../platform/ddp/caller.server';
 import { isSecret } from '../../platform/same-secret.server';
 import { settings } from '../../platform/settings.server';
-import { headCoachOf, maySeeTeam } from '../roster/access';
-import { callingUser } from '../roster/access.server';
-import { teams, users } from '../roster/records.server';
-import type { UserDoc } from '../roster/roster';
+import { headCoachOf, maySeeTeam } from '../people/access';
+import { callingUser } from '../people/access.server';
+import { teams, users } from '../people/records.server';
+import type { UserDoc } from '../people/roster';
 
 /** Whose report of which team is meant. */
 export interface ReportOf {

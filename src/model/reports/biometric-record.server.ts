@@ -1,9 +1,9 @@
 import { log } from '../../platform/log.server';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { periodOfTeam } from '../biometrics/team-period.server';
-import { players, teams } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
-import { headCoachZone } from '../roster/zones.server';
+import { players, teams } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
+import { headCoachZone } from '../people/zones.server';
 import { TeamSessionType } from '../sessions/sessions';
 import { sessionOf } from '../sessions/stored-session.server';
 import { tagTeamSession } from '../sessions/tagging.server';

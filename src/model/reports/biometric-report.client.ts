@@ -1,7 +1,7 @@
 import { deviceZone } from '../../platform/device.client';
 import { serverOrigin } from '../../platform/phone-shell';
 import { account } from '../../platform/server.client';
-import { getTimezoneForCoach } from '../roster/zones.client';
+import { getTimezoneForCoach } from '../people/zones.client';
 import { biometricReportPath, getBiometricFormType, getReportText, type ReportPage } from './biometric-report';
 
 /** The clock by which the signed-in coach chooses the day of a report. */

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
 import { query } from '../../platform/store/database.server';
 import { insertPackets, packetTable } from '../packets/packet-table.server';
-import { players, teams, users } from '../roster/records.server';
+import { players, teams, users } from '../people/records.server';
 import { teamSessions } from '../sessions/records.server';
 import { ReportsBiometricData } from './biometric-report.server';
 import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';

@@ -1,9 +1,9 @@
 import { Failure } from '../../platform/failure';
 import type { IntervalGraphsRecord, IntervalPointRecord } from '../biometrics/interval-series.server';
 import type { PeriodStatsRecord } from '../biometrics/period-stats.server';
+import type { GroupDoc, TeamDoc } from '../people/roster';
+import { type Zone, ZoneTimes } from '../people/time-utils';
 import type { TeamSessionOverviewRecord } from '../results/session-totals.server';
-import type { GroupDoc, TeamDoc } from '../roster/roster';
-import { type Zone, ZoneTimes } from '../roster/time-utils';
 import { pathOf, ROUTES } from '../routes';
 import type { TeamBreakdownRecord } from '../wellness/breakdowns';
 import type { LoadsById } from '../wellness/player-loads.server';

@@ -1,4 +1,4 @@
-import type { TeamDoc } from '../roster/roster';
+import type { TeamDoc } from '../people/roster';
 import type { ReportedPlayer } from './reported-player';
 import type { StoredReport } from './stored-report';
 

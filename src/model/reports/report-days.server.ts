@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { date } from '../../platform/ddp/arguments.server';
 import { Failure } from '../../platform/failure';
 import { type Day, dayOf } from '../../platform/time/zones';
-import { getTimezoneForCoach } from '../roster/zones.server';
+import { getTimezoneForCoach } from '../people/zones.server';
 
 /** Which day a report is about. A coach's day is the one that the coach's own calendar shows. */
 

@@ -6,7 +6,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import type { Doc } from '../../platform/store/documents';
 import { insertPackets } from '../packets/packet-table.server';
-import { players, users } from '../roster/records.server';
+import { players, users } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';

@@ -1,4 +1,4 @@
-import type { PlayerDoc } from '../roster/roster';
+import type { PlayerDoc } from '../people/roster';
 
 /** What no report tells of a player: how to reach the player, and long details that no report shows. */
 const left = ['cellPhone', 'push', 'latestSurveyResponses', 'latestSurveyScores', 'stats', 'statsUntil'] as const;

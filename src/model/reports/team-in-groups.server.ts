@@ -1,7 +1,7 @@
 import { newId } from '../../platform/ids';
 import { meanIfAny } from '../../platform/statistics';
+import type { GroupDoc, PlayerDoc } from '../people/roster';
 import { Group } from '../roster/group.server';
-import type { GroupDoc, PlayerDoc } from '../roster/roster';
 
 /** A team as reports list it: by its groups, whatever players their lists name beside its own. */
 

@@ -4,7 +4,7 @@ import { useClubs } from '../../../test/clubs';
 import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
-import { players, users } from '../roster/records.server';
+import { players, users } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { SurveyScores } from '../surveys/latest-scores.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';

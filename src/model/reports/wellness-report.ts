@@ -1,7 +1,7 @@
 import type { RecentCommentRecord } from '../messages/survey-comments.server';
-import type { GroupDoc } from '../roster/roster';
+import type { GroupDoc } from '../people/roster';
+import type { PlayerGroupScoreRecord } from '../scores/player-group-scores.server';
 import type { MentalVsPhysicalRecord, SurveyCompletionRecord, TeamBreakdownRecord } from '../wellness/breakdowns';
-import type { PlayerGroupScoreRecord } from '../wellness/player-group-scores.server';
 import type { ZScoreRangeRecord } from '../wellness/team-z-scores.server';
 import type { ReportedPlayer } from './reported-player';
 import type { StoredReport } from './stored-report';

@@ -2,7 +2,7 @@ import { date, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
-import { players, teams } from '../roster/records.server';
+import { players, teams } from '../people/records.server';
 import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
 import { GroupScores } from '../wellness/group-scores.server';
 import { idsOf } from '../wellness/team-context.server';

@@ -1,7 +1,7 @@
 import { query } from '../../platform/store/database.server';
 import { type Day, dayOf } from '../../platform/time/zones';
 import { fromText, toText } from '../../platform/values';
-import { headCoachZone } from '../roster/zones.server';
+import { headCoachZone } from '../people/zones.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { playerRowTable } from './player-rows.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';

@@ -4,7 +4,7 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays, type Day, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
-import { headCoachZone } from '../roster/zones.server';
+import { headCoachZone } from '../people/zones.server';
 import { type AcuteChronicLoadPointRecord, TeamSessionType } from '../sessions/sessions';
 import {
   asAsked,

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { colors } from '../colors';
 import { type Muscle, muscles } from '../packets/packet';
-import { teams, users } from '../roster/records.server';
+import { teams, users } from '../people/records.server';
 import { teamSessions } from '../sessions/records.server';
 import { exploreDataMethods } from './explore-data.server';
 import { storePlayerRows } from './player-rows.server';

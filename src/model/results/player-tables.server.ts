@@ -9,9 +9,9 @@ import {
   type ZoneMetricsRecord,
 } from '../biometrics/main-metrics.server';
 import type { AskedPackets, GroupBy } from '../biometrics/selections.server';
-import { players } from '../roster/records.server';
-import { fullNameOf, type PlayerDoc, type TeamDoc } from '../roster/roster';
-import { idsShownTo, seenPlayers } from '../roster/seen.server';
+import { players } from '../people/records.server';
+import { fullNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
+import { idsShownTo, seenPlayers } from '../people/seen.server';
 
 /** What tables of players have in common: rows summed from packets, names, the team's units, and the forms they come in. */
 

@@ -6,7 +6,7 @@ import { query } from '../../platform/store/database.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { countUnseen } from '../packets/stamping.server';
-import { idsOfPlayersIn } from '../roster/team-players.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
 import { teamSessions } from '../sessions/records.server';
 import { sessionChanged, sessionCopied } from '../sessions/session-events.server';
 import type { TeamSessionDoc } from '../sessions/sessions';

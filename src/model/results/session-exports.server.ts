@@ -1,7 +1,7 @@
 import { log } from '../../platform/log.server';
 import { exportTeamBiometricsToCSV } from '../biometrics/raw-export.server';
-import { TimeUtils } from '../roster/time-utils.server';
-import { headCoachZone } from '../roster/zones.server';
+import { TimeUtils } from '../people/time-utils.server';
+import { headCoachZone } from '../people/zones.server';
 import { asText } from './player-tables.server';
 import { getTeamSessionsForTeam } from './session-lists.server';
 import { getStatsPerPlayerForSession, getStatsPerPlayerForSessionByTag } from './session-tables.server';

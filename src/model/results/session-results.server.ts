@@ -2,8 +2,8 @@ import { z } from 'zod';
 import { date, fieldList, flag, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../biometrics/selections.server';
-import { coachOfTeam, isCaller } from '../roster/access.server';
-import { seenPlayers } from '../roster/seen.server';
+import { coachOfTeam, isCaller } from '../people/access.server';
+import { seenPlayers } from '../people/seen.server';
 import { calculateSessionMuscleLoadForPlayer } from './internal-loads.server';
 import { tableModes } from './player-tables.server';
 import {

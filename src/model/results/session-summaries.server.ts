@@ -1,8 +1,8 @@
 import { rounded } from '../../platform/statistics';
 import { averageMuscleLoad } from '../biometrics/session-loads.server';
 import { summedPackets } from '../packets/packet-figures.server';
-import { players, teams } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { players, teams } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import type {
   SessionSummaryByPlayerRecord,

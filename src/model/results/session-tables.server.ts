@@ -4,7 +4,7 @@ import { dayOf } from '../../platform/time/zones';
 import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics/main-metrics.server';
 import type { GroupBy } from '../biometrics/selections.server';
 import { cadenceSpeedsOf } from '../biometrics/session-loads.server';
-import { teams } from '../roster/records.server';
+import { teams } from '../people/records.server';
 import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';

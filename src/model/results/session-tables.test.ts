@@ -7,7 +7,7 @@ import { useStore } from '../../../test/store';
 import { recordsOfCsv } from '../../platform/csv';
 import { settings } from '../../platform/settings.server';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
-import { teams } from '../roster/records.server';
+import { teams } from '../people/records.server';
 import { teamSessions } from '../sessions/records.server';
 import {
   getPlayerStatsForSession,

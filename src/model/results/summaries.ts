@@ -1,5 +1,5 @@
 import type { Muscle } from '../packets/packet';
-import { listedNameOf } from '../roster/roster';
+import { listedNameOf } from '../people/roster';
 
 /**
  * What the packets of a session add up to: for the team, a drill, a player, or a player in a drill. Distances are in miles,

@@ -2,7 +2,7 @@ import { internalLoad, movementClasses } from '../biometrics/readings.server';
 import { type Expression, MongoUtils, numeral } from '../expressions.server';
 import { capitalized, type Muscle, muscles } from '../packets/packet';
 import type { Figure, Figures } from '../packets/packet-figures.server';
-import type { TeamDoc } from '../roster/roster';
+import type { TeamDoc } from '../people/roster';
 import { activeThresholdOf, highSpeedThreshold } from '../roster/team';
 
 /** What is summed of a session's packets. Sessions, drills and players have these figures in common. */

@@ -2,7 +2,7 @@ import { mapInPieces } from '../../platform/pieces.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import { seenPlayers } from '../roster/seen.server';
+import { seenPlayers } from '../people/seen.server';
 import { asAsked, type CachedSession, cachedSessions } from './cached-sessions.server';
 import { type DrillAveragesRecord, drillAverages } from './drill-averages.server';
 import {

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { date, fieldList, id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { isZone } from '../../platform/time/zone-names';
-import { coachOfTeam, isCaller } from '../roster/access.server';
+import { coachOfTeam, isCaller } from '../people/access.server';
 import { dayLoads } from './day-loads.server';
 import { teamAverages } from './team-averages.server';
 import { getWeeklySummaryInfo } from './weekly-summary.server';

@@ -3,7 +3,7 @@ import { useClubs } from '../../../test/clubs';
 import { storePastSessions } from '../../../test/past-sessions';
 import { useStore } from '../../../test/store';
 import { colors } from '../colors';
-import { users } from '../roster/records.server';
+import { users } from '../people/records.server';
 import { TeamSessionData } from './team-session-data.server';
 
 useStore();

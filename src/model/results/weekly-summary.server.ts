@@ -3,7 +3,7 @@ import { mean, rounded } from '../../platform/statistics';
 import { sundayOf } from '../../platform/time/calendar';
 import { addDays, dayOf } from '../../platform/time/zones';
 import { BiometricsConversion } from '../biometrics/conversion.server';
-import { teams } from '../roster/records.server';
+import { teams } from '../people/records.server';
 import { type CachedSession, cachedSessions } from './cached-sessions.server';
 import type { SessionSummaryRecord } from './summaries';
 

@@ -1,6 +1,6 @@
 import { remote } from '../../platform/server.client';
+import { getTimezoneForCoach } from '../people/zones.client';
 import type { coachMethods } from './coach.server';
-import { getTimezoneForCoach } from './zones.client';
 
 const server = remote<typeof coachMethods>();
 

@@ -6,11 +6,11 @@ import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { refuseLongNumber } from '../../platform/phone-number';
 import { settings } from '../../platform/settings.server';
-import { callingUser, ofOrganisation, signedIn } from './access.server';
-import { users } from './records.server';
-import type { UserId } from './roster';
+import { callingUser, ofOrganisation, signedIn } from '../people/access.server';
+import { users } from '../people/records.server';
+import type { UserId } from '../people/roster';
+import { getTimezoneForCoach } from '../people/zones.server';
 import { profileChanges } from './user.server';
-import { getTimezoneForCoach } from './zones.server';
 
 interface ContactDetails {
   firstName?: string;

@@ -5,9 +5,9 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { readSettings, useSettings } from '../../platform/settings.server';
+import { orgs, users } from '../people/records.server';
 import { Coach, coachMethods } from './coach.server';
 import { Org, orgMethods, orgPublications } from './org.server';
-import { orgs, users } from './records.server';
 import { userPublications } from './user.server';
 
 const served = useEndpoint({

@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import { id } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { coachOfTeam, isCaller, userIfAny } from './access.server';
+import { coachOfTeam, isCaller, userIfAny } from '../people/access.server';
+import { groups, players } from '../people/records.server';
+import { openingGroups, rosterOf } from '../people/visible';
 import { byColor, type FilteredPlayers } from './filtered-players';
-import { groups, players } from './records.server';
-import { openingGroups, rosterOf } from './visible';
 
 /** What lists of players leave on the server: no card shows it, and it is most of the record. */
 export const shownInLists = { latestSurveyScores: 0, biometrics: 0, externalDevices: 0, cellPhone: 0 } as const;

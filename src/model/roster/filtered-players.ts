@@ -1,4 +1,4 @@
-import type { HealthColor, PlayerDoc } from './roster';
+import type { HealthColor, PlayerDoc } from '../people/roster';
 
 /** Players, all and by colour. Those without a colour are only among all. */
 export interface FilteredPlayers {

@@ -1,10 +1,10 @@
 import { remote } from '../../platform/server.client';
-import { ownsGroup } from './access';
+import { ownsGroup } from '../people/access';
+import { groups, users } from '../people/records.client';
+import type { GroupDoc, UserId } from '../people/roster';
+import { byGroupName, groupsOf } from '../people/visible';
 import type { groupMethods } from './group.server';
-import { groups, users } from './records.client';
-import type { GroupDoc, UserId } from './roster';
 import { Team } from './team.client';
-import { byGroupName, groupsOf } from './visible';
 
 const server = remote<typeof groupMethods>();
 type NewGroup = Parameters<typeof server.addGroup>[0];

@@ -6,7 +6,7 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { arrange, type Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { ownsGroup } from './access';
+import { ownsGroup } from '../people/access';
 import {
   callingUser,
   changerOfGroup,
@@ -17,14 +17,14 @@ import {
   ownerFor,
   signedIn,
   userIfAny,
-} from './access.server';
+} from '../people/access.server';
+import { groups, players } from '../people/records.server';
+import type { GroupDoc, PlayerDoc, UserId } from '../people/roster';
+import { seenPlayers, shownTo } from '../people/seen.server';
+import { byGroupName, byLastName, groupsOf } from '../people/visible';
 import { byColor } from './filtered-players';
 import { type PlayerOrder, playerOrder, shownInLists } from './filtered-players.server';
 import { keepGroupInSight } from './own-additions.server';
-import { groups, players } from './records.server';
-import type { GroupDoc, PlayerDoc, UserId } from './roster';
-import { seenPlayers, shownTo } from './seen.server';
-import { byGroupName, byLastName, groupsOf } from './visible';
 
 export interface ChangedGroup {
   groupId: string;

@@ -3,8 +3,8 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
+import { groups, players, users } from '../people/records.server';
 import { Group, groupMethods, groupPublications } from './group.server';
-import { groups, players, users } from './records.server';
 
 const served = useEndpoint({ methods: [becoming, groupMethods], publications: [groupPublications] });
 useStore();

@@ -1,8 +1,8 @@
 import { DeviceValue } from '../../platform/device.client';
 import { account, remote } from '../../platform/server.client';
+import { orgs, users } from '../people/records.client';
+import type { OrgDoc } from '../people/roster';
 import type { orgMethods } from './org.server';
-import { orgs, users } from './records.client';
-import type { OrgDoc } from './roster';
 
 const server = remote<typeof orgMethods>();
 const currentOrg = new DeviceValue('currentOrgId');

@@ -2,9 +2,9 @@ import { optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
-import { administrator, anyone, callingUser, isCaller, signedIn, userIfAny } from './access.server';
-import { orgs } from './records.server';
-import type { OrgDoc, UserId } from './roster';
+import { administrator, anyone, callingUser, isCaller, signedIn, userIfAny } from '../people/access.server';
+import { orgs } from '../people/records.server';
+import type { OrgDoc, UserId } from '../people/roster';
 
 /** Organisations, which group teams, coaches and gateways. */
 export const Org = {

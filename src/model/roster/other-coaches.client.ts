@@ -1,12 +1,12 @@
 import { deviceZone } from '../../platform/device.client';
 import { remote } from '../../platform/server.client';
 import type { Fields } from '../../platform/store/documents';
-import { accessFor, isAssistant } from './access';
-import { assistantsOf, byLastNameInProfile } from './assistants';
+import { accessFor, isAssistant } from '../people/access';
+import { assistantsOf, byLastNameInProfile } from '../people/assistants';
+import { groups, players, users } from '../people/records.client';
+import type { TeamAccessRecord, UserDoc, UserId } from '../people/roster';
+import { openedPlayers, openingGroups } from '../people/visible';
 import type { otherCoachesMethods } from './other-coaches.server';
-import { groups, players, users } from './records.client';
-import type { TeamAccessRecord, UserDoc, UserId } from './roster';
-import { openedPlayers, openingGroups } from './visible';
 
 const server = remote<typeof otherCoachesMethods>();
 

@@ -6,9 +6,9 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
-import { accessFor, isAssistant } from './access';
-import { callingUser, coachOfTeam, isCaller, signedIn } from './access.server';
-import { assistantsOf, byLastNameInProfile, canOutgrow } from './assistants';
+import { accessFor, isAssistant } from '../people/access';
+import { callingUser, coachOfTeam, isCaller, signedIn } from '../people/access.server';
+import { assistantsOf, byLastNameInProfile, canOutgrow } from '../people/assistants';
 import {
   getAccessForTeam,
   getAdminCoach,
@@ -17,10 +17,10 @@ import {
   getPlayerIdsToView,
   isOtherCoach,
   playerIdsOpenTo,
-} from './assistants.server';
-import { teams, users } from './records.server';
-import { fullNameOf, type PlayerAccess, type TeamAccessRecord, type TeamDoc, type UserDoc } from './roster';
-import { seenPlayers } from './seen.server';
+} from '../people/assistants.server';
+import { teams, users } from '../people/records.server';
+import { fullNameOf, type PlayerAccess, type TeamAccessRecord, type TeamDoc, type UserDoc } from '../people/roster';
+import { seenPlayers } from '../people/seen.server';
 import { profileChanges } from './user.server';
 
 /** How much of one team an assistant is to see. */

@@ -7,9 +7,9 @@ import { Accounts, accountMethods } from '../../platform/accounts/accounts.serve
 import { watchLogins } from '../../platform/accounts/logins.server';
 import { sha256 } from '../../platform/accounts/sha256';
 import { readSettings, useSettings } from '../../platform/settings.server';
+import { users } from '../people/records.server';
+import type { TeamAccessRecord } from '../people/roster';
 import { OtherCoaches, otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
-import { users } from './records.server';
-import type { TeamAccessRecord } from './roster';
 import { teamPublications } from './team.server';
 
 const mails = vi.hoisted(() => [] as { to: string; text: string }[]);

@@ -1,8 +1,8 @@
 import { Failure } from '../../platform/failure';
-import { accessFor, isAssistant } from './access';
-import { userIfAny } from './access.server';
-import { groups, users } from './records.server';
-import type { TeamAccessRecord, UserId } from './roster';
+import { accessFor, isAssistant } from '../people/access';
+import { userIfAny } from '../people/access.server';
+import { groups, users } from '../people/records.server';
+import type { TeamAccessRecord, UserId } from '../people/roster';
 
 /**
  * What an assistant adds belongs to its head coach, and its own entry may open only a choice of the team. So that it

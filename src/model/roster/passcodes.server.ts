@@ -1,7 +1,7 @@
 import { Failure } from '../../platform/failure';
 import { query } from '../../platform/store/database.server';
-import { teams } from './records.server';
-import type { TeamDoc } from './roster';
+import { teams } from '../people/records.server';
+import type { TeamDoc } from '../people/roster';
 
 /**
  * Players find their team by its passcode alone, typed on a phone: capitals and spaces around it don't count, and no two

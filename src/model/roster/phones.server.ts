@@ -1,8 +1,8 @@
 import { collection } from '../../platform/store/collection.server';
 import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
-import { players } from './records.server';
-import type { PlayerDoc } from './roster';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 
 /**
  * Where notices reach a player, under the player's id. Whoever has the token can write to the phone, so it stands apart

@@ -11,10 +11,10 @@ import { settings } from '../../platform/settings.server';
 import { collection } from '../../platform/store/collection.server';
 import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
-import { anyone } from './access.server';
+import { anyone } from '../people/access.server';
+import { players } from '../people/records.server';
+import type { TeamDoc } from '../people/roster';
 import { teamsWithPasscode } from './passcodes.server';
-import { players } from './records.server';
-import type { TeamDoc } from './roster';
 
 /** One code that went to a phone. It works once, and on the device that has asked for it. */
 export interface PlayerVerificationDoc extends Doc {

@@ -4,9 +4,9 @@ import { useOutbox } from '../../../test/outbox';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { newId } from '../../platform/ids';
+import { players, teams } from '../people/records.server';
 import { playerMethods } from './player.server';
 import { playerVerificationMethods } from './player-verification.server';
-import { players, teams } from './records.server';
 
 const served = useEndpoint({ methods: [playerMethods, playerVerificationMethods], publications: [] });
 useStore();

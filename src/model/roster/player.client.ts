@@ -1,11 +1,11 @@
 import { account, remote } from '../../platform/server.client';
 import type { Selector } from '../../platform/store/documents';
+import { groups, players, users } from '../people/records.client';
+import type { PlayerDoc, UserId } from '../people/roster';
+import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from '../people/visible';
 import type { playerMethods } from './player.server';
 import { clientToken } from './player-verification.client';
-import { groups, players, users } from './records.client';
-import type { PlayerDoc, UserId } from './roster';
 import { Team } from './team.client';
-import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
 const server = remote<typeof playerMethods>();
 type NewPlayer = Parameters<typeof server.addPlayer>[0];

@@ -11,9 +11,7 @@ import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { surveyInstances } from '../surveys/records.server';
-import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { headCoachOf, seesChoice, teamsOf } from './access';
+import { headCoachOf, seesChoice, teamsOf } from '../people/access';
 import {
   administrator,
   callingUser,
@@ -27,14 +25,16 @@ import {
   phoneOrCoach,
   signedIn,
   userIfAny,
-} from './access.server';
+} from '../people/access.server';
+import { groups, players, teams } from '../people/records.server';
+import { fullNameOf, type PlayerDoc, transmitterOf, type UserId } from '../people/roster';
+import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from '../people/visible';
+import { surveyInstances } from '../surveys/records.server';
+import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { keepPlayersInSight } from './own-additions.server';
 import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server';
 import { takeProof } from './player-verification.server';
-import { groups, players, teams } from './records.server';
-import { fullNameOf, type PlayerDoc, transmitterOf, type UserId } from './roster';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
-import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from './visible';
 
 export interface NewPlayer {
   firstName?: string;

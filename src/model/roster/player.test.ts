@@ -7,10 +7,10 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { readSettings, useSettings } from '../../platform/settings.server';
+import { groups, players, teams, users } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 import { moveTokens, phoneOf } from './phones.server';
 import { Player, playerMethods, playerPublications } from './player.server';
-import { groups, players, teams, users } from './records.server';
-import type { PlayerDoc } from './roster';
 
 const served = useEndpoint({ methods: [becoming, playerMethods], publications: [playerPublications] });
 useStore();

@@ -2,9 +2,9 @@ import { log } from '../../platform/log.server';
 import { reaches, sendPush } from '../../platform/outgoing/push.server';
 import { sendText } from '../../platform/outgoing/text.server';
 import { nationalDigits } from '../../platform/phone-number';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 import { type PhoneDoc, phoneOf } from './phones.server';
-import { players } from './records.server';
-import type { PlayerDoc } from './roster';
 
 /**
  * Tells a player that a survey is waiting: by a notice that opens it, on Android phones that have registered for

@@ -5,11 +5,11 @@ import { stubPage } from '../../../test/page';
 import { becoming } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { users } from '../people/records.server';
 import { groupMethods, groupPublications } from './group.server';
 import { orgMethods } from './org.server';
 import { otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
 import { Player, playerMethods, playerPublications } from './player.server';
-import { users } from './records.server';
 import { teamMethods, teamPublications } from './team.server';
 import { userPublications } from './user.server';
 
@@ -35,7 +35,7 @@ async function openPage() {
     ...(await import('./other-coaches.client')),
     ...(await import('./player.client')),
     ...(await import('./group.client')),
-    ...(await import('./records.client')),
+    ...(await import('../people/records.client')),
   };
 }
 

@@ -1,11 +1,11 @@
 import { DeviceValue, deviceZone } from '../../platform/device.client';
 import { account, remote } from '../../platform/server.client';
-import { teamsOf } from './access';
-import { teams, users } from './records.client';
-import type { TeamDoc, UserId } from './roster';
+import { teamsOf } from '../people/access';
+import { teams, users } from '../people/records.client';
+import type { TeamDoc, UserId } from '../people/roster';
+import { getTimezoneForTeam } from '../people/zones.client';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf } from './team';
 import type { teamMethods } from './team.server';
-import { getTimezoneForTeam } from './zones.client';
 
 const server = remote<typeof teamMethods>();
 const currentTeam = new DeviceValue('currentTeamId', { eachTab: true });

@@ -6,8 +6,7 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Fields } from '../../platform/store/documents';
-import { createInitialSurveys } from '../surveys/initial-surveys.server';
-import { isAssistant, teamsOf } from './access';
+import { isAssistant, teamsOf } from '../people/access';
 import {
   administrator,
   anyone,
@@ -18,13 +17,14 @@ import {
   openPlayers,
   signedIn,
   userIfAny,
-} from './access.server';
+} from '../people/access.server';
+import { players, teams, users } from '../people/records.server';
+import type { PlayerDoc, TeamDoc, UserId } from '../people/roster';
+import { seenPlayers } from '../people/seen.server';
+import { getTimezoneForCoach, getTimezoneForTeam } from '../people/zones.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { takePasscode, teamsWithPasscode } from './passcodes.server';
-import { players, teams, users } from './records.server';
-import type { PlayerDoc, TeamDoc, UserId } from './roster';
-import { seenPlayers } from './seen.server';
 import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, playersAgainstTeam } from './team';
-import { getTimezoneForCoach, getTimezoneForTeam } from './zones.server';
 
 type OfTeam = { teamId: string };
 

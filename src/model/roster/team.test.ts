@@ -3,9 +3,9 @@ import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
+import { players, teams, users } from '../people/records.server';
+import type { PlayerDoc, ScoreAverageRecord, TeamDoc } from '../people/roster';
 import { questions, surveys } from '../surveys/records.server';
-import { players, teams, users } from './records.server';
-import type { PlayerDoc, ScoreAverageRecord, TeamDoc } from './roster';
 import { playersAgainstTeam } from './team';
 import { Team, teamMethods, teamPublications } from './team.server';
 

@@ -1,4 +1,4 @@
-import type { PlayerDoc, TeamDoc } from './roster';
+import type { PlayerDoc, TeamDoc } from '../people/roster';
 
 /** What a team's record says of its players' load, or what holds for every team that doesn't say. */
 

@@ -1,5 +1,5 @@
-import { users } from './records.client';
-import type { UserDoc, UserId } from './roster';
+import { users } from '../people/records.client';
+import type { UserDoc, UserId } from '../people/roster';
 
 /** Tells the signed-in user's role. */
 export const User = {

@@ -1,8 +1,8 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { publications } from '../../platform/ddp/contract.server';
-import { signedIn, userIfAny } from './access.server';
-import { users } from './records.server';
-import type { UserDoc, UserId } from './roster';
+import { signedIn, userIfAny } from '../people/access.server';
+import { users } from '../people/records.server';
+import type { UserDoc, UserId } from '../people/roster';
 
 /** What sets administrators and assistant coaches apart from head coaches, who have no role. */
 export const User = {

@@ -1,7 +1,7 @@
 import { documents, remote } from '../../platform/server.client';
 import type { FindOptions, Selector } from '../../platform/store/documents';
-import { players, teams, users } from '../roster/records.client';
-import { transmitterOf } from '../roster/roster';
+import { players, teams, users } from '../people/records.client';
+import { transmitterOf } from '../people/roster';
 import type { deviceMethods } from './devices.server';
 import type { gatewayMethods } from './gateway.server';
 import { byTeam, type CalyxaDeviceDoc, devicesOf, type GatewayDoc } from './sensors';

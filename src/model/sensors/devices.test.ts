@@ -5,7 +5,7 @@ import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
-import { players, teams, users } from '../roster/records.server';
+import { players, teams, users } from '../people/records.server';
 import { CalyxaDevices, deviceMethods, devicePublications } from './devices.server';
 import { removeOldest } from './raw-data.server';
 import { recordingMethods, recordingPublications } from './recordings.server';

@@ -4,7 +4,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
-import { players, users } from '../roster/records.server';
+import { players, users } from '../people/records.server';
 import { gatewayReadingMethods } from './gateway-readings.server';
 import { liveFeedPublications } from './live-feeds.server';
 import { gateways } from './records.server';

@@ -3,7 +3,7 @@ import { id, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Feed } from '../../platform/ddp/feed.server';
-import { callingUser, signedIn } from '../roster/access.server';
+import { callingUser, signedIn } from '../people/access.server';
 import { hasGatewayKey } from './gateway-key.server';
 import { gateways } from './records.server';
 

@@ -7,7 +7,7 @@ import { useEndpoint, WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { query } from '../../platform/store/database.server';
 import { insertPackets } from '../packets/packet-table.server';
-import { users } from '../roster/records.server';
+import { users } from '../people/records.server';
 import { CalyxaDevices } from './devices.server';
 import { Gateway, gatewayMethods, gatewayPublications } from './gateway.server';
 import { updateConnections } from './gateway-status.server';

@@ -6,7 +6,7 @@ import { type IncomingPacket, packetFrom } from '../packets/incoming.server';
 import { junkTime } from '../packets/packet';
 import { hearPackets } from '../packets/upload.server';
 import { type Sender, wearerOf } from '../packets/wearers.server';
-import { administrator, signedIn } from '../roster/access.server';
+import { administrator, signedIn } from '../people/access.server';
 import { hasGatewayKey } from './gateway-key.server';
 import { all, allSources, type Source, sourcesFor } from './live-sources.server';
 import { streamsOf, whileStreamed } from './muscle-streams.server';

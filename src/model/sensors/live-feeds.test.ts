@@ -5,7 +5,7 @@ import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
-import { players, teams, users } from '../roster/records.server';
+import { players, teams, users } from '../people/records.server';
 import { liveFeedMethods, liveFeedPublications } from './live-feeds.server';
 import { gateways } from './records.server';
 

@@ -1,7 +1,7 @@
 import type { Selector } from '../../platform/store/documents';
-import { administrator, callingUser, openPlayers } from '../roster/access.server';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { administrator, callingUser, openPlayers } from '../people/access.server';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 
 /** Whom an item of a live feed is about. */
 export interface Source {

@@ -3,7 +3,7 @@ import { inTurn } from '../../platform/in-turn';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
-import { players, teams, users } from '../roster/records.server';
+import { players, teams, users } from '../people/records.server';
 import { Gateway } from './gateway.server';
 import type { Asked, Source } from './live-sources.server';
 import { gateways } from './records.server';

@@ -4,7 +4,7 @@ import { Failure } from '../../platform/failure';
 import { query } from '../../platform/store/database.server';
 import { isPlain } from '../../platform/store/documents';
 import { fromText, toText } from '../../platform/values';
-import { administrator } from '../roster/access.server';
+import { administrator } from '../people/access.server';
 import { type RawDataDoc, rawData, recordings } from './records.server';
 
 /**

@@ -5,7 +5,7 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { toText } from '../../platform/values';
-import { administrator, signedIn } from '../roster/access.server';
+import { administrator, signedIn } from '../people/access.server';
 import { deleteAll, exportData, exportRecordingData, storeRawData } from './raw-data.server';
 import { recordings } from './records.server';
 

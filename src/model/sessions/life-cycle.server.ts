@@ -2,7 +2,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { atLatestNow } from '../../platform/time/spans';
-import { TimeUtils } from '../roster/time-utils.server';
+import { TimeUtils } from '../people/time-utils.server';
 import {
   type EditedDrill,
   editDrills,

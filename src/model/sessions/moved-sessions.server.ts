@@ -4,7 +4,7 @@ import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
 import { isSensible } from '../../platform/time/spans';
-import { ZoneTimes } from '../roster/time-utils';
+import { ZoneTimes } from '../people/time-utils';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
 import { sessionChanged, sessionCopied } from './session-events.server';

@@ -1,8 +1,8 @@
 import { Failure } from '../../platform/failure';
 import type { NewDoc } from '../../platform/store/collection.server';
-import { players } from '../roster/records.server';
-import { seenPlayers } from '../roster/seen.server';
-import { TimeUtils } from '../roster/time-utils.server';
+import { players } from '../people/records.server';
+import { seenPlayers } from '../people/seen.server';
+import { TimeUtils } from '../people/time-utils.server';
 import { mergeSessionTags, type SentDrill } from './drills';
 import type { TeamSessionDoc } from './sessions';
 

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { teamSessions } from './records.server';
 import { sessionPacketMethods } from './session-packets.server';
 import { teamSessionMethods } from './team-session.server';

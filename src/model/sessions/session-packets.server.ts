@@ -1,6 +1,6 @@
 import { flag, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam } from '../people/access.server';
 import {
   getPlayersAndTransmittersForSession,
   mayReassign,

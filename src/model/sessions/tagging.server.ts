@@ -4,7 +4,7 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
-import { idsOfPlayersIn } from '../roster/team-players.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
 import { namedWearers } from './records.server';
 import { sessionStamped } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';

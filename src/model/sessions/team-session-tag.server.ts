@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { flag, id, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam } from '../people/access.server';
 import { teamSessionTags } from './records.server';
 import type { TeamSessionTagDoc } from './sessions';
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { date, dateOrText, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { coachOfTeam, signedIn } from '../roster/access.server';
+import { coachOfTeam, signedIn } from '../people/access.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
 import { lifeCycle } from './life-cycle.server';
 import {

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { insertPackets, type NewPacket, packetsWhere } from '../packets/packet-table.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { teamSessions } from './records.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 import { tagTeamSession } from './tagging.server';

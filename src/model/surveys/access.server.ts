@@ -1,7 +1,7 @@
 import { inTurn } from '../../platform/in-turn';
-import { maySeeTeam } from '../roster/access';
-import { callingUser, phoneOrCoach, signedIn } from '../roster/access.server';
-import { teams } from '../roster/records.server';
+import { maySeeTeam } from '../people/access';
+import { callingUser, phoneOrCoach, signedIn } from '../people/access.server';
+import { teams } from '../people/records.server';
 import { questions, surveyInstances, surveys } from './records.server';
 import type { SurveyDoc } from './surveys';
 

@@ -4,7 +4,7 @@ import { forHours, type Schedule, schedule } from '../../platform/jobs/schedules
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { toText } from '../../platform/values';
-import { whenCoachMoves } from '../roster/zones.server';
+import { whenCoachMoves } from '../people/zones.server';
 import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { instantToday } from './delivery-times';
 import { surveys } from './records.server';

@@ -1,11 +1,11 @@
 import { settings } from '../../platform/settings.server';
 import { hoursAgo } from '../../platform/time/spans';
-import { headCoachOf, isAssistant } from '../roster/access';
+import { headCoachOf, isAssistant } from '../people/access';
+import { users } from '../people/records.server';
+import { seenPlayers } from '../people/seen.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
 import { Player } from '../roster/player.server';
-import { users } from '../roster/records.server';
-import { seenPlayers } from '../roster/seen.server';
-import { idsOfPlayersIn } from '../roster/team-players.server';
-import { clearWarningForPlayer } from '../wellness/player-warning.server';
+import { clearWarningForPlayer } from '../scores/player-warning.server';
 import { responses, surveyInstances, surveys } from './records.server';
 import {
   byQuestion,

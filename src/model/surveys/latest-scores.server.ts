@@ -1,9 +1,9 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
-import { players } from '../roster/records.server';
-import type { AveragesByLabel, PlayerDoc } from '../roster/roster';
-import { historyOf, type PlayerHistory } from '../wellness/player-history.server';
-import { scoredWithin } from '../wellness/player-scores';
+import { players } from '../people/records.server';
+import type { AveragesByLabel, PlayerDoc } from '../people/roster';
+import { historyOf, type PlayerHistory } from '../scores/player-history.server';
+import { scoredWithin } from '../scores/player-state';
 import { questions, responses, surveyInstances, surveys } from './records.server';
 import { averagesOf, calcPercentChangeForGroupedQuestions, latestScore, latestScoresOf, meanScore } from './scoring';
 import { completeInstances } from './survey';

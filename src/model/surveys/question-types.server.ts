@@ -1,6 +1,6 @@
 import { publications } from '../../platform/ddp/contract.server';
 import { transaction } from '../../platform/store/database.server';
-import { anyone } from '../roster/access.server';
+import { anyone } from '../people/access.server';
 import { scales } from './question';
 import { questionTypes } from './records.server';
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
-import { signedIn } from '../roster/access.server';
+import { signedIn } from '../people/access.server';
 import { mayChangeQuestion, ownQuestions } from './access.server';
 import { filledIn, newQuestion, type QuestionFields, questionUpdate } from './question';
 import { questions } from './records.server';

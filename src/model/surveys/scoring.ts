@@ -1,7 +1,7 @@
 import { own } from '../../platform/own';
 import { rounded } from '../../platform/statistics';
-import type { AveragesByLabel, LatestScoresRecord } from '../roster/roster';
-import { scoredWithin } from '../wellness/player-scores';
+import type { AveragesByLabel, LatestScoresRecord } from '../people/roster';
+import { scoredWithin } from '../scores/player-state';
 import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
 
 /** How answers become scores. Pure. Sums lose the dust that decimal weights leave in them: four is 4, not 3.9999999. */

@@ -1,4 +1,4 @@
-import type { UserDoc } from '../roster/roster';
+import type { UserDoc } from '../people/roster';
 import { surveyOwner } from './survey';
 import type { SurveyDoc } from './surveys';
 

@@ -1,7 +1,7 @@
 import { Failure } from '../../platform/failure';
 import { inTurn } from '../../platform/in-turn';
 import { log } from '../../platform/log.server';
-import { afterSubmission } from '../wellness/after-submission.server';
+import { afterSubmission } from '../scores/after-submission.server';
 import { questions, responses, surveyInstances, surveys } from './records.server';
 import { scoreOf } from './scoring';
 import type { SurveyInstanceDoc } from './surveys';

@@ -2,7 +2,7 @@ import { date, id } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { jobKind } from '../../platform/jobs/queue.server';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam } from '../people/access.server';
 import { sendPlayerSurveyInstance } from './delivery-run.server';
 import { surveys } from './records.server';
 

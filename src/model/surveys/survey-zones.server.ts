@@ -1,6 +1,6 @@
 import { isZone } from '../../platform/time/zone-names';
-import type { PlayerDoc } from '../roster/roster';
-import { getTimezoneForCoach, headCoachZone } from '../roster/zones.server';
+import type { PlayerDoc } from '../people/roster';
+import { getTimezoneForCoach, headCoachZone } from '../people/zones.server';
 import { surveys } from './records.server';
 import type { SurveyDoc } from './surveys';
 

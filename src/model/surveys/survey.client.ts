@@ -2,7 +2,7 @@ import { deviceZone } from '../../platform/device.client';
 import { Failure } from '../../platform/failure';
 import { serverOrigin } from '../../platform/phone-shell';
 import { account, remote } from '../../platform/server.client';
-import { users } from '../roster/records.client';
+import { users } from '../people/records.client';
 import { Question } from './question.client';
 import { responses, surveyInstances, surveys } from './records.client';
 import { calcPercentChangeForGroupedQuestions, latestScore } from './scoring';

@@ -1,6 +1,6 @@
 import type { FindOptions, Selector } from '../../platform/store/documents';
-import { accessFor, isAssistant } from '../roster/access';
-import type { UserDoc } from '../roster/roster';
+import { accessFor, isAssistant } from '../people/access';
+import type { UserDoc } from '../people/roster';
 import type { ResponseDoc, SurveyInstanceDoc } from './surveys';
 
 /** What server and client both know of surveys: whose they are, and which of a player's are open, done or missed. */

@@ -1,5 +1,5 @@
 import type { Selector } from '../../platform/store/documents';
-import { teams, users } from '../roster/records.server';
+import { teams, users } from '../people/records.server';
 import { surveys } from './records.server';
 import { oldestFirst, surveyOwner } from './survey';
 import type { SurveyDoc } from './surveys';

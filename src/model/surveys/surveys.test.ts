@@ -4,7 +4,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { watch } from '../../platform/store/changes.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { createInitialSurveys } from './initial-surveys.server';
 import { surveyPublications } from './publications.server';
 import { questionMethods, questionPublications } from './question.server';

@@ -7,8 +7,8 @@ import { mean } from '../../platform/statistics';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { atLatestNow, daysAfter, daysAgo } from '../../platform/time/spans';
-import { administrator, coachOfPlayer, coachOfPlayers, signedIn } from '../roster/access.server';
-import { players } from '../roster/records.server';
+import { administrator, coachOfPlayer, coachOfPlayers, signedIn } from '../people/access.server';
+import { players } from '../people/records.server';
 import { playerWeights } from './records.server';
 import {
   type DatesOfPlayer,

@@ -1,6 +1,6 @@
-import { coachOfPlayer, coachOfTeam, isCaller } from '../roster/access.server';
-import { players } from '../roster/records.server';
-import { seenPlayers } from '../roster/seen.server';
+import { coachOfPlayer, coachOfTeam, isCaller } from '../people/access.server';
+import { players } from '../people/records.server';
+import { seenPlayers } from '../people/seen.server';
 
 /** The player's coach; where a team is named too, the player must be on it and open to the caller there. */
 export async function coachesPlayerOfTeam({ teamId, playerId }: { teamId?: string | undefined; playerId: string }) {

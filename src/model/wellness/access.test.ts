@@ -7,7 +7,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
 import { isPlain } from '../../platform/store/documents';
 import { surveyCommentsMethods } from '../messages/survey-comments.server';
-import { users } from '../roster/records.server';
+import { users } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';

@@ -1,6 +1,6 @@
+import { highestScore, ofGroup } from '../scores/player-state';
 import type { SurveyDoc } from '../surveys/surveys';
 import type { MentalVsPhysicalRecord } from './breakdowns';
-import { highestScore, ofGroup } from './player-scores';
 import { type AskedInstances, meanScores } from './survey-sums.server';
 import { idsOf, questionsOf } from './team-context.server';
 

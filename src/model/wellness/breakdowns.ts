@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon';
-import type { GroupDoc, PlayerDoc } from '../roster/roster';
+import type { GroupDoc, PlayerDoc } from '../people/roster';
 import type { QuestionTypeDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 
 /** The figures of teams and groups as the coach's screens and the reports read them. */

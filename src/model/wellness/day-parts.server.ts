@@ -2,7 +2,7 @@ import { groupBy } from '../../platform/group-by';
 import { averageOf, type Total } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
-import { ZoneTimes } from '../roster/time-utils';
+import { ZoneTimes } from '../people/time-utils';
 import { type AskedAnswers, answersAsked, parametersOf } from './answer-sums.server';
 import { numberAt } from './survey-sums.server';
 

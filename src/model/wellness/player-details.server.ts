@@ -2,20 +2,20 @@ import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { mean } from '../../platform/statistics';
+import { isCaller } from '../people/access.server';
+import { players } from '../people/records.server';
+import type { PlayerDoc, ScoreAverageRecord } from '../people/roster';
+import { ZoneTimes } from '../people/time-utils';
 import type { ReactionTimeDoc } from '../reaction/reaction';
 import { reactionTimes } from '../reaction/records.server';
 import { getTeamSessionForPlayer } from '../results/session-lists.server';
-import { isCaller } from '../roster/access.server';
 import { Coach } from '../roster/coach.server';
-import { players } from '../roster/records.server';
-import type { PlayerDoc, ScoreAverageRecord } from '../roster/roster';
-import { ZoneTimes } from '../roster/time-utils';
+import { type ChangePoint, changePoints } from '../scores/player-change';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { playerWeights } from '../weights/records.server';
 import { coachesPlayerOfTeam } from './access.server';
-import { type ChangePoint, changePoints } from './player-change';
 import { PlayerScores } from './player-scores.server';
 
 interface PlayerOfTeam {

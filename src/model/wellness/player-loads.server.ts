@@ -1,8 +1,8 @@
 import { log } from '../../platform/log.server';
 import { averageOf, mean, type Total } from '../../platform/statistics';
-import { groups } from '../roster/records.server';
-import { idsOfPlayersIn } from '../roster/team-players.server';
-import { ZoneTimes } from '../roster/time-utils';
+import { groups } from '../people/records.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
+import { ZoneTimes } from '../people/time-utils';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { answerTotals, averageAnswers } from './answer-sums.server';
 import { sessions } from './records.server';

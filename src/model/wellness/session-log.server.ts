@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam } from '../people/access.server';
 import type { TeamOfViewer } from '../surveys/survey-zones.server';
 import { sessions } from './records.server';
 import type { SessionDoc, SessionFields } from './session-log';

@@ -1,4 +1,4 @@
-import type { PlayerDoc } from '../roster/roster';
+import type { PlayerDoc } from '../people/roster';
 import type { SurveyCompletionRecord } from './breakdowns';
 import { type AskedInstances, everSurveyed, surveyedPlayers } from './survey-sums.server';
 import { idsOf, type TeamContext } from './team-context.server';

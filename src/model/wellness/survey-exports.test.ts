@@ -6,7 +6,7 @@ import { useClubs } from '../../../test/clubs';
 import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { writeExport } from '../../platform/export-files.server';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';

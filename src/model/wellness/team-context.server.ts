@@ -1,9 +1,9 @@
 import { callerId } from '../../platform/ddp/caller.server';
-import { headCoachOf } from '../roster/access';
-import { userIfAny } from '../roster/access.server';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
-import { type SeenPlayers, seenPlayers } from '../roster/seen.server';
+import { headCoachOf } from '../people/access';
+import { userIfAny } from '../people/access.server';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
+import { type SeenPlayers, seenPlayers } from '../people/seen.server';
 import { questions, surveys } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { textOfDay } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
-import { groups, players } from '../roster/records.server';
+import { groups, players } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';

@@ -3,7 +3,7 @@ import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
 import { correlation, lineThrough, mean } from '../../platform/statistics';
 import { daysAfter } from '../../platform/time/spans';
-import { coachOfTeam } from '../roster/access.server';
+import { coachOfTeam } from '../people/access.server';
 import { surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
 import { idsOf, questionsOf } from './team-context.server';

@@ -3,9 +3,9 @@ import { date, id, number, optional } from '../../platform/ddp/arguments.server'
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
 import { averageOf, mean, standardDeviation, zScore, zScoreOfLast } from '../../platform/statistics';
-import { coachOfTeam } from '../roster/access.server';
-import { teams } from '../roster/records.server';
-import { ZoneTimes } from '../roster/time-utils';
+import { coachOfTeam } from '../people/access.server';
+import { teams } from '../people/records.server';
+import { ZoneTimes } from '../people/time-utils';
 import { surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam, type TeamOfViewer } from '../surveys/survey-zones.server';
 import { askingCoachOfTeam } from './access.server';

@@ -1,10 +1,10 @@
 import { groupBy } from '../../platform/group-by';
 import { zScoreOfLast } from '../../platform/statistics';
+import { ofGroup } from '../scores/player-state';
 import { questions, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
-import { ofGroup } from './player-scores';
 import { idsOf, questionsOf } from './team-context.server';
 
 export type QuestionFilter = 'all' | 'body' | 'mind';

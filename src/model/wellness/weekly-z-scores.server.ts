@@ -1,5 +1,5 @@
 import type { Span } from '../../platform/time/calendar';
-import { teams } from '../roster/records.server';
+import { teams } from '../people/records.server';
 import { surveys } from '../surveys/records.server';
 import { averageAnswers } from './answer-sums.server';
 import { idsOf, questionsOf } from './team-context.server';

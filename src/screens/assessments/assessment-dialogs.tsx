@@ -6,7 +6,7 @@ import DialogTitle from '@mui/material/DialogTitle';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { useId, useState } from 'react';
 import { Assessments } from '../../model/assessments/assessments.client';
-import { users } from '../../model/roster/records.client';
+import { users } from '../../model/people/records.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { onEscape } from '../../ui/confirm-delete';

@@ -1,6 +1,6 @@
 import { BiometricsConversion } from '../../model/biometrics/conversion.client';
 import { muscles } from '../../model/packets/packet';
-import type { TeamDoc } from '../../model/roster/roster';
+import type { TeamDoc } from '../../model/people/roster';
 import { rounded, sum } from '../../platform/statistics';
 import { TableUtils } from './table/table-utils';
 

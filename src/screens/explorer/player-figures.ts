@@ -1,5 +1,5 @@
+import type { TeamDoc } from '../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
-import type { TeamDoc } from '../../model/roster/roster';
 import { activeTime, muscleFields, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
 import { distanceCell, twoDecimals } from './table/cells';
 import type { ColumnDefinition } from './table/table-utils';

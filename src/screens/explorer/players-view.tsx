@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
+import type { TeamDoc } from '../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
-import type { TeamDoc } from '../../model/roster/roster';
 import { SelectedPlayerRowDetailView } from './details/player-detail';
 import { SelectedPlayersComparisonView } from './details/players-comparison';
 import { keyOf, playerColumns, playerFields, playerFigures } from './player-figures';

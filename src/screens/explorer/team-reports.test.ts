@@ -4,7 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { storePastSessions } from '../../../test/past-sessions';
-import { users } from '../../model/roster/records.server';
+import { users } from '../../model/people/records.server';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
 
 const program = useBrowsers();

@@ -1,8 +1,8 @@
 import GameIcon from '@mui/icons-material/ConfirmationNumber';
 import { observer } from 'mobx-react-lite';
+import type { TeamDoc } from '../../model/people/roster';
 import type { TeamDayLoadRecord } from '../../model/results/day-loads.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
-import type { TeamDoc } from '../../model/roster/roster';
 import { TeamSessionType } from '../../model/sessions/sessions';
 import { rounded } from '../../platform/statistics';
 import { dayAt, shortTextOfDay } from '../../platform/time/calendar';

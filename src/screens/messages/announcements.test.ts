@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { announcements } from '../../model/messages/records.server';
-import { groups } from '../../model/roster/records.server';
+import { groups } from '../../model/people/records.server';
 
 const program = useBrowsers();
 beforeAll(storeClubs);

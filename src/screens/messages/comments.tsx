@@ -5,7 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../frame/answers';
 import { router } from '../../frame/navigation';
 import { SurveyComments } from '../../model/messages/survey-comments.client';
-import { fullNameOf } from '../../model/roster/roster';
+import { fullNameOf } from '../../model/people/roster';
 import { Team } from '../../model/roster/team.client';
 import { getPlayerComments } from '../../model/wellness/player-details.client';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';

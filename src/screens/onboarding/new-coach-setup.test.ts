@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
+import { players, teams } from '../../model/people/records.server';
 import { reportSendTimes } from '../../model/report-delivery/records.server';
-import { players, teams } from '../../model/roster/records.server';
 import { surveys } from '../../model/surveys/records.server';
 
 const program = useBrowsers();

@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
-import { isAssistant } from '../../model/roster/access';
+import { isAssistant } from '../../model/people/access';
 import { Empty } from '../../ui/kit/states';
 
 /** The way on for a coach who left the set-up before there was a team, or has deleted the last one. */

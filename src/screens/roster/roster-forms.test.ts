@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
-import { groups, players, users } from '../../model/roster/records.server';
+import { groups, players, users } from '../../model/people/records.server';
 
 const program = useBrowsers();
 beforeAll(storeClubs);

@@ -4,7 +4,7 @@ import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useId, useState } from 'react';
-import type { PlayerDoc } from '../../model/roster/roster';
+import type { PlayerDoc } from '../../model/people/roster';
 import { CalyxaDevices } from '../../model/sensors/devices.client';
 import { onEscape } from '../../ui/confirm-delete';
 import { useOnce } from '../../ui/kit/once';

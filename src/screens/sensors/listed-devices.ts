@@ -1,4 +1,4 @@
-import { listedNameOf, type PlayerDoc } from '../../model/roster/roster';
+import { listedNameOf, type PlayerDoc } from '../../model/people/roster';
 import type { CalyxaDeviceDoc } from '../../model/sensors/sensors';
 
 /** A transmitter as the list shows it: what the server knows of it, and what this phone does with it. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
 import { asPhoneApp } from '../../../test/phone-app';
-import { players, users } from '../../model/roster/records.server';
+import { players, users } from '../../model/people/records.server';
 import { muscleFeed, readingFeed } from '../../model/sensors/live-feeds.server';
 import { gateways } from '../../model/sensors/records.server';
 import type { EmgChannelsRecord } from '../../model/sensors/sensors';

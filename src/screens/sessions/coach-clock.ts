@@ -1,4 +1,4 @@
-import { TimeUtils } from '../../model/roster/time-utils.client';
+import { TimeUtils } from '../../model/people/time-utils.client';
 import { saidTime } from '../../ui/said-time';
 
 /** Such as "04:30 pm". */

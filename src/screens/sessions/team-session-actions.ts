@@ -1,11 +1,11 @@
 import { saveTable } from '../../frame/data-utils';
 import { exportPackets, PlayerBiometrics } from '../../model/biometrics/player-biometrics.client';
+import { TimeUtils } from '../../model/people/time-utils.client';
 import {
   CreateBiometricReportsData,
   sendSpecificDateBiometricReport,
 } from '../../model/report-delivery/data-access.client';
 import { Team } from '../../model/roster/team.client';
-import { TimeUtils } from '../../model/roster/time-utils.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { TeamSession } from '../../model/sessions/team-session.client';

@@ -1,5 +1,5 @@
-import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
-import { fullNameOf } from '../../model/roster/roster';
+import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
+import { fullNameOf } from '../../model/people/roster';
 import type { SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { MissingPlayer } from '../../model/wellness/breakdowns';
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useBrowsers } from '../../../test/browser';
-import { groups, players, teams, users } from '../../model/roster/records.server';
+import { groups, players, teams, users } from '../../model/people/records.server';
 import { createInitialSurveys } from '../../model/surveys/initial-surveys.server';
 import { Instances } from '../../model/surveys/instances.server';
 import { surveyInstances } from '../../model/surveys/records.server';

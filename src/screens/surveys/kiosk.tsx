@@ -8,7 +8,7 @@ import { Kiosk } from '../../frame/kiosk';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
-import type { GroupDoc, PlayerDoc } from '../../model/roster/roster';
+import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
 import type { SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { MissingPlayer as MissingPlayerRecord } from '../../model/wellness/breakdowns';
 import { Search } from '../../ui/kit/choices';

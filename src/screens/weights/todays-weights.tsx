@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { answerOf } from '../../frame/answers';
 import { masterController } from '../../frame/master-controller';
-import type { PlayerDoc } from '../../model/roster/roster';
+import type { PlayerDoc } from '../../model/people/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { Fold } from '../../ui/kit/fold';

@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { asPhoneApp } from '../../../test/phone-app';
-import { groups, players } from '../../model/roster/records.server';
+import { groups, players } from '../../model/people/records.server';
 import { playerWeights } from '../../model/weights/records.server';
 import { daysAgo } from '../../platform/time/spans';
 

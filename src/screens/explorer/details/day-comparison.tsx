@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useMemo } from 'react';
+import type { TeamDoc } from '../../../model/people/roster';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
-import type { TeamDoc } from '../../../model/roster/roster';
 import { groupBy } from '../../../platform/group-by';
 import { shortTextOfDay } from '../../../platform/time/calendar';
 import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';

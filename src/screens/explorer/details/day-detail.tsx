@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
+import type { TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
-import type { TeamDoc } from '../../../model/roster/roster';
 import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { perMinute, teamDistance, teamSpeed } from '../figures';

@@ -1,6 +1,6 @@
+import type { TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
-import type { TeamDoc } from '../../../model/roster/roster';
 import { TeamSessionType } from '../../../model/sessions/sessions';
 import { rounded, sum } from '../../../platform/statistics';
 import { dayAt } from '../../../platform/time/calendar';

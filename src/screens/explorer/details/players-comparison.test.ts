@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
-import type { TeamDoc } from '../../../model/roster/roster';
 import { rowOfPlayerDay } from './player-days';
 import { linesOf } from './players-comparison';
 

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
+import { fullNameOf, type TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
-import { fullNameOf, type TeamDoc } from '../../../model/roster/roster';
 import { shortTextOfDay } from '../../../platform/time/calendar';
 import { dayOf } from '../../../platform/time/zones';
 import { PlayerResultsDialog, type ShownPlayer } from '../../sessions/results/player-results-dialog';

@@ -1,5 +1,5 @@
 import { useMemo, useRef } from 'react';
-import type { TeamDoc } from '../../../model/roster/roster';
+import type { TeamDoc } from '../../../model/people/roster';
 import { Team } from '../../../model/roster/team.client';
 import { type Loaded, useLoaded } from '../../../ui/kit/loaded';
 import type { TableRowRecord } from './table-utils';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { ZoneTimes } from '../../../model/people/time-utils';
 import { Team } from '../../../model/roster/team.client';
-import { ZoneTimes } from '../../../model/roster/time-utils';
 import { TeamStats } from '../../../model/wellness/team-stats.client';
 import { ZScoreGraph } from '../../../ui/charts/report/z-score-graph';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';

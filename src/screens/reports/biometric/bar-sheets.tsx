@@ -1,4 +1,4 @@
-import { shortNames } from '../../../model/roster/roster';
+import { shortNames } from '../../../model/people/roster';
 import { type BarColumn, BarTable } from '../../../ui/charts/report/bar-table';
 
 interface Named {

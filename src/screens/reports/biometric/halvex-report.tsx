@@ -1,5 +1,5 @@
+import { ZoneTimes } from '../../../model/people/time-utils';
 import type { MeasuredPlayer } from '../../../model/reports/biometric-report';
-import { ZoneTimes } from '../../../model/roster/time-utils';
 import type { BarColumn } from '../../../ui/charts/report/bar-table';
 import { reportedDates } from '../printed/report-header';
 import { ReportSheets } from '../printed/sheets';

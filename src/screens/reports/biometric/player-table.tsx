@@ -1,5 +1,5 @@
+import { shortNames } from '../../../model/people/roster';
 import type { BiometricReport, MeasuredPlayer } from '../../../model/reports/biometric-report';
-import { shortNames } from '../../../model/roster/roster';
 import { readable } from '../../../ui/charts/core/series';
 import { GroupedTable } from '../printed/grouped-table';
 import { type PlayerList, playerPages } from '../printed/player-pages';

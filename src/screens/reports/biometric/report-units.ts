@@ -1,5 +1,5 @@
 import { TeamUnits } from '../../../model/biometrics/team-units';
-import type { TeamDoc } from '../../../model/roster/roster';
+import type { TeamDoc } from '../../../model/people/roster';
 
 /** The units that come with a report: whoever prints it knows no team, and a coach may be looking at another one. */
 export function reportUnits(metrics: Partial<TeamDoc['metrics']> | undefined) {

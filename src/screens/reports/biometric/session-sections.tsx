@@ -1,5 +1,5 @@
+import { ZoneTimes } from '../../../model/people/time-utils';
 import type { BiometricReport, MeasuredPlayer } from '../../../model/reports/biometric-report';
-import { ZoneTimes } from '../../../model/roster/time-utils';
 import type { BarColumn } from '../../../ui/charts/report/bar-table';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { ReportHeader } from '../printed/report-header';

@@ -1,5 +1,5 @@
+import { ZoneTimes } from '../../../model/people/time-utils';
 import type { TeamSessionOverviewRecord } from '../../../model/results/session-totals.server';
-import { ZoneTimes } from '../../../model/roster/time-utils';
 import { rounded } from '../../../platform/statistics';
 import { figureText, type ReportUnits } from './report-units';
 

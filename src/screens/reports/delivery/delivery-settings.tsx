@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { useId, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
 import { Navigation, router, unlessLeft } from '../../../frame/navigation';
+import type { UserDoc } from '../../../model/people/roster';
 import {
   AddReportSendTime,
   deleteManuallyScheduledReport,
@@ -14,7 +15,6 @@ import {
   scheduleManualCoachReportSend,
 } from '../../../model/report-delivery/data-access.client';
 import { isClockTime, type ReportSendTimesDoc, switchOf, weeklyKinds } from '../../../model/report-delivery/send-times';
-import type { UserDoc } from '../../../model/roster/roster';
 import { dayOf, instantOf } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
+import { ZoneTimes } from '../../../model/people/time-utils';
 import { Team } from '../../../model/roster/team.client';
-import { ZoneTimes } from '../../../model/roster/time-utils';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
 import { rounded } from '../../../platform/statistics';
 import { BarChart } from '../../../ui/charts/core/bar-chart';

@@ -1,5 +1,5 @@
+import { shortNames } from '../../../model/people/roster';
 import type { WellnessGroupPlayer, WellnessPlayer } from '../../../model/reports/wellness-report';
-import { shortNames } from '../../../model/roster/roster';
 import { GroupedTable } from '../printed/grouped-table';
 import { type PlayerList, playerPages } from '../printed/player-pages';
 import { ReportStatus } from '../printed/report-status';

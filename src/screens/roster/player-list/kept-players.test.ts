@@ -1,7 +1,7 @@
 import { beforeAll, test } from 'vitest';
 import { phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { groups, players } from '../../../model/roster/records.server';
+import { groups, players } from '../../../model/people/records.server';
 
 const program = useBrowsers();
 beforeAll(storeClubs);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PlayerDoc } from '../../../model/roster/roster';
+import type { PlayerDoc } from '../../../model/people/roster';
 import { PlayerSearch, ranked } from './player-list-data';
 
 const player = (_id: string, average?: number, more: Partial<PlayerDoc> = {}) =>

@@ -1,8 +1,8 @@
 import { answerOf } from '../../../frame/answers';
+import type { PlayerDoc } from '../../../model/people/roster';
 import type { FilteredPlayers } from '../../../model/roster/filtered-players';
 import { getFilteredPlayers } from '../../../model/roster/filtered-players.client';
 import { Group } from '../../../model/roster/group.client';
-import type { PlayerDoc } from '../../../model/roster/roster';
 import type { FilterRecord } from '../../../ui/player-filters';
 
 /** What the lists of players show: split by colour, each player with its place, and what a search finds. */

@@ -5,7 +5,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { useSubscriptions } from '../../../frame/subscriptions';
-import type { PlayerDoc, ScoreAverageRecord, ScoreDetail } from '../../../model/roster/roster';
+import type { PlayerDoc, ScoreAverageRecord, ScoreDetail } from '../../../model/people/roster';
 import { rounded } from '../../../platform/statistics';
 import { LatestSurveyResults } from '../../wellness/player/latest-survey-results';
 import { trendOf, trends } from './player-wellness';

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { players } from '../../../model/roster/records.server';
-import type { HealthColor } from '../../../model/roster/roster';
+import { players } from '../../../model/people/records.server';
+import type { HealthColor } from '../../../model/people/roster';
 
 const program = useBrowsers();
 const colors: HealthColor[] = ['red', 'yellow', 'green'];

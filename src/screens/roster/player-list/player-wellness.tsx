@@ -2,7 +2,7 @@ import TrendingDownIcon from '@mui/icons-material/TrendingDown';
 import TrendingFlatIcon from '@mui/icons-material/TrendingFlat';
 import TrendingUpIcon from '@mui/icons-material/TrendingUp';
 import { memo } from 'react';
-import type { PlayerDoc } from '../../../model/roster/roster';
+import type { PlayerDoc } from '../../../model/people/roster';
 import { colors } from '../../../ui/colors';
 import { Gauge, Meter, wholePercent } from '../../../ui/kit/figures';
 import { StatusMark } from '../../../ui/kit/status';

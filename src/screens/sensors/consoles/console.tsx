@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { router } from '../../../frame/navigation';
-import { users } from '../../../model/roster/records.client';
+import { users } from '../../../model/people/records.client';
 import { User } from '../../../model/roster/user.client';
 import { account } from '../../../platform/server.client';
 import { useBeat } from '../../../ui/charts/live/live-chart';

@@ -4,7 +4,7 @@ import { useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { WireClient } from '../../../../test/wire';
 import type { PlayerBiometricsDoc } from '../../../model/packets/packet';
-import { users } from '../../../model/roster/records.server';
+import { users } from '../../../model/people/records.server';
 import { newLogin } from '../../../platform/accounts/logins.server';
 import { rounded } from '../../../platform/statistics';
 import { exact, metric, movement, shown, stored } from './columns';

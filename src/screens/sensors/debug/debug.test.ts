@@ -4,7 +4,7 @@ import { phone, useBrowsers, visit } from '../../../../test/browser';
 import { useClubs } from '../../../../test/clubs';
 import { asPhoneApp } from '../../../../test/phone-app';
 import { packetsWhere } from '../../../model/packets/packet-table.server';
-import { users } from '../../../model/roster/records.server';
+import { users } from '../../../model/people/records.server';
 import { heartFeed, readingFeed } from '../../../model/sensors/live-feeds.server';
 import { rawData, recordings } from '../../../model/sensors/records.server';
 import { packetOfSpeeds } from './speed-packets';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import type { Loaded } from '../../../ui/kit/loaded';

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { users } from '../../../model/roster/records.server';
+import { users } from '../../../model/people/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { addDays, type Day, dayOf, instantOf } from '../../../platform/time/zones';
 

@@ -5,7 +5,7 @@ import { storeClubs } from '../../../../test/clubs';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
 import { insertPackets, packetTable } from '../../../model/packets/packet-table.server';
-import { players, users } from '../../../model/roster/records.server';
+import { players, users } from '../../../model/people/records.server';
 import { teamSessions, teamSessionTags } from '../../../model/sessions/records.server';
 import { newLogin } from '../../../platform/accounts/logins.server';
 import { query } from '../../../platform/store/database.server';

@@ -1,5 +1,5 @@
+import { fullNameOf } from '../../../model/people/roster';
 import { Player } from '../../../model/roster/player.client';
-import { fullNameOf } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import type { LivePacket } from '../../../model/sensors/packet-feed.client';
 import { LiveTransmitterTotalsRecord, type RecordedTotals } from './transmitter-totals';

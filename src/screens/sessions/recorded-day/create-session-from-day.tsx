@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { router } from '../../../frame/navigation';
+import { fullNameOf } from '../../../model/people/roster';
 import { Player } from '../../../model/roster/player.client';
-import { fullNameOf } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';

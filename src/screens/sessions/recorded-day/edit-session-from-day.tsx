@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { router } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import { fullNameOf } from '../../../model/roster/roster';
+import { fullNameOf } from '../../../model/people/roster';
 import { Team } from '../../../model/roster/team.client';
 import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';

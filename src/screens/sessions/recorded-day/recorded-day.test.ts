@@ -4,8 +4,8 @@ import { desktop, interceptAnswers, phone, useBrowsers } from '../../../../test/
 import { storeClubs } from '../../../../test/clubs';
 import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
+import { players, users } from '../../../model/people/records.server';
 import { getTeamSessionById } from '../../../model/results/session-lists.server';
-import { players, users } from '../../../model/roster/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { TeamSession } from '../../../model/sessions/team-session.server';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';

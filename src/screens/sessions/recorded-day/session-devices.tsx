@@ -3,7 +3,7 @@ import Checkbox from '@mui/material/Checkbox';
 import FormControlLabel from '@mui/material/FormControlLabel';
 import { useState } from 'react';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import { fullNameOf } from '../../../model/roster/roster';
+import { fullNameOf } from '../../../model/people/roster';
 import type { SessionDeviceRecord } from '../../../model/sessions/session-devices.server';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';

@@ -1,4 +1,4 @@
-import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { addDays, type Day, dayOf, instantOf } from '../../../platform/time/zones';
 

@@ -1,5 +1,5 @@
 import type { FatigueResultsRecord } from '../../../model/biometrics/fatigue.server';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import { TipRows } from '../../../ui/charts/core/tips';
 import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
 import { colors } from '../../../ui/colors';

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';

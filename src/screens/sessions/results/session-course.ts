@@ -1,5 +1,5 @@
 import type { FatigueResultsRecord } from '../../../model/biometrics/fatigue.server';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import type { ChartSeriesRecord } from '../../../ui/charts/core/series';
 import { colors } from '../../../ui/colors';
 

@@ -1,5 +1,5 @@
+import { shortNames } from '../../../model/people/roster';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
-import { shortNames } from '../../../model/roster/roster';
 import { Pill } from '../../../ui/kit/choices';
 
 const text = new Intl.Collator();

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import { useNow } from '../../../ui/kit/now';
 
 /** Clocks tick in their own components, so that nothing else is drawn every second. */

@@ -3,7 +3,7 @@ import Autocomplete from '@mui/material/Autocomplete';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import TextField from '@mui/material/TextField';
-import { TimeUtils } from '../../../model/roster/time-utils.client';
+import { TimeUtils } from '../../../model/people/time-utils.client';
 import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import '../edited-drill.css';
 import { MinutesField } from '../minutes-field';

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { answerOf } from '../../../frame/answers';
 import { masterController } from '../../../frame/master-controller';
-import type { PlayerDoc } from '../../../model/roster/roster';
+import type { PlayerDoc } from '../../../model/people/roster';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
 import { toggled } from '../../../ui/kit/choice-list';

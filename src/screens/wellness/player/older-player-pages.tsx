@@ -1,8 +1,8 @@
 import ButtonBase from '@mui/material/ButtonBase';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../../frame/navigation';
+import type { PlayerDoc, ScoreAverageRecord } from '../../../model/people/roster';
 import { Player } from '../../../model/roster/player.client';
-import type { PlayerDoc, ScoreAverageRecord } from '../../../model/roster/roster';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { PlayerRankingGauge } from '../../../ui/charts/player/player-ranking-gauge';

@@ -2,7 +2,7 @@ import { DateTime } from 'luxon';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { players, users } from '../../../model/roster/records.server';
+import { players, users } from '../../../model/people/records.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
 import { playerWeights } from '../../../model/weights/records.server';
 

@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { useState } from 'react';
 import { goTo } from '../../../frame/navigation';
-import type { PlayerDoc } from '../../../model/roster/roster';
+import type { PlayerDoc } from '../../../model/people/roster';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import type { PlayerDetailsRecord } from '../../../model/wellness/player-details.server';
 import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';

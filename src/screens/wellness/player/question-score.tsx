@@ -1,4 +1,4 @@
-import type { PlayerGroupScoreRecord } from '../../../model/wellness/player-group-scores.server';
+import type { PlayerGroupScoreRecord } from '../../../model/scores/player-group-scores.server';
 import { Ring } from '../../../ui/kit/figures';
 import './player-level-two.css';
 

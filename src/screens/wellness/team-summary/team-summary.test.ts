@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { teams } from '../../../model/roster/records.server';
+import { teams } from '../../../model/people/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { Instances } from '../../../model/surveys/instances.server';

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { PlayerDoc } from '../../../model/roster/roster';
+import type { PlayerDoc } from '../../../model/people/roster';
 import { PlayerScores } from '../../../model/wellness/player-scores.client';
 import { Gauge } from '../../kit/figures';
 import { useLoaded } from '../../kit/loaded';

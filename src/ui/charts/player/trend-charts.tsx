@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import type { PlayerDoc } from '../../../model/roster/roster';
+import type { PlayerDoc } from '../../../model/people/roster';
 import { colors } from '../../colors';
 import { useWide } from '../../kit/tap';
 import { headCoachZone } from '../../zones';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { zScoreOfLast } from '../../platform/statistics';
-import type { ScoreAverageRecord } from '../roster/roster';
+import type { ScoreAverageRecord } from '../people/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-scores';
+import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-state';
 
 const now = new Date('2026-03-10T15:00:00Z');
 

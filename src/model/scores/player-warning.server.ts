@@ -1,5 +1,5 @@
 import { hoursAgo, startOfUtcDay } from '../../platform/time/spans';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
 import type { QuestionDoc, ResponseDoc } from '../surveys/surveys';
 

@@ -1,7 +1,7 @@
 import { mean } from '../../platform/statistics';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { responses, surveyInstances } from '../surveys/records.server';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 

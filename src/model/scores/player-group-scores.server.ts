@@ -1,7 +1,7 @@
 import { own } from '../../platform/own';
 import { daysAfter } from '../../platform/time/spans';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 import { questions } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 import { scoringSurveysOfEach } from './player-history.server';

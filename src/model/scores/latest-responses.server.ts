@@ -1,6 +1,6 @@
 import type { Modifier } from '../../platform/store/documents';
-import { players } from '../roster/records.server';
-import type { LatestResponsesRecord, PlayerDoc } from '../roster/roster';
+import { players } from '../people/records.server';
+import type { LatestResponsesRecord, PlayerDoc } from '../people/roster';
 import { questions, questionTypes, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { QuestionDoc, QuestionTypeDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 

@@ -1,10 +1,10 @@
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 import { questions, surveyInstances, surveys } from '../surveys/records.server';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { historyDays } from './player-scores';
+import { historyDays } from './player-state';
 
 /** What a player's wellness state is worked out from, read once for all the figures. */
 export interface PlayerHistory {

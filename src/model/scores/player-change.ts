@@ -1,9 +1,9 @@
 import { groupBy } from '../../platform/group-by';
 import { rounded } from '../../platform/statistics';
 import { dayOf, startOfDay } from '../../platform/time/zones';
-import type { ScoreAverageRecord } from '../roster/roster';
+import type { ScoreAverageRecord } from '../people/roster';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { meansOf } from './player-scores';
+import { meansOf } from './player-state';
 
 /** How body and mind of each day compare with the player's usual level: 1 is as usual. */
 export interface PlayerChangeRecord {

@@ -1,9 +1,9 @@
 import { transaction } from '../../platform/store/database.server';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
-import { players } from '../roster/records.server';
-import type { PlayerDoc, PlayerStats } from '../roster/roster';
+import { players } from '../people/records.server';
+import type { PlayerDoc, PlayerStats } from '../people/roster';
 import { historyOf, type PlayerHistory, scoringPart } from './player-history.server';
-import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-scores';
+import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-state';
 
 type DatedStats = Required<Pick<PlayerDoc, 'stats' | 'statsUntil'>>;
 type WellnessState = DatedStats & Required<Pick<PlayerDoc, 'scoreDetail' | 'playerHealth' | 'playerColor'>>;

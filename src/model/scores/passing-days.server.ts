@@ -5,11 +5,11 @@ import { query } from '../../platform/store/database.server';
 import { dayLength } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import { players } from '../roster/records.server';
-import type { PlayerDoc } from '../roster/roster';
+import { players } from '../people/records.server';
+import type { PlayerDoc } from '../people/roster';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { dated, updatePlayerStats } from './player-averages.server';
-import { statsAfter } from './player-scores';
+import { statsAfter } from './player-state';
 
 /**
  * The last seven days of a player are stored, and end with the day on which the player last answered. When the team's

@@ -1,4 +1,4 @@
-import { players } from '../roster/records.server';
+import { players } from '../people/records.server';
 import { latestScoreFields } from '../surveys/latest-scores.server';
 import { surveys } from '../surveys/records.server';
 import { type AnsweredSurvey, latestResponses, sleepScale } from './latest-responses.server';

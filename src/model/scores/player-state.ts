@@ -1,7 +1,7 @@
 import { groupBy } from '../../platform/group-by';
 import { mean, rounded, zScoreOfLast } from '../../platform/statistics';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
-import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../roster/roster';
+import type { HealthColor, PlayerStats, ScoreAverageRecord, ScoreDetail } from '../people/roster';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 
 /**
