@@ -270,6 +270,22 @@ test('a long answer is not kept for a client that may ask for it: a few would fi
   await expect(long).rejects.toMatchObject({ error: 'interrupted' });
 });
 
+test('a page that has gathered a thousand calls without a network gets them all through', async () => {
+  const { link, server } = openLink();
+  const openGate = closeGate();
+  const names = Array.from({ length: 1100 }, () => newId());
+  let answers: Promise<unknown>[] = [];
+  await duringBreak(link, async () => {
+    answers = names.map((name) => server.harmless(name));
+  });
+  await vi.waitFor(() => expect(begun[names[0] ?? '']).toBe(1));
+  // The server has heard by now what the page has sent first.
+  expect(await openLink().server.whoAmI()).toBeNull();
+  openGate();
+  expect(await Promise.all(answers)).toEqual(names);
+  expect(new Set(names.map((name) => begun[name]))).toEqual(new Set([1]));
+});
+
 test('a call whose answer came before the link broke ends with it, once its changes are here', async () => {
   const { link } = openLink();
   const owner = newId();

@@ -49,6 +49,9 @@ const loginId = 'login';
 /** Milliseconds that a subscription outlives its last user: the next screen often wants the same. */
 const afterglow = 200;
 
+/** Calls that the server gets before it has answered the first: it drops a page that brings a thousand at once. */
+const mostAtOnce = 500;
+
 /**
  * The one link of a page to its server. When it breaks it comes back by itself, signs in again, renews what was
  * subscribed and asks after the calls that were under way; documents that are still there never leave the page.
@@ -62,6 +65,9 @@ export class Link {
   private readonly line: Line;
   private readonly cache = new DocumentCache((method, ...params) => this.call(method, ...params));
   private readonly calls = new Map<string, Call>();
+  /** Those that this link has sent, and those that follow when some of them have ended. */
+  private readonly underWay = new Set<string>();
+  private queued: string[] = [];
   private readonly subscriptions = new Map<string, OpenSubscription>();
   private readonly feeds = new Map<string, Set<(fields: Fields) => void>>();
   private renewal: Renewal | undefined;
@@ -134,6 +140,8 @@ export class Link {
   /** A new link knows nothing of this page. The login goes first, so that all that follows is the user's. */
   private start(): void {
     this.calls.delete(loginId);
+    this.underWay.clear();
+    this.queued = [];
     const calls = [...this.calls];
     const login = this.options.login?.();
     this.cache.beginRenewal();
@@ -216,6 +224,8 @@ export class Link {
     Object.assign(call, news);
     if (!call.answer || !call.updated) return;
     this.calls.delete(id);
+    const next = this.underWay.delete(id) && this.queued.shift();
+    if (next) this.sendCall(next);
     call.end(call.answer);
   }
 
@@ -258,6 +268,8 @@ export class Link {
   private sendCall(id: string): void {
     const call = this.calls.get(id);
     if (!call) return;
+    if (this.underWay.size >= mostAtOnce) return void this.queued.push(id);
+    this.underWay.add(id);
     this.line.send(call.sent ? toText({ ...(fromText(call.text) as object), again: true }) : call.text);
     call.sent = true;
   }
