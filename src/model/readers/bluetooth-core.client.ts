@@ -102,6 +102,8 @@ export class BluetoothCore {
       trace('startScan errer', { error: String(error) });
       throw error;
     });
+    // Another one may have begun meanwhile.
+    this.endScan?.();
     this.endScan = end;
     setTimeout(() => this.endScan === end && this.stopScan(), scanFor);
   }

@@ -67,6 +67,20 @@ test('the reader of a garment finds its module by name, hears it again after a l
   expect([heard, await linksOf(phone)]).toEqual([[], [[], []]]);
 });
 
+test('a reader that was let go while it linked links again when it is wanted', async () => {
+  const phone = new SimulatedPhone([simulatedModule('Early', 'top')]);
+  const module = new PlayerModule({ moduleType: 'top', name: 'Early' }, new Ble(phone));
+  void module.findAndConnect();
+  await vi.advanceTimersByTimeAsync(600);
+  module.disconnect();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(heard).toEqual([]);
+  void module.findAndConnect();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(heard.length).toBeGreaterThan(0);
+  module.disconnect();
+});
+
 test('the jump of a top module is its first byte', async () => {
   const phone = new SimulatedPhone([simulatedModule('Brovik Top', 'top')]);
   const module = new PlayerModule({ moduleType: 'top', name: 'Brovik Top' }, new Ble(phone));
@@ -152,4 +166,14 @@ test('a garment’s notifications begin and end in steps, and a phone that was n
   await vi.advanceTimersByTimeAsync(3000);
   expect(told.mock.calls.flat().filter(({ name }) => name === 'New')).toHaveLength(1);
   expect(BluetoothDeviceCache.find({ name: 'New' })).toHaveLength(1);
+});
+
+test('of two searches at once none goes on for ever', async () => {
+  const phone = new SimulatedPhone();
+  const core = new BluetoothCore(phone);
+  await Promise.all([core.startScan(), core.startScan()]);
+  await vi.advanceTimersByTimeAsync(6000);
+  phone.bring(simulatedModule('Late', 'top'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await phone.knownDevices()).toEqual([]);
 });

@@ -40,20 +40,16 @@ export class BluetoothPromises {
   /** Fulfilled with the device as soon as it is heard. */
   async startScan({ scanIntervalMS = 5000 } = {}): Promise<BluetoothDevice> {
     this.stopScan();
-    let end = () => {};
+    let hear = (_device: BluetoothDevice | undefined) => {};
     const heard = new Promise<BluetoothDevice | undefined>((resolve) => {
-      this.endScan = () => resolve(undefined);
-      this.bluetooth
-        .scan((device) => device.name === this.bleDeviceName && resolve(device))
-        .then(
-          (stop) => {
-            end = stop;
-          },
-          () => resolve(undefined),
-        );
+      hear = resolve;
     });
+    this.endScan = () => hear(undefined);
+    const scan = this.bluetooth.scan((device) => device.name === this.bleDeviceName && hear(device));
+    scan.catch(this.endScan);
     const device = await Promise.race([heard, after(scanIntervalMS)]);
-    end();
+    // It may not have begun yet.
+    scan.then((end) => end()).catch(() => {});
     if (!device) throw new BluetoothError('failed', `No device in range is named ${this.bleDeviceName}`);
     this.bleDevice = device;
     return device;

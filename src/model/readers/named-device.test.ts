@@ -43,6 +43,15 @@ test('who looks for a device that is not there hears so', async () => {
   await linked;
 });
 
+test('a search that is given up before it has begun ends all the same', async () => {
+  const { phone, device } = setUp('TAP-1');
+  const found = expect(device.startScan()).rejects.toBeInstanceOf(Error);
+  device.stopScan();
+  await found;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await phone.knownDevices()).toEqual([]);
+});
+
 test('a device that is let go during the search is never linked', async () => {
   const { phone, device } = setUp('TAP-1');
   const linked = expect(device.connectAndSubscribe(transmitterProfile.heartRate)).rejects.toBeInstanceOf(Error);

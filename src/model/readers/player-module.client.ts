@@ -91,6 +91,8 @@ export class PlayerModule {
   disconnect(): void {
     trace('disconnect called');
     clearTimeout(this.nextTry);
+    // Of a link that is given up before it stands nobody hears any more.
+    this.isConnecting = false;
     this.bluetooth.onNewDevice = this.bluetooth.onNewDevice.filter((hear) => hear !== this.take);
     this.stopData(() => {
       trace('all notification stopped, disconnect now');

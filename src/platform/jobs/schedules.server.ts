@@ -60,18 +60,23 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
     { ...options, ...(turn && { inTurn: ({ recordId }) => turn(recordId) }) },
   );
 
+  /** Whoever has read the record's time stores what follows before anybody else reads it. */
+  const alone = <T>(recordId: string, work: () => Promise<T>) => inTurn(`${name} ${recordId}`, work);
+
   /** `since` tells up to when all work was taken care of: days may pass before a server runs again. */
-  const clocks = jobKind<{ recordId: string; since: Date }>(`${name}Time`, async ({ recordId, since }) => {
-    const time = await when(recordId);
-    if (!time) return;
-    const { last } = timesAround(time, new Date());
-    await transaction(async () => {
-      await wait(recordId, time);
-      if (last <= since) return;
-      const until = helps(last, time.timezone);
-      await runs.add({ recordId, due: last, until }, { key: `${recordId} ${last.toISOString()}` });
-    });
-  });
+  const clocks = jobKind<{ recordId: string; since: Date }>(`${name}Time`, ({ recordId, since }) =>
+    alone(recordId, async () => {
+      const time = await when(recordId);
+      if (!time) return;
+      const { last } = timesAround(time, new Date());
+      await transaction(async () => {
+        await wait(recordId, time);
+        if (last <= since) return;
+        const until = helps(last, time.timezone);
+        await runs.add({ recordId, due: last, until }, { key: `${recordId} ${last.toISOString()}` });
+      });
+    }),
+  );
 
   const wait = (recordId: string, time: DailyTime) => {
     const since = new Date();
@@ -82,7 +87,7 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
 
   return {
     follow: (recordId) =>
-      inTurn(`${name} ${recordId}`, async () => {
+      alone(recordId, async () => {
         const time = await when(recordId);
         if (!time) return clocks.remove(recordId);
         const known = await waiting(recordId);

@@ -10,9 +10,15 @@ useStore();
 let time: DailyTime | undefined;
 let runs: [string, string][] = [];
 let work = async () => {};
+/** Takes its time with what it has read. */
+let read = async () => {};
 
 const options = {
-  when: async () => time,
+  when: async () => {
+    const known = time;
+    await read();
+    return known;
+  },
   run: async (recordId: string, due: Date) => {
     await work();
     runs.push([recordId, written(due)]);
@@ -27,6 +33,7 @@ const turnClock = (to: string) => vi.useFakeTimers({ toFake: ['Date'], now: new 
 beforeEach(() => {
   runs = [];
   work = async () => {};
+  read = async () => {};
   vi.spyOn(log, 'info').mockImplementation(() => {});
 });
 afterEach(async () => {
@@ -123,6 +130,30 @@ test('work that fails is tried again, beside the next one and only while it help
   turnClock(`${day}T09:30`);
   await vi.waitFor(() => expect(runs).toEqual([['a', `${day}T09:00`]]));
   expect(written(await soon.next('a'))).toBe(`${day.slice(0, -1)}2T09:00`);
+});
+
+test('a time that somebody changes just as the old one comes is the next one', async () => {
+  time = { at: '09:00', timezone: 'UTC' };
+  turnClock('2026-01-01T08:59');
+  await soon.follow('a');
+  turnClock('2026-01-01T09:00');
+  let goOn = () => {};
+  const reading = vi.fn(async () => {
+    read = async () => {};
+    await new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+  });
+  read = reading;
+  startJobs();
+  await vi.waitFor(() => expect(reading).toHaveBeenCalledOnce());
+  time = { at: '10:00', timezone: 'UTC' };
+  const followed = soon.follow('a');
+  await pause(50);
+  goOn();
+  await followed;
+  await vi.waitFor(() => expect(runs).toEqual([['a', '2026-01-01T09:00']]));
+  expect(written(await soon.next('a'))).toBe('2026-01-01T10:00');
 });
 
 test('a record that no longer has a time gets no more work, and what is no time is refused', async () => {
