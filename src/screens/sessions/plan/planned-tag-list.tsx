@@ -7,16 +7,9 @@ import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { Pill } from '../../../ui/kit/choices';
+import { changeDrills, tagsForType } from '../edited-drills';
 import { PlannedTagRow } from './planned-tag-row';
-import {
-  changePlan,
-  type PlannedTagRecord,
-  plannedFrom,
-  plannedOnce,
-  readableSum,
-  tagsForType,
-  updateTagArray,
-} from './planned-tags';
+import { type PlannedTagRecord, plannedFrom, plannedOnce, readableSum, updateTagArray } from './planned-tags';
 
 interface PlanInputs {
   catalogue: readonly TeamSessionTagDoc[];
@@ -61,7 +54,7 @@ export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
             key={tag._id}
             item={tag}
             sequence={place}
-            onChange={(changed) => change((before) => changePlan(before, place, changed))}
+            onChange={(changed) => change((before) => changeDrills(before, place, changed))}
             onDelete={() => change((before) => before.toSpliced(place, 1))}
           />
         ))}

@@ -4,7 +4,7 @@ import type { TeamSessionTagDataRecord } from '../../../model/results/session-to
 import { isRunning, type SentDrill } from '../../../model/sessions/drills';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
-import { wholeMinutes } from '../plan/planned-tags';
+import { wholeMinutes } from '../edited-drills';
 import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';
 import { waitingAfter } from './tag-list';
 

@@ -12,7 +12,7 @@ import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { rounded } from '../../../platform/statistics';
 import { Tap } from '../../../ui/kit/tap';
-import { wholeMinutes } from '../plan/planned-tags';
+import { wholeMinutes } from '../edited-drills';
 import { Countdown } from './clocks';
 
 interface ItemInputs {

@@ -4,30 +4,19 @@ import Button from '@mui/material/Button';
 import Switch from '@mui/material/Switch';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
-import type { SentDrill } from '../../../model/sessions/drills';
-import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
+import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { useOnce } from '../../../ui/kit/once';
 import { Empty } from '../../../ui/kit/states';
 import { notify } from '../../../ui/notice';
-import { tagsForType } from '../plan/planned-tags';
-import { EditedTagRow } from './edited-tag-row';
+import { tagsForType } from '../edited-drills';
+import { EditedTags, notSaved } from './edited-tag-list';
+import { type EditedTag, editable, newTag } from './edited-tags';
 import type { SessionRun } from './session-run';
-import {
-  changeTags,
-  type EditedTag,
-  editable,
-  marksOf,
-  newTag,
-  onTopOf,
-  placeOfActions,
-  verifyTags,
-  withAgain,
-} from './tag-list';
+import { marksOf, placeOfActions, withAgain } from './tag-list';
 import { TeamSessionTagsItem } from './team-session-tags-item';
 
-const notSaved = 'The tags could not be saved. Please try again.';
 /** Milliseconds. */
 const doubleTap = 700;
 
@@ -134,79 +123,3 @@ const RunningTags = observer(function RunningTags({ run, onResumeTag, actions }:
     </div>
   );
 });
-
-interface EditedInputs {
-  run: SessionRun;
-  draft: readonly EditedTag[];
-  change: (draft: EditedTag[]) => void;
-  leave: () => void;
-  allTags: readonly TeamSessionTagDoc[];
-}
-
-function EditedTags({ run, draft, change, leave, allTags }: EditedInputs) {
-  const [asked, setAsked] = useState<EditedTag>();
-  // What others add to the session meanwhile was never on this list, and stays.
-  const held = useRef(run.tags.map(({ _id }) => _id));
-
-  const [once, isBusy] = useOnce(async (work: () => Promise<unknown>, failure: string) => {
-    try {
-      await work();
-    } catch (error) {
-      console.error(error);
-      notify(failure);
-    }
-  });
-
-  const save = async (tags: readonly SentDrill[]) => {
-    if (!(await run.saveTags(tags, held.current))) notify(notSaved);
-    else leave();
-  };
-  const submit = () => {
-    const { verified, message } = verifyTags(draft);
-    if (message) notify(message);
-    if (verified.length === 0) return undefined;
-    return once(async () => save(verifyTags(onTopOf(draft, await run.latestTags())).verified), notSaved);
-  };
-  const remove = (tag: EditedTag) => {
-    const left = draft.filter((one) => one !== tag);
-    const forget = () => (left.length > 0 ? change(left) : leave());
-    setAsked(undefined);
-    const { stored } = tag;
-    if (!stored) return forget();
-    return once(async () => {
-      await run.deleteTag(stored);
-      forget();
-    }, 'The tag could not be deleted. Please try again.');
-  };
-
-  return (
-    <div className="session__drills">
-      <ol className="session__edited">
-        {draft.map((tag, place) => (
-          <EditedTagRow
-            key={tag.key}
-            tag={tag}
-            place={place}
-            allTags={allTags}
-            isAsked={asked === tag}
-            onTagChange={(changed) => change(changeTags(draft, place, changed, allTags))}
-            onDelete={() => setAsked(tag)}
-            onKeep={() => setAsked(undefined)}
-            onConfirmDelete={() => remove(tag)}
-          />
-        ))}
-      </ol>
-      <div className="session__bar session__bar--save" aria-busy={isBusy}>
-        <Button startIcon={<AddIcon />} onClick={() => change([...draft, newTag()])}>
-          Add Tag
-        </Button>
-        <span>
-          <Button onClick={leave}>Cancel</Button>
-          <Button variant="contained" onClick={submit}>
-            Save Changes
-          </Button>
-        </span>
-      </div>
-    </div>
-  );
-}
