@@ -9,6 +9,7 @@ import { buildClient } from '../scripts/build.js';
 import { type RunningServer, startServer } from '../src/app/server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import makeEmptyDatabase, { emptyDatabase } from './empty-database';
+import { borrowDatabase } from './lent-database';
 
 export const phone = { width: 390, height: 844 };
 export const desktop = { width: 1280, height: 800 };
@@ -27,7 +28,7 @@ export async function startProgram(environment: NodeJS.ProcessEnv = {}): Promise
   const dataDir = await mkdtemp(join(tmpdir(), 'program-'));
   const server = await startServer(
     { PORT: String(await freePort()), DATA_DIR: dataDir, ...environment },
-    { clientDir: buildClient(), dumpFile: emptyDatabase },
+    { clientDir: buildClient(), dumpFile: emptyDatabase, running: await borrowDatabase() },
   );
   return {
     ...server,

@@ -1,27 +1,24 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import pg from 'pg';
 import { afterAll, beforeAll } from 'vitest';
 import { newId } from '../src/platform/ids';
 import { closeStore, openStore } from '../src/platform/store/store.server';
-import { emptyDatabase } from './empty-database';
+import { borrowDatabase } from './lent-database';
 
 /**
  * Gives the tests of a file a store of their own: an embedded database, or, with `TEST_DATABASE_URL`, a new database
  * on that PostgreSQL server.
  */
 export function useStore(): void {
+  // Neither database is in a folder of this process.
+  const dataDir = '';
   let remove = async () => {};
 
   beforeAll(async () => {
-    const dataDir = await mkdtemp(join(tmpdir(), 'store-'));
-    const database = process.env.TEST_DATABASE_URL ? await newDatabase() : undefined;
-    await openStore({ url: database?.url, dataDir, dumpFile: emptyDatabase });
-    remove = async () => {
-      await rm(dataDir, { recursive: true });
-      await database?.remove();
-    };
+    if (process.env.TEST_DATABASE_URL) {
+      const database = await newDatabase();
+      remove = database.remove;
+      await openStore({ dataDir, url: database.url });
+    } else await openStore({ dataDir, running: await borrowDatabase() });
   });
 
   afterAll(async () => {

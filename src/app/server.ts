@@ -18,14 +18,13 @@ import { addressOf, isOwnPage } from '../platform/http/address.server';
 import { openWeb } from '../platform/http/web.server';
 import { startJobs, stopJobs } from '../platform/jobs/jobs.server';
 import { readSettings, useSettings } from '../platform/settings.server';
+import type { DatabaseOptions } from '../platform/store/database.server';
 import { closeStore, openStore } from '../platform/store/store.server';
 import { offer } from './offer.server';
 
-export interface ServerOptions {
+export interface ServerOptions extends Pick<DatabaseOptions, 'dumpFile' | 'running'> {
   /** The built client. Without it the server follows each change of the sources. */
   clientDir?: string;
-  /** The dump of an empty embedded database, for a quicker first start. */
-  dumpFile?: string;
 }
 
 export interface RunningServer {
@@ -36,7 +35,10 @@ export interface RunningServer {
 }
 
 /** Starts the whole server. What was opened last is closed first, also when the start fails. */
-export async function startServer(environment: NodeJS.ProcessEnv, options: ServerOptions = {}): Promise<RunningServer> {
+export async function startServer(
+  environment: NodeJS.ProcessEnv,
+  { clientDir, ...database }: ServerOptions = {},
+): Promise<RunningServer> {
   const { databaseUrl, dataDir, host, port, rootUrl } = useSettings(readSettings(environment));
   const opened: (() => Promise<unknown>)[] = [];
   const stop = async () => {
@@ -44,13 +46,13 @@ export async function startServer(environment: NodeJS.ProcessEnv, options: Serve
   };
 
   try {
-    await openStore({ url: databaseUrl, dataDir, dumpFile: options.dumpFile });
+    await openStore({ url: databaseUrl, dataDir, ...database });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
     await Promise.all([moveTokens(), endOldStreams()]);
     stampArrivals(runningStamps);
 
-    const web = await openWeb(options.clientDir);
+    const web = await openWeb(clientDir);
     const clients = serveClients(web.server, { ...offer, addressOf, isOwnPage });
     const stopWatching = watchLogins(clients.signOut);
     opened.push(() => Promise.all([web.close(), clients.close(), stopWatching()]));

@@ -3,7 +3,7 @@ import pg from 'pg';
 import { Failure } from '../failure';
 import { log } from '../log.server';
 import { type Change, publish } from './changes.server';
-import { openEmbedded } from './embedded.server';
+import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
 import { ask, places } from './questions.server';
@@ -18,6 +18,8 @@ export interface DatabaseOptions {
   dataDir: string;
   /** The dump of an empty embedded database, for a quicker first start. */
   dumpFile?: string | undefined;
+  /** An embedded database that runs already, in place of one in `dataDir`. */
+  running?: Pick<EmbeddedDatabase, 'connect' | 'close'> | undefined;
   /** Hears that this process may no longer serve the database. By default it ends. */
   lost?: (reason: string) => void;
 }
@@ -49,7 +51,7 @@ const ambient = new AsyncLocalStorage<Transaction>();
 /** By document, the transaction that changed it last and isn't over. */
 const changing = new Map<string, Transaction>();
 
-export async function openDatabase({ url, lost = endProcess, ...folder }: DatabaseOptions): Promise<void> {
+export async function openDatabase({ url, running, lost = endProcess, ...folder }: DatabaseOptions): Promise<void> {
   if (database) throw new Error('The database is open already');
   places.atOnce = url ? 4 : 1;
   if (url) {
@@ -59,7 +61,7 @@ export async function openDatabase({ url, lost = endProcess, ...folder }: Databa
       release,
     };
   } else {
-    const { connect, close } = await openEmbedded({ ...folder, lost });
+    const { connect, close } = running ?? (await openEmbedded({ ...folder, lost }));
     const pool = poolOf({ stream: connect as () => never, user: 'postgres', database: 'postgres', max: 4 });
     database = { pool, release: close, rest: keepHouse(pool) };
   }
