@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { insertPackets } from '../src/model/packets/packet-table.server';
 import { orgs, players, teams, users } from '../src/model/people/records.server';
+import type { UserDoc } from '../src/model/people/roster';
 import type { ReportKind } from '../src/model/report-delivery/send-times';
 import { ReportSendTimes } from '../src/model/report-delivery/send-times.server';
 import { pathOf, ROUTES } from '../src/model/routes';
@@ -174,6 +175,7 @@ test('a send that a coach has ordered for one moment is listed, taken back, and 
   const at = (date: string) => ann.call('scheduleManualCoachReportSend', { teamId: 'lions', date: new Date(date) });
   const listed = async () => (await ann.call('getManuallyScheduledReportJobs', { teamId: 'lions' })).result;
   await at('2026-05-02T15:00Z');
+  await at('2026-05-02T15:00Z');
   await at('2026-05-02T14:00Z');
   const [next, other] = (await listed()) as { _id: string; after: Date }[];
   expect([next?.after, other?.after]).toEqual([new Date('2026-05-02T14:00Z'), new Date('2026-05-02T15:00Z')]);
@@ -237,6 +239,10 @@ test('all coaches get today’s answers, by link where their organisation wants 
   turnClock('2026-04-10T15:00Z');
   await orgs.updateOne({ _id: 'zoo' }, { $set: { enforceReportLinksOnly: true } });
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.orgId': 'zoo' } });
+  // Nobody knows when this one's day begins, which is nothing to the others.
+  const { _id: _, ...grouped } = (await users.get('grouped')) as UserDoc;
+  await users.insert({ ...grouped, profile: { lastName: 'Aimless' } });
+  const complaints = vi.spyOn(log, 'error').mockImplementation(() => {});
   const ann = await client('ann');
   expect(
     (await ann.call('sendSurveyResultsToAllCoaches', { teamId: 'lions', createdBy: 'ann' })).error,
@@ -248,4 +254,5 @@ test('all coaches get today’s answers, by link where their organisation wants 
   );
   expect(toAnn).not.toHaveProperty('attachments');
   expect(toGrouped).toMatchObject({ to: 'grouped@club.example', attachments: [{ encoding: 'base64' }] });
+  expect(complaints).toHaveBeenCalledOnce();
 });

@@ -101,7 +101,7 @@ export type RouteKey = keyof typeof ROUTES;
 
 type Values = Readonly<Record<string, string | null | undefined>>;
 
-/** What a path says where the pattern has parameters; nothing when it doesn't fit. */
+/** What a path says where the pattern has parameters; `undefined` when it doesn't fit. */
 export function parametersIn(pattern: string, path: string): Values | undefined {
   const parts = pattern.replace(
     /\/:(\w+)(\?)?/g,
@@ -111,7 +111,7 @@ export function parametersIn(pattern: string, path: string): Values | undefined 
   return found && Object.fromEntries(Object.entries(found).map(([name, value]) => [name, value && decoded(value)]));
 }
 
-/** Nothing where a percent sign is broken. */
+/** `undefined` where a percent sign is broken. */
 function decoded(value: string): string | undefined {
   try {
     return decodeURIComponent(value);

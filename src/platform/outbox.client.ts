@@ -18,7 +18,7 @@ export interface Parcel<T = unknown> {
 interface Sender<T> {
   /** Waits until whoever did it is signed in again: from anybody else the server wouldn't take it. */
   isPersonal?: boolean;
-  /** Fulfilled when the server has it; answers `false` when the server doesn't take it. May run more than once. */
+  /** Fulfilled when the server has it; returns `false` when the server doesn't take it. May run more than once. */
   send: (content: T, parcel: Parcel<T>) => Promise<unknown>;
   /** Told when the server never will take it. The parcel is gone from the outbox then. */
   refused: (content: T, reason?: string) => void;

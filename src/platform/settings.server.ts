@@ -7,7 +7,7 @@ import { appleKey, googleCredentials } from './outgoing/push-credentials.server'
  * Everything that an operator can set, read once from the environment when the program starts.
  * A wrong value stops the start with one line that names it. Each setting has a line in the README.
  */
-export type Settings = Readonly<ReturnType<typeof readSettings>>;
+type Settings = Readonly<ReturnType<typeof readSettings>>;
 
 const flag = z
   .enum(['true', 'false', '1', '0', ''])

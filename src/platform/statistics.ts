@@ -49,7 +49,7 @@ export function correlation(a: readonly number[], b: readonly number[]): number 
   return product(a, b, [meanA, meanB]) / Math.sqrt(spreadA * spreadB);
 }
 
-export interface Point {
+interface Point {
   x: number;
   y: number;
 }

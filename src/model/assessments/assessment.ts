@@ -42,7 +42,7 @@ export const cleanName = (name: string): string => name.replace(/[/\\.\u0000-\u0
 export const fileNameOf = ({ date, playerId, transmitterId, customName }: AssessmentName): string =>
   [date, playerId, cleanName(transmitterId), 'assessment', cleanName(customName), 'csv'].join('.');
 
-/** What a file's name tells; nothing for a file that is no assessment. */
+/** What a file's name tells; `undefined` for a file that is no assessment. */
 export function nameIn(fileName: string): AssessmentName | undefined {
   const [date = '', playerId, transmitterId, kind, customName] = fileName.split('.');
   if (!/^\d{1,15}$/.test(date) || !playerId || !transmitterId || kind !== 'assessment' || !customName) return undefined;

@@ -86,7 +86,7 @@ export const Assessments = {
     if (table !== undefined) await files()?.write(fileNameOf(storedName(copy)), table);
   },
 
-  /** The whole recording as a table; nothing when it is gone. */
+  /** The whole recording as a table; `undefined` when it is gone. */
   async tableOf({ fileInfo, playerId, serverId }: AssessmentFileRecord): Promise<string | undefined> {
     const phone = files();
     if (phone) return phone.read(fileInfo.name);
@@ -104,7 +104,7 @@ export const Assessments = {
     return { file, table };
   },
 
-  /** Answers the id of the server's copy; nothing when it is refused. */
+  /** Returns the id of the server's copy, or `undefined` when it is refused. */
   async store(name: AssessmentName, teamId: string, table: string): Promise<string | undefined> {
     const { date, playerId, transmitterId, customName } = name;
     const fileObj = { date, playerId, transmitterId, customName };
@@ -119,7 +119,7 @@ export const Assessments = {
     return all.find((file): file is KnownAssessment => isSame(file, name));
   },
 
-  /** The server's copy goes first: without it the next look would bring the old name back. Nothing when that is refused. */
+  /** The server's copy goes first: without it the next look would bring the old name back. `undefined` when that is refused. */
   async rename(file: KnownAssessment, customName: string): Promise<KnownAssessment | undefined> {
     const renamed = { ...file, ...fileOf({ ...file, customName: cleanName(customName) }) };
     const { playerId, transmitterId, serverId: assessmentId } = file;
@@ -129,7 +129,7 @@ export const Assessments = {
     return renamed;
   },
 
-  /** In the same order, or the copy would be fetched again. Answers whether it is gone. */
+  /** In the same order, or the copy would be fetched again. Returns whether it is gone. */
   async remove({ fileInfo, playerId, transmitterId, serverId: assessmentId }: AssessmentFileRecord): Promise<boolean> {
     const copy = assessmentId && playerId && { ...ofTeam(playerId), transmitterId, assessmentId };
     if (copy && (await server.deleteAssessment(copy)) === undefined) return false;

@@ -55,7 +55,7 @@ function mustBeTable(text: string): void {
   if (!isTable(text)) throw new Failure('no-assessment', 'This is not an assessment');
 }
 
-/** The same recording, sent twice, is one. Answers its id. */
+/** The same recording, sent twice, is one. Returns its id. */
 export function saveAssessment({
   fileContents,
   fileObj,
@@ -98,7 +98,7 @@ async function list({ playerId, assessmentId, withoutContents = false }: Wanted)
   return listed;
 }
 
-/** Answers how many it found, 0 or 1, as does the next. */
+/** Returns how many it found, 0 or 1, as does the next. */
 const rename = ({ playerId, assessmentId, newFileName }: OfPlayer & { newFileName: string }): Promise<number> =>
   assessments.updateOne({ _id: assessmentId, playerId }, { $set: { fileName: cleanName(newFileName) } });
 

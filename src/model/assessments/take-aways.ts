@@ -2,7 +2,7 @@ import { rounded, sum } from '../../platform/statistics';
 import type { EmgChannelsRecord } from '../sensors/sensors';
 
 /** What an assessment says at a glance: which side and which muscles work harder. */
-export interface TakeAways {
+interface TakeAways {
   muscles: readonly (readonly [name: string, left: string, right: string])[];
   ratios: readonly (readonly [name: string, ratio: string])[];
 }

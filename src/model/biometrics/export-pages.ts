@@ -9,7 +9,7 @@ export interface CsvExportBatchRecord {
 
 type FetchPage = (startPacket: number) => Promise<CsvExportBatchRecord | undefined>;
 
-/** Asks for one page after the other, as no answer holds a whole session. Nothing where the first one is refused. */
+/** Asks for one page after the other, as no answer holds a whole session. `undefined` where the first one is refused. */
 export async function joinPages(
   fetchPage: FetchPage,
   progress: (page: CsvExportBatchRecord) => void = () => {},

@@ -41,7 +41,7 @@ export interface MeanLoadPointRecord extends IntervalPointRecord {
   hasCurrentSession: boolean;
 }
 
-export interface AskedIntervals {
+interface AskedIntervals {
   startDate?: Date | undefined;
   endDate?: Date | undefined;
   teamId?: string | undefined;
@@ -65,7 +65,7 @@ export async function getStatsForTimePeriodByIntervals({ minuteInterval = 5, ...
 }
 
 /** The figures of intervals, in any order. */
-export type IntervalRows<F> = readonly { key: { interval: string | number | null }; figures: F }[];
+type IntervalRows<F> = readonly { key: { interval: string | number | null }; figures: F }[];
 
 /** One point a chart for each interval. */
 export function graphsOf(rows: IntervalRows<Figures<typeof intervalFigures>>, timezone: Zone) {
@@ -149,7 +149,7 @@ async function selectionOf(
   return { playerIds, from, to };
 }
 
-export interface AskedMeanLoad {
+interface AskedMeanLoad {
   teamId: string;
   startDate?: Date | undefined;
   endDate?: Date | undefined;

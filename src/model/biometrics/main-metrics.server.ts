@@ -18,7 +18,7 @@ export interface AskedMetrics extends AskedPackets {
 /** A key, and the figures in the order of their table. */
 export type MetricsRow<F> = { _id: string | number | Record<string, string | number | null> | null } & Figures<F>;
 
-export interface Metrics<Row> {
+interface Metrics<Row> {
   res: Row[];
   /** Which packets it was. */
   matchObj: PacketSelection;
@@ -32,7 +32,7 @@ export type MainMetricsRecord = MetricsRow<MainFigures>;
 /** Without the lists of every packet's value, which are long. */
 export type ZoneMetricsRecord = MetricsRow<ZoneFigures>;
 /** Without sums by zone, either. */
-export type ExpressMetricsRecord = MetricsRow<ExpressFigures>;
+type ExpressMetricsRecord = MetricsRow<ExpressFigures>;
 
 export const getMainMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<MainMetricsRecord>> =>
   metricsOf(asked, mainFigures);

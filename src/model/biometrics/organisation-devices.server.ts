@@ -7,13 +7,13 @@ import { type DayCountRecord, getCounterPerDayByTransmitter } from './packet-day
 
 /** For operators: the motion sensors of all organisations, and how much they send. */
 
-export interface OrgDevicesRecord {
+interface OrgDevicesRecord {
   _id: string;
   name: string;
   orgDeviceDocs: Pick<CalyxaDeviceDoc, '_id' | 'transmitterId' | 'lastSeenAt' | 'lastGatewayName'>[];
 }
 
-export type OrgDayCountRecord = DayCountRecord & { orgName: string };
+type OrgDayCountRecord = DayCountRecord & { orgName: string };
 
 /** Sensors that belong to no organisation have one of their own, the last. */
 const none = { _id: '', name: 'No organisation' };

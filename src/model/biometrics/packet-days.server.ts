@@ -29,7 +29,7 @@ export async function getCountPerDay({ transmitterId }: { transmitterId: string 
   return rows.map(({ start, numPackets }) => ({ _id: dateOf(dayOf(start, 'UTC')), numPackets })).reverse();
 }
 
-/** Of all transmitters, by the calling administrator's calendar; nothing for anybody else. */
+/** Of all transmitters, by the calling administrator's calendar; `undefined` for anybody else. */
 export async function getCounterPerDayByTransmitter(): Promise<DayCountRecord[] | undefined> {
   if (!(await administrator())) return undefined;
   const zone = (await TimeUtils.getTimezone({ coachId: callerId() })) ?? 'UTC';
@@ -83,7 +83,7 @@ export async function getDaysWithMissingSessions({
     headCoachZone(teamId),
     seenPlayers({ teamId }),
   ]);
-  const span = { from: startingFrom, to: new Date(), zone: timezone ?? undefined };
+  const span = { from: startingFrom, to: new Date(), zone: timezone };
   const { dayKey, dayAt } = dailyGroupingOf(span);
   const rows = await packetFigures({
     of: { playerIds, teamSessionId: null, ...span },

@@ -15,7 +15,7 @@ import type { CsvExportBatchRecord } from './export-pages';
 
 /** Packets as tables, one row each, for whoever wants to look into them with tools of their own. */
 
-export interface AskedExport {
+interface AskedExport {
   teamId: string;
   mode?: 'localfile' | 'rawData' | undefined;
   teamSessionId?: string | undefined;

@@ -32,7 +32,7 @@ import {
 
 /** A team's external load over days and weeks, straight from the packets: also what belongs to no session. */
 
-export interface AskedTotals {
+interface AskedTotals {
   teamId: string;
   startDate?: Date | undefined;
   /** Counts only beside a `startDate`, and is the last day then. */

@@ -15,7 +15,7 @@ import { type PeriodStatsRecord, statsOf, topSpeeds } from './period-stats.serve
 import { internalLoad } from './readings.server';
 
 /** What a session or a day adds up to for a team and each of its players, and how it went: all players are summed at once. */
-export interface TeamPeriod {
+interface TeamPeriod {
   team: PeriodStatsRecord;
   players: Map<string, PeriodStatsRecord>;
   intervals: IntervalGraphsRecord;
@@ -34,7 +34,7 @@ interface AskedPeriod {
   timezone: string;
 }
 
-/** Nothing without packets. */
+/** `undefined` without packets. */
 export async function periodOfTeam(asked: AskedPeriod): Promise<TeamPeriod | undefined> {
   const { teamId, teamSessionId, timezone, playerIds, from, to } = asked;
   const sums = { ...zoneFigures(await teams.get(teamId)), internalLoad };

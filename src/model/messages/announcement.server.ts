@@ -30,7 +30,7 @@ interface NewAnnouncement extends Pick<AnnouncementDoc, 'message' | 'schedule' |
 
 /** Messages from coaches to players, sent at once or at a later time. */
 export const Announcement = {
-  /** Answers its id. */
+  /** Returns its id. */
   async addAnnouncement({ coachId, sendDate, ...announcement }: NewAnnouncement): Promise<string> {
     const coach = coachId ?? callerId();
     if (!coach) throw new Failure('unknown-coach', 'An announcement comes from a coach');

@@ -7,7 +7,7 @@ import { type OutgoingText, sendText } from '../../platform/outgoing/text.server
 import type { PlayerDoc } from '../people/roster';
 import { forgetToken, phoneOf } from '../roster/phones.server';
 
-export type Notice = Omit<OutgoingPush, 'token' | 'service'>;
+type Notice = Omit<OutgoingPush, 'token' | 'service'>;
 
 /** What a player gets who can't get the notice. */
 export interface PlayerText extends OutgoingText {

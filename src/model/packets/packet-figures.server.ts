@@ -20,7 +20,7 @@ export type Figure =
   /** Every packet's value. */
   | { each: Expression };
 
-export type FigureValue<F> = F extends { sum: Expression } | { count: Expression }
+type FigureValue<F> = F extends { sum: Expression } | { count: Expression }
   ? number
   : F extends { distinct: Expression }
     ? string[]
@@ -47,7 +47,7 @@ export async function packetFigures<const F extends Record<string, Figure>, K ex
 }
 
 /** Packets that have been gone through once, for figures by all of the keys and by fewer of them. */
-export interface SummedPackets<F, K extends string> {
+interface SummedPackets<F, K extends string> {
   all(): FiguresRow<F, K>[];
   by<const Fewer extends K = never>(...names: Fewer[]): FiguresRow<F, Fewer>[];
   /** Only those with such a key. */
@@ -182,8 +182,12 @@ function joined(figure: Figure, parts: readonly unknown[]): unknown {
     return count > 0 ? sum(pairs.map(([total]) => total ?? 0)) / count : null;
   }
   const numbers = present as number[];
-  if ('max' in figure || 'latest' in figure) return numbers.length > 0 ? Math.max(...numbers) : null;
-  if ('min' in figure || 'earliest' in figure) return numbers.length > 0 ? Math.min(...numbers) : null;
+  if ('max' in figure || 'latest' in figure) return furthest(numbers, Math.max);
+  if ('min' in figure || 'earliest' in figure) return furthest(numbers, Math.min);
   const total = sum(numbers);
   return 'sum' in figure && figure.into ? figure.into(total) : total;
 }
+
+/** A season has more parts than a function takes arguments. */
+const furthest = (numbers: readonly number[], of: (one: number, another: number) => number): number | null =>
+  numbers.length > 0 ? numbers.reduce((found, value) => of(found, value)) : null;

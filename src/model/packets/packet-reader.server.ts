@@ -5,7 +5,7 @@ import { conditionOf, type PacketSelection, piecesOf } from './packet-selection.
 import { packetsWhere, packetTable } from './packet-table.server';
 
 /** Some of a selection's packets. */
-export interface Page {
+interface Page {
   skip?: number | undefined;
   limit?: number | undefined;
 }
@@ -28,7 +28,7 @@ interface Run {
 }
 
 /** Packets that were counted, to be read in order. */
-export interface OrderedPackets {
+interface OrderedPackets {
   count: number;
   /** Some at a time. */
   read: (page?: Page) => AsyncGenerator<PlayerBiometricsDoc[]>;

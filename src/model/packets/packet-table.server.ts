@@ -76,7 +76,7 @@ const insertion = `
   select * from unnest(${columns.map(({ type }, index) => `$${index + 1}::${type}[]`).join(', ')}, $${columns.length + 1}::json[])
   order by 1 on conflict do nothing returning "clientId"`;
 
-/** Stores packets and answers the ids of those that are new: one with a known `clientId` is the same packet again. */
+/** Stores packets and returns the ids of those that are new: one with a known `clientId` is the same packet again. */
 export async function insertPackets(packets: readonly NewPacket[]): Promise<string[]> {
   const stored: string[] = [];
   for (let start = 0; start < packets.length; start += batch) {

@@ -98,7 +98,7 @@ export type PositionField = (typeof positionFields)[number];
 export type Sent = number | string | boolean | undefined;
 
 /** The session, and the drill in it, in which a packet was measured. */
-export interface PacketTag {
+interface PacketTag {
   teamSessionId: string;
   teamSessionType?: string;
   tagId?: string;

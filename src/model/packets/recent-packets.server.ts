@@ -15,7 +15,7 @@ const around = ({ minutesAgo = 5, endingMintuesInFuture = 5 }: AroundNow) => [
   new Date(Date.now() + endingMintuesInFuture * 60_000),
 ];
 
-export type RecentPacket = Pick<
+type RecentPacket = Pick<
   PlayerBiometricsDoc,
   'transmitterId' | 'reportTime' | 'storedAt' | 'processedAt' | 'batteryLife' | 'dateStamp'
 >;

@@ -14,14 +14,14 @@ export interface Stretch {
   takesStamped: boolean;
 }
 
-export interface StampedDrill {
+interface StampedDrill {
   _id: string;
   name: string;
   sequence?: number | null | undefined;
   notes?: string | null | undefined;
 }
 
-export interface StampedSession {
+interface StampedSession {
   teamId: string;
   teamSessionId: string;
   type?: string | null | undefined;

@@ -90,7 +90,7 @@ type PacketListener = (packets: readonly NewPacket[]) => void;
 
 const listeners = new Set<PacketListener>();
 
-/** Hears packets as they are stored, each once, until the answered function is called. */
+/** Hears packets as they are stored, each once, until the returned function is called. */
 export function hearPackets(listener: PacketListener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

@@ -8,14 +8,14 @@ import { openedPlayers, openingGroups } from './visible';
 
 /** Questions about assistant coaches and what is open to them. */
 
-export interface AssistantsOfTeam {
+interface AssistantsOfTeam {
   /** The coach who asks. */
   adminCoachId: UserId;
   teamId: string;
   fields?: Fields<UserDoc>;
 }
 
-/** Nothing for an assistant without access to the team. */
+/** `undefined` for an assistant without access to the team. */
 export async function getOtherCoaches({ adminCoachId, teamId, fields }: AssistantsOfTeam) {
   const coach = await userIfAny(adminCoachId);
   const assistants = coach && assistantsOf(coach, teamId);
@@ -50,7 +50,7 @@ export const getAccessForTeam = async (of: {
   teamId: string;
 }): Promise<TeamAccessRecord | undefined> => accessFor(await userIfAny(of.otherCoachId), of.teamId);
 
-/** The players of a team that an assistant sees. Nothing for any other coach, `null` without access to the team. */
+/** The players of a team that an assistant sees. `undefined` for any other coach, `null` without access to the team. */
 export async function getPlayerIdsToView(coachId: UserId, teamId: string | undefined) {
   const user = await userIfAny(coachId);
   if (!user || !isAssistant(user)) return undefined;

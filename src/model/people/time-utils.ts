@@ -40,12 +40,12 @@ export interface DayRange {
   rangeBackwardOffset?: number;
 }
 
-export interface ClockStyle {
+interface ClockStyle {
   hideSeconds?: boolean;
   padZeros?: boolean;
 }
 
-export interface MovedFields<T> {
+interface MovedFields<T> {
   deltaTime: number;
   fields: string | readonly string[];
   obj: T;

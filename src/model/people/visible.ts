@@ -22,7 +22,7 @@ export type PlayerRule = (
   opening: readonly GroupDoc[],
 ) => Selector<PlayerDoc>;
 
-/** What the entry for a team opens to an assistant; nothing for anybody else. */
+/** What the entry for a team opens to an assistant; `undefined` for anybody else. */
 export function openedPlayers(
   user: UserDoc,
   teamId: string | undefined,
@@ -86,7 +86,7 @@ export const openablePlayers: PlayerRule = (user, teamId, opening) => ({
   ].flat(),
 });
 
-/** The groups that a coach works with on a team, with their order; nothing for an assistant without access. */
+/** The groups that a coach works with on a team, with their order; `undefined` for an assistant without access. */
 export function groupsOf(
   user: UserDoc,
   teamId: string | undefined,

@@ -126,7 +126,7 @@ export class BluetoothCore {
     BluetoothDeviceCache.apply({ msg: 'added', collection: 'bluetoothDevices', id: address, fields: { ...device } });
   }
 
-  /** Looks around. What the answered function gives is observable. */
+  /** Looks around. What the returned function gives is observable. */
   devicesInRange({ filter }: { filter: Selector<ScannedModule> }): () => ScannedModule[] {
     trace('devicesInRange was called');
     this.startScan().catch((error) => console.error(error));

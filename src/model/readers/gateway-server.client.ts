@@ -5,7 +5,7 @@ import type { HeldPacket } from '../packets/upload.server';
 import type { liveFeedMethods } from '../sensors/live-feeds.server';
 import type { TapStreamRecord } from '../sensors/sensors';
 
-/** What a phone that collects packets needs of the server. A refused call answers nothing. */
+/** What a phone that collects packets needs of the server. A refused call returns `undefined`. */
 export interface GatewayServer {
   getCurrentSchema: (asked: { version: number }) => Promise<readonly PacketSchemaFieldRecord[] | undefined>;
   /** Those of these that only other clubs' players wear. */

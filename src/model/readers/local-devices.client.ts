@@ -258,7 +258,7 @@ export const isServed = ({ device: { api } }: LocalDeviceEntryRecord): boolean =
 
 let bleController: LocalBleDevices | undefined;
 
-/** Makes this phone a gateway until the answered function is called. A browser is none. */
+/** Makes this phone a gateway until the returned function is called. A browser is none. */
 export function collectPackets(): () => void {
   if (!phoneShell.bluetooth) return () => {};
   bleController ??= new LocalBleDevices();

@@ -38,7 +38,7 @@ export class BrovikModule {
     makeObservable(this, { latestDataA: observableRef, latestDataB: observableRef });
   }
 
-  /** Looks for modules; the answered function gives those that were found, and is observable. */
+  /** Looks for modules; the returned function gives those that were found, and is observable. */
   listAvailableModules = (): (() => readonly ScannedModule[]) => this.bleCore.devicesInRange({ filter: {} });
 
   getDevices = ({ query = { name: { $in: firstNames } } }: { query?: Selector<ScannedModule> } = {}) =>

@@ -65,7 +65,7 @@ export class PacketQueue {
       .flatMap((clientId) => this.read(packetKey(clientId)) ?? []);
   }
 
-  /** The server has these. Answers how many of them were still here. */
+  /** The server has these. Returns how many of them were still here. */
   remove(held: readonly Held[]): number {
     const gone = held.filter(({ clientId }) => this.waiting.delete(String(clientId)));
     for (const { clientId, transmitterId } of gone) {

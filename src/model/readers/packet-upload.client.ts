@@ -46,7 +46,7 @@ export class PacketUpload {
     if (this.queue.length > 0) this.next ??= setTimeout(this.send, pause);
   };
 
-  /** Answers whether there was or is a whole one: then the rest goes, too. */
+  /** Returns whether there was or is a whole one: then the rest goes, too. */
   private async sendBatch(): Promise<boolean> {
     const newPackets = this.queue.first(this.numPacketsToSendToServer);
     if (newPackets.length === 0) return false;

@@ -168,7 +168,7 @@ export class TransmitterBleApi {
       .catch((error) => console.error(error));
   }
 
-  /** Answers whether there was a packet. */
+  /** Returns whether there was a packet. */
   async readDataPacket(): Promise<boolean> {
     const { bluetooth, queue } = this.tools;
     if (!this.isConnected || queue.length > mostWaiting) return false;

@@ -21,7 +21,7 @@ export const transmitterProfile = {
 export const showMuscles = Uint8Array.of(5);
 
 /** In the order in which a transmitter sends them. */
-export const emgChannels = [
+const emgChannels = [
   'quad_right',
   'quad_left',
   'ham_right',
@@ -36,7 +36,7 @@ export const emgChannels = [
   'glute_frequency_left',
 ] as const satisfies readonly (keyof EmgChannelsRecord)[];
 
-/** From a notification of `muscles`; nothing if it is too short. */
+/** From a notification of `muscles`; `undefined` if it is too short. */
 export function musclesIn(bytes: Uint8Array): EmgChannelsRecord | undefined {
   const words = wordsOf(bytes);
   if (words.length < emgChannels.length) return undefined;

@@ -11,8 +11,8 @@ import type { reportSendMethods } from './report-sends.server';
 import { ReportSendTimes } from './send-times.client';
 
 /**
- * What the screens of reports and their settings ask of the server. Each call fails with the server's reason, and answers
- * nothing when the caller may not make it.
+ * What the screens of reports and their settings ask of the server. Each call fails with the server's reason, and returns
+ * `undefined` when the caller may not make it.
  */
 const server = remote<
   typeof biometricReportMethods &
@@ -32,7 +32,7 @@ export const EditCSVDumpSendTime = ReportSendTimes.update;
 export const GetReportSendTimesForTeam = ReportSendTimes.getReportSendTimesForTeam;
 export const GetCSVDumpSendTimesForTeam = ReportSendTimes.getCSVDumpSendTimesForTeam;
 
-/** Nothing when nobody has completed a survey that day. */
+/** Returns `undefined` when nobody has completed a survey that day. */
 export const CreateDailyReportsData = (asked: Asked<'createTeamDailyReportData'>) =>
   server.createTeamDailyReportData(asked);
 
@@ -42,14 +42,14 @@ export async function GetDailyReportsData(asked: Asked<'getTeamDailyReportData'>
   return answer?.data[0] ?? null;
 }
 
-/** Nothing when nobody has completed a survey in the week. */
+/** Returns `undefined` when nobody has completed a survey in the week. */
 export const CreateWeeklyReportsData = (asked: Asked<'createTeamWeeklyData'>) => server.createTeamWeeklyData(asked);
 
 /** An empty record when the week has none: ask for its `teamId`. */
 export const GetWeeklyReportsData = async (asked: Asked<'getTeamWeeklyData'>) =>
   (await server.getTeamWeeklyData(asked)) ?? null;
 
-/** Nothing when there was no sensor data. */
+/** Returns `undefined` when there was no sensor data. */
 export const CreateBiometricReportsData = (asked: Asked<'createTeamBiometricReportData'>) =>
   server.createTeamBiometricReportData(asked);
 export const GetBiometricReportsData = (asked: Asked<'getTeamBiometricReportData'>) =>

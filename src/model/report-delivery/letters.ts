@@ -1,3 +1,4 @@
+import { textOfDay } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import type { ReportTextRecord } from '../reports/biometric-report';
 
@@ -9,7 +10,7 @@ const letters = {
   surveyCompliance: ['Survey Compliance Report', 'Survey Compliance Report'],
 } as const;
 
-export interface Letter {
+interface Letter {
   teamName: string;
   lastName: string;
   /** The day that the report is about, or the first and the last one. */
@@ -23,7 +24,7 @@ export function letterFor(
   { teamName, lastName, days, indent: [line, blank] = [8, 4] }: Letter,
 ): ReportTextRecord {
   const [title, attached] = letters[kind];
-  const dates = days.map((day) => `${day.slice(5, 7)}/${day.slice(8)}`).join(' - ');
+  const dates = days.map((day) => textOfDay(day).slice(0, 5)).join(' - ');
   const lines = [
     `Coach ${lastName},`,
     '',

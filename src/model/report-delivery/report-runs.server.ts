@@ -28,7 +28,7 @@ export interface Run {
 }
 
 /** The same with what every report asks for. */
-export interface Known extends Run {
+interface Known extends Run {
   teamName: string;
   lastName: string;
   /** The coach's, by whose days reports go. */
@@ -103,7 +103,11 @@ export async function knownOf(run: Run): Promise<Known | undefined> {
 }
 
 /** With `isOfGroups` it has only the tables of the groups that an assistant looks after. */
-export async function dailyReport({ day, isOfGroups = false, ...known }: Known & { day: Day; isOfGroups?: boolean }) {
+async function dailyReport({
+  day,
+  isOfGroups = false,
+  ...known
+}: Known & { day: Day; isOfGroups?: boolean | undefined }) {
   const { teamId, coachId: userId, timezone } = known;
   // A day has one record, also when the coach has it sent at several hours of it.
   const made = await ReportsData.createTeamDailyReportData({ teamId, userId, reportDate: endOfDay(day, timezone) });
@@ -137,20 +141,28 @@ export async function complianceReport({ day, ...known }: Known & { day: Day }):
   return { coachId, ...letter, file: { filename: `${teamName}_surveyCompliance_${day.slice(5)}.csv`, data } };
 }
 
-/** Today's wellness for the head coach, and of their groups for the assistants who look after some. */
-export async function dailyReportsOfToday({ teamId, createdBy }: { teamId: string; createdBy: string }) {
-  const due = new Date();
+interface OfToday {
+  teamId: string;
+  coachId: string;
+  isOfGroups?: boolean;
+}
+
+/** The wellness reports that the coaches of a team get together: the head coach's, and those of the groups of assistants. */
+export async function reportsOfToday({ teamId, createdBy }: { teamId: string; createdBy: string }): Promise<OfToday[]> {
   const assistants = (await getOtherCoaches({ adminCoachId: createdBy, teamId })) ?? [];
-  const ofGroups = assistants.filter((coach) => accessFor(coach, teamId)?.playerAccess === 'player_groups');
-  const made: ReportToSend[] = [];
-  for (const coachId of [createdBy, ...ofGroups.map(({ _id }) => _id)]) {
-    const isOfGroups = coachId !== createdBy;
-    if (isOfGroups && (await Group.getMyGroups(coachId, teamId)).length === 0) continue;
-    const known = await knownOf({ teamId, coachId, due });
-    const report = known && (await dailyReport({ ...known, day: dayOf(due, known.timezone), isOfGroups }));
-    if (report) made.push(report);
+  const reports: OfToday[] = [{ teamId, coachId: createdBy }];
+  for (const coach of assistants) {
+    if (accessFor(coach, teamId)?.playerAccess !== 'player_groups') continue;
+    const hasGroups = (await Group.getMyGroups(coach._id, teamId)).length > 0;
+    if (hasGroups) reports.push({ teamId, coachId: coach._id, isOfGroups: true });
   }
-  return made;
+  return reports;
+}
+
+export async function reportOfToday({ isOfGroups, ...of }: OfToday): Promise<ReportToSend | undefined> {
+  const due = new Date();
+  const known = await knownOf({ ...of, due });
+  return known && dailyReport({ ...known, day: dayOf(due, known.timezone), isOfGroups });
 }
 
 const inAddress = ({ coachId: userId, teamId, teamName }: Known, reportDate: Day) => ({

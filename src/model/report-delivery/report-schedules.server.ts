@@ -1,12 +1,12 @@
 import { newId } from '../../platform/ids';
 import { type DailyTime, forHours, onTheSameDay, type Schedule, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
-import type { Doc } from '../../platform/store/documents';
 import { startOfDay } from '../../platform/time/zones';
 import { players, teams } from '../people/records.server';
 import { getTimezoneForCoach, headCoachZone, whenCoachMoves } from '../people/zones.server';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
 import { ReportsBiometricWeeklyData } from '../reports/biometric-weekly-report.server';
+import { idsOf } from '../wellness/team-context.server';
 import { reportSendTimes } from './records.server';
 import { mailLater } from './report-mail.server';
 import { knownOf, reportOf } from './report-runs.server';
@@ -93,8 +93,6 @@ export async function initializeScheduledReports(): Promise<void> {
   await createAllTeamsBiometricDataWeekly();
   await followAll(reportSends, idsOf(await reportSendTimes.find()));
 }
-
-const idsOf = (records: readonly Doc[]) => records.map(({ _id }) => _id);
 
 async function followAll(scheduled: Schedule, ids: Iterable<string>): Promise<void> {
   for (const id of ids) {

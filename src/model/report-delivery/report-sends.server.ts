@@ -3,7 +3,6 @@ import { date, id, longText, optional, text } from '../../platform/ddp/arguments
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
-import { newId } from '../../platform/ids';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
@@ -15,10 +14,11 @@ import { mailLater, mailNow } from './report-mail.server';
 import {
   biometricReport,
   complianceReport,
-  dailyReportsOfToday,
   knownOf,
   type Run,
   reportOf,
+  reportOfToday,
+  reportsOfToday,
 } from './report-runs.server';
 import { reportPlaces } from './report-schedules.server';
 
@@ -67,8 +67,13 @@ export async function createSurveyComplianceReport(asked: AskedReport): Promise<
 
 /** What fails for one coach is nothing to the others. */
 export async function sendSurveyResultsToAllCoaches(asked: { teamId: string; createdBy: string }): Promise<void> {
-  for (const report of await dailyReportsOfToday(asked)) {
-    await mailNow(report).catch((error) => log.error(`The coach ${report.coachId} didn't get today's report`, error));
+  for (const ordered of await reportsOfToday(asked)) {
+    try {
+      const report = await reportOfToday(ordered);
+      if (report) await mailNow(report);
+    } catch (error) {
+      log.error(`The coach ${ordered.coachId} didn't get today's report`, error);
+    }
   }
 }
 
@@ -145,9 +150,13 @@ export const reportSendMethods = methods({
   scheduleManualCoachReportSend: {
     args: { ...ofTeam, date },
     may: coachOfTeam,
-    run: ({ teamId, date: at }) =>
-      chosenSends.add({ teamId, coachId: callerId() ?? '', due: at }, { at, key: newId() }),
+    run: ({ teamId, date: at }) => {
+      const coachId = callerId() ?? '';
+      // A second tap on the button orders no second mail.
+      return chosenSends.add({ teamId, coachId, due: at }, { at, key: `${teamId} ${coachId} ${at.getTime()}` });
+    },
     unblock: true,
+    again: 'unless answered',
   },
   deleteManuallyScheduledReport: {
     args: { ...ofTeam, jobId: id },

@@ -25,7 +25,7 @@ export const ReportSendTimes = {
     return recordId;
   },
 
-  /** Answers how many records it found, 0 or 1. Without a time that can be used the report keeps the one that it had. */
+  /** Returns how many records it found, 0 or 1. Without a time that can be used the report keeps the one that it had. */
   async update(recordId: string, { localTimeOfDay, ...fields }: Partial<ReportSendTime>): Promise<number> {
     const time = isClockTime(localTimeOfDay) && { localTimeOfDay };
     const found = await reportSendTimes.updateOne({ _id: recordId }, { $set: { ...fields, ...time } });

@@ -4,6 +4,8 @@ import { periodOfTeam } from '../biometrics/team-period.server';
 import { players, teams } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { headCoachZone } from '../people/zones.server';
+import { Group } from '../roster/group.server';
+import { inGroups } from '../roster/in-groups';
 import { TeamSessionType } from '../sessions/sessions';
 import { sessionOf } from '../sessions/stored-session.server';
 import { tagTeamSession } from '../sessions/tagging.server';
@@ -15,8 +17,7 @@ import { changesSince } from './biometric-changes';
 import type { MeasuredPlayer, ReportsBiometricDataDoc } from './biometric-report';
 import { biometricReports, storeReport } from './records.server';
 import { reportedPlayer } from './reported-player';
-import { biometricColor } from './status-colors';
-import { inGroups, teamStatusOf } from './team-in-groups.server';
+import { biometricColor, teamStatusOf } from './status-colors';
 
 interface AskedRecord {
   teamId: string;
@@ -29,7 +30,7 @@ interface AskedRecord {
   teamSessionId?: string | null | undefined;
 }
 
-/** Answers the record's id; nothing without packets. */
+/** Returns the record's id, or `undefined` without packets. */
 export async function buildBiometricRecord({
   sessionType: biometricReportType = TeamSessionType.PRACTICE,
   ...asked
@@ -49,12 +50,12 @@ export async function buildBiometricRecord({
   });
   const loads = { teamId, sessionType: biometricReportType, sessionDate: from, daysBackwards: 7 };
   const context = await contextOf({ teamId, coachId: team.coachId });
-  const [teamBreakdown, teamChronicLoad, teamPlayersLoad, teamGroupsLoad, groups, earlier] = await Promise.all([
+  const [teamBreakdown, teamChronicLoad, teamPlayersLoad, teamGroupsLoad, teamGroups, earlier] = await Promise.all([
     colorsOf(context, { ...context, startingFrom: startOfDay(addDays(dayOf(from, timezone), -7), timezone) }),
     TeamStats.calculateChronicTeamLoad({ teamId, sessionDate: from, daysBackwards: 21 }),
     TeamStats.calculateTeamPlayersLoad(loads),
     TeamStats.calculateTeamGroupsLoad(loads),
-    inGroups(teamId, measured),
+    Group.getTeamGroups(teamId),
     biometricReports.findOne({ teamId, biometricReportType, reportDate: { $lt: from } }, { sort: { reportDate: -1 } }),
   ]);
   const teamStatus = teamStatusOf(roster);
@@ -73,7 +74,7 @@ export async function buildBiometricRecord({
     teamGroupsLoad,
     allPlayerDocsWithBiometricData: measured,
     // Without groups the players stand in one list.
-    teamGroupsWithPlayerDocs: groups.some(({ coachId }) => coachId) ? groups : [],
+    teamGroupsWithPlayerDocs: teamGroups.length > 0 ? inGroups(teamId, teamGroups, measured) : [],
     ...teamBreakdown,
     ...period.intervals,
     ...period.team,
@@ -86,7 +87,7 @@ export async function buildBiometricRecord({
   );
 }
 
-/** The coach's day, or the time of the session; nothing for one that hasn't begun. */
+/** The coach's day, or the time of the session; `undefined` for one that hasn't begun. */
 async function spanOf({ teamId, userId, reportDate, teamSessionId }: AskedRecord) {
   if (!teamSessionId) {
     const timezone = await viewerZone({ teamId, coachId: userId });

@@ -20,7 +20,7 @@ export interface MeasuredPlayer extends ReportedPlayer {
 }
 
 /** The players whom no group has stand in one of their own, without a coach. */
-export interface MeasuredGroup extends Omit<GroupDoc, 'players' | 'coachId'> {
+interface MeasuredGroup extends Omit<GroupDoc, 'players' | 'coachId'> {
   coachId?: string;
   players: MeasuredPlayer[];
 }
@@ -41,7 +41,7 @@ export interface Changes {
   decPercentChange: number;
   teamLoadPercentChange: number;
   allPlayerPercentChangeData: Record<string, ByType<PlayerChangeRecord>>;
-  /** Nothing for a team without groups. */
+  /** Absent for a team without groups. */
   teamGroupsPercentChangeData?: Record<string, ByType<{ loadPercentChange: number }>>;
 }
 
@@ -82,7 +82,7 @@ export interface BiometricReport extends ReportsBiometricDataDoc {
   teamSessionTagData?: TeamSessionOverviewRecord;
 }
 
-export type BiometricForm = 'Calyxa' | 'Halvex';
+type BiometricForm = 'Calyxa' | 'Halvex';
 
 export const getBiometricFormType = (form?: number): BiometricForm => (form === 1 ? 'Halvex' : 'Calyxa');
 
@@ -106,7 +106,7 @@ export function biometricReportPath({ reportType = 'Calyxa', isWeekly = false, .
   return pathOf(pattern, { reportType, reportDate: dayIn(page), userId: coachId, teamId, teamName, teamSessionId });
 }
 
-export interface ReportMail {
+interface ReportMail {
   reportType?: BiometricForm;
   lastName: string;
   teamName: string;

@@ -25,7 +25,7 @@ interface AskedReading extends Omit<AskedWeek, 'reportDate'> {
 }
 
 export const ReportsBiometricWeeklyData = {
-  /** Answers the record's id: there is one also of a week without packets. */
+  /** Returns the record's id: there is one also of a week without packets. */
   async createTeamBiometricWeeklyData({ teamId, coachId, reportDate: at }: AskedWeek): Promise<string | undefined> {
     const [team, roster, timezone] = await Promise.all([
       teams.get(teamId),

@@ -25,19 +25,19 @@ export interface WeekTotalsRecord extends Partial<Totals>, Range {
   weeklyPlayerLoad?: number;
 }
 
-export interface DayTotalsRecord extends Totals {
+interface DayTotalsRecord extends Totals {
   /** Such as "3/9/26". */
   date: string;
   totalTeamLoad: number;
 }
 
-export interface WeeksTotalsRecord extends Totals {
+interface WeeksTotalsRecord extends Totals {
   /** The number of the week in the year. */
   week: string;
   totalTeamLoad: number;
 }
 
-export interface PlayerTotalsRecord extends Totals {
+interface PlayerTotalsRecord extends Totals {
   /** The player's id. */
   _id: string;
   traditionalPlayerLoad: number;
@@ -50,12 +50,12 @@ interface Ratio {
   ratio: number;
 }
 
-export interface DailyRatioRecord extends Ratio {
+interface DailyRatioRecord extends Ratio {
   acuteDaily: number;
   chronicDaily: number;
 }
 
-export interface WeeklyRatioRecord extends Ratio {
+interface WeeklyRatioRecord extends Ratio {
   weekNumber: number;
   acuteWeekly: number;
   chronicWeekly: number;

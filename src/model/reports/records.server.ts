@@ -17,7 +17,7 @@ export const biometricWeeklyReports = collection<ReportsBiometricWeeklyDataDoc>(
 export const wellnessReports = collection<ReportsDataDoc>('reportsdata', byDay);
 export const wellnessWeeklyReports = collection<ReportsWeeklyDataDoc>('reportsweeklydata', byDay);
 
-/** Stores a report whole, in the place of the one with the same key if there is one. Answers its id. */
+/** Stores a report whole, in the place of the one with the same key if there is one. Returns its id. */
 export const storeReport = <T extends StoredReport>(
   reports: Collection<T>,
   key: Selector<T>,

@@ -1,8 +1,14 @@
+import { meanIfAny } from '../../platform/statistics';
 import { colors } from '../colors';
+import type { PlayerDoc } from '../people/roster';
 
 /** How good a value is, as reports colour it. What is stored as `null` counts as 0. */
 
 type Value = number | null | undefined;
+
+/** The mean health of the players of whom one is known; not a number without any. */
+export const teamStatusOf = (players: readonly Pick<PlayerDoc, 'playerHealth'>[]): number =>
+  meanIfAny(players.flatMap(({ playerHealth }) => playerHealth || []));
 
 /** A health beside that of a usual day, which is 1: too much is no better than too little. */
 export function biometricColor(value: Value): string {

@@ -4,6 +4,8 @@ import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones'
 import { SurveyComments } from '../messages/survey-comments.server';
 import { players, teams } from '../people/records.server';
 import type { PlayerDoc, ScoreDetail } from '../people/roster';
+import { Group } from '../roster/group.server';
+import { inGroups } from '../roster/in-groups';
 import { playersAgainstTeam } from '../roster/team';
 import { groupScoresOfPlayers } from '../scores/player-group-scores.server';
 import { contextOf, idsOf } from '../wellness/team-context.server';
@@ -13,8 +15,7 @@ import { haveAnswered } from './answered-days.server';
 import { storeReport, wellnessReports } from './records.server';
 import { zoneForReport } from './report-days.server';
 import { reportedPlayer } from './reported-player';
-import { wellnessColor } from './status-colors';
-import { inGroups, teamStatusOf } from './team-in-groups.server';
+import { teamStatusOf, wellnessColor } from './status-colors';
 import type { AverageStats, WellnessPlayer } from './wellness-report';
 
 interface AskedRecord {
@@ -26,7 +27,7 @@ interface AskedRecord {
   startingFrom?: Date | undefined;
 }
 
-/** Answers the record's id; nothing when nobody has completed a survey that day. */
+/** Returns the record's id, or `undefined` when nobody has completed a survey that day. */
 export async function buildDailyRecord({
   teamId,
   userId,
@@ -69,7 +70,7 @@ export async function buildDailyRecord({
     };
   });
   const teamStatus = teamStatusOf(roster);
-  const groups = await inGroups(teamId, reported);
+  const groups = inGroups(teamId, await Group.getTeamGroups(teamId), reported);
   return storeReport(
     wellnessReports,
     // The same instant can be on another day where another coach is.
@@ -81,7 +82,7 @@ export async function buildDailyRecord({
       teamStats: { teamStatus, teamStatusColor: wellnessColor(teamStatus), ...averagesOf(roster) },
       teamGroupsWithPlayerDocs: groups.map((group) => ({
         ...group,
-        players: group.players.map(inGroup),
+        players: group.players.map(asListed),
         ...(group.coachId && { groupStats: averagesOf(group.players) }),
       })),
       teamPlayerDocsWithMoreStats: reported,
@@ -120,7 +121,7 @@ function averagesOf(of: readonly Pick<PlayerDoc, 'scoreDetail'>[]): AverageStats
   };
 }
 
-const inGroup = ({ _id, playerHealth, lastName, scoreDetail, coachWarning, ...player }: WellnessPlayer) => ({
+const asListed = ({ _id, playerHealth, lastName, scoreDetail, coachWarning, ...player }: WellnessPlayer) => ({
   _id,
   playerHealth,
   lastName,

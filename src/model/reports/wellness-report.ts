@@ -13,7 +13,7 @@ type Period = 'oneDayAverage' | 'threeDayAverage' | 'sevenDayAverage' | 'twentyO
 /** Shares of the best possible score, not a number where nobody has answered, with their colours. */
 export type AverageStats = Record<Period, number> & Record<`${Period}Color`, string>;
 
-export interface TeamWellnessStats extends AverageStats {
+interface TeamWellnessStats extends AverageStats {
   teamStatus: number;
   teamStatusColor: string;
 }
@@ -41,7 +41,7 @@ export interface WellnessGroup extends Omit<GroupDoc, 'players' | 'coachId'> {
   groupStats?: AverageStats;
 }
 
-export interface ScatterPoint {
+interface ScatterPoint {
   x: number;
   y: number;
   label?: string;
@@ -53,7 +53,7 @@ export interface ScatterPoint {
 export type ScatterSeries = { key: string; color: string; values: ScatterPoint[] }[];
 
 /** Without phone numbers. */
-export type ReportedCompletion = Omit<SurveyCompletionRecord, 'incompleteSiDocs'> & {
+type ReportedCompletion = Omit<SurveyCompletionRecord, 'incompleteSiDocs'> & {
   incompleteSiDocs: ReportedPlayer[];
 };
 

@@ -25,7 +25,7 @@ interface AskedWeek {
 }
 
 export const ReportsWeeklyData = {
-  /** Answers the record's id; nothing when nobody has completed a survey in the week. */
+  /** Returns the record's id, or `undefined` when nobody has completed a survey in the week. */
   async createTeamWeeklyData({ teamId, coachId, reportDate }: AskedWeek): Promise<string | undefined> {
     const [team, roster, timezone, teamZone] = await Promise.all([
       teams.get(teamId),

@@ -145,7 +145,7 @@ export const dayLoads = {
     });
   },
 
-  /** What a player of the team does on a day with sessions; nothing without any. */
+  /** What a player of the team does on a day with sessions; `undefined` without any. */
   async getNormalValuesForTimePeriod({
     teamId,
     startDate,

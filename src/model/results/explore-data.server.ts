@@ -3,7 +3,7 @@ import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
-import { textOfDay } from '../../platform/time/calendar';
+import { shortTextOfDay } from '../../platform/time/calendar';
 import { BiometricsConversion } from '../biometrics/conversion.server';
 import { colors } from '../colors';
 import { muscles } from '../packets/packet';
@@ -95,7 +95,7 @@ async function ofPlayer(sessions: readonly CachedSession[], playerId: string): P
   );
 }
 
-export async function exploreData({ teamId, startDate, endDate, ...whose }: AskedSeason): Promise<ExploreDataRecord> {
+async function exploreData({ teamId, startDate, endDate, ...whose }: AskedSeason): Promise<ExploreDataRecord> {
   const playerId = whose.playerGroupBy === 'specific_individual' ? whose.playerId : undefined;
   const [teamDoc, sessions] = await Promise.all([
     teams.get(teamId),
@@ -151,8 +151,7 @@ const finite = (value: number | null | undefined): number => (value && Number.is
 function labelsOf(sessions: readonly CachedSession[]): string[] {
   const count = new Map<string, number>();
   return sessions.map(({ day, type }) => {
-    const text = textOfDay(day);
-    const label = `${text.slice(0, 6)}${text.slice(-2)}${type ? ` ${type}` : ''}`;
+    const label = shortTextOfDay(day) + (type ? ` ${type}` : '');
     const nth = (count.get(label) ?? 0) + 1;
     count.set(label, nth);
     return nth > 1 ? `${label} (${nth})` : label;

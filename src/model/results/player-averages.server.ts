@@ -37,7 +37,7 @@ export interface PlayerLoadAveragesRecord
   allDates?: Date[];
 }
 
-/** As the database answers it. The lists are JSON, and count the sessions from 1. */
+/** As the database returns it. The lists are JSON, and count the sessions from 1. */
 interface Found extends Omit<PlayerLoadAveragesRecord, '_id' | 'allLoads'> {
   day: Day;
   key: string;

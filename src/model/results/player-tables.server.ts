@@ -16,7 +16,7 @@ import { idsShownTo, seenPlayers } from '../people/seen.server';
 /** What tables of players have in common: rows summed from packets, names, the team's units, and the forms they come in. */
 
 /**
- * As summed for screens, as lines with their columns, as text, or as a file, with which nothing is answered.
+ * As summed for screens, as lines with their columns, as text, or as a file, with which nothing is returned.
  */
 export const tableModes = ['aggregation', 'JSON', 'rawData', 'localfile'] as const;
 
@@ -32,7 +32,7 @@ export interface AskedTable {
 export type PlayerRow = (ZoneMetricsRecord | MainMetricsRecord) & { playerName?: string; playerId?: string };
 
 /** The rows, and the players whose names were looked up for them. */
-export interface PlayerRows {
+interface PlayerRows {
   rows: PlayerRow[];
   playerIds: string[];
   playerDocs: PlayerDoc[];
@@ -92,7 +92,7 @@ export function inUnitsOf(teamDoc: TeamDoc | undefined, row: PlayerRow): Record<
 }
 
 /** A table with its columns in order. */
-export interface Table {
+interface Table {
   fields: string[];
   lines: Record<string, unknown>[];
 }

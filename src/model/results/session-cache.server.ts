@@ -107,12 +107,8 @@ async function refresh({ teamId = '', teamSessionId, fromDate, retag = false }: 
     await removePlayerRows(teamSessionId);
     return clearDeletedSession({ teamId, teamSessionId });
   }
-  const sessions = await teamSessions.find({
-    teamId,
-    completedAt: { $ne: null },
-    ...(teamSessionId && { _id: teamSessionId }),
-    ...(fromDate && !teamSessionId && { date: { $gte: fromDate } }),
-  });
+  const which = teamSessionId ? { _id: teamSessionId } : fromDate && { date: { $gte: fromDate } };
+  const sessions = await teamSessions.find({ teamId, completedAt: { $ne: null }, ...which }, { fields: { _id: 1 } });
   for (const { _id } of sessions) await rebuildFigures({ teamId, teamSessionId: _id, retag });
 }
 

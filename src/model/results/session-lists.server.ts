@@ -23,7 +23,7 @@ import { figuresOfSession } from './session-summaries.server';
 
 /** Lists of a team's sessions, with the figures that are kept or made for them. */
 
-export interface AskedList {
+interface AskedList {
   teamId: string;
   fromDate?: Date | undefined;
   toDate?: Date | undefined;

@@ -21,7 +21,7 @@ export interface SessionFigures {
   byTagByPlayer: SessionSummaryByTagByPlayerRecord[];
 }
 
-/** Nothing for a session without packets. */
+/** `null` for a session without packets. */
 export async function figuresOfSession(session: TeamSessionDoc): Promise<SessionFigures | null> {
   const { _id: teamSessionId, teamId, actualTotalDurationSecs } = session;
   const team = await teams.get(teamId);

@@ -1,5 +1,5 @@
 import { rounded } from '../../platform/statistics';
-import { textOfDay } from '../../platform/time/calendar';
+import { shortTextOfDay } from '../../platform/time/calendar';
 import { dayOf } from '../../platform/time/zones';
 import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics/main-metrics.server';
 import type { GroupBy } from '../biometrics/selections.server';
@@ -147,11 +147,10 @@ export async function getStatsPerSession({ mode = 'localfile', ...asked }: Asked
     const session = sessions.get(keyOf(row, 'teamSessionId') ?? '');
     if (!session) return [];
     const playerId = wearerOf(row) ?? '';
-    const day = textOfDay(dayOf(session.date, 'UTC'));
     return {
       ...row,
       traditionalPlayerLoad: row.traditionalPlayerLoad / 100,
-      date: `${day.slice(0, 6)}${day.slice(8)}`,
+      date: shortTextOfDay(dayOf(session.date, 'UTC')),
       sessionDesc: session.notes,
       sessionType: session.type,
       playerId,

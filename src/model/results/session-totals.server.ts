@@ -66,7 +66,7 @@ const tagOf = ({ key, figures: { transmitterIds: _, ...figures } }: MeasuredRow)
   lowExplosiveMovements: figures.lowAccelerations + figures.lowDecelerations,
 });
 
-export interface PlayersSessionData {
+interface PlayersSessionData {
   /** Absent without packets. */
   sessionData?: SessionTotalsRecord;
   activePlayers: ActivePlayer[];

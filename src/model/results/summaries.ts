@@ -23,7 +23,7 @@ interface Sums {
 }
 
 /** Packets by how hard they speed up or slow down. */
-export type MovementClasses = Record<`${'high' | 'medium' | 'low'}${'Accelerations' | 'Decelerations'}`, number>;
+type MovementClasses = Record<`${'high' | 'medium' | 'low'}${'Accelerations' | 'Decelerations'}`, number>;
 
 interface Extremes {
   explosiveMovements: number;

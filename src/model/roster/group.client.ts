@@ -9,7 +9,7 @@ import { Team } from './team.client';
 const server = remote<typeof groupMethods>();
 type NewGroup = Parameters<typeof server.addGroup>[0];
 
-/** The groups as screens use them. What answers at once reads what the server has sent, and can be observed. */
+/** The groups as screens use them. What returns at once reads what the server has sent, and can be observed. */
 export const Group = {
   /** Without a team the group belongs to the one that the device works on. */
   addGroup: (group: Omit<NewGroup, 'teamId'> & { teamId?: string | null }) =>
@@ -35,7 +35,7 @@ export const Group = {
   getGroupsForPlayer: ({ playerId }: { playerId: string }): GroupDoc[] => groups().find({ players: playerId }),
 };
 
-/** Asks the server. With the team, whose groups the page then has, it answers at once and can be observed. */
+/** Asks the server. With the team, whose groups the page then has, it returns at once and can be observed. */
 function getGroupById(groupId: string, coachId?: UserId): ReturnType<typeof server.getGroupById>;
 function getGroupById(groupId: string, coachId: UserId, teamId: string): GroupDoc | undefined;
 function getGroupById(groupId: string, coachId?: UserId, teamId?: string) {

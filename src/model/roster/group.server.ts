@@ -1,7 +1,6 @@
 import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
-import { newId } from '../../platform/ids';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { arrange, type Selector } from '../../platform/store/documents';
@@ -24,22 +23,20 @@ import { seenPlayers, shownTo } from '../people/seen.server';
 import { byGroupName, byLastName, groupsOf } from '../people/visible';
 import { byColor } from './filtered-players';
 import { type PlayerOrder, playerOrder, shownInLists } from './filtered-players.server';
+import { type InGroup, inGroups } from './in-groups';
 import { keepGroupInSight } from './own-additions.server';
 
-export interface ChangedGroup {
+interface ChangedGroup {
   groupId: string;
   groupName: string;
   players: string[];
 }
 
-export interface NewGroup extends Omit<ChangedGroup, 'groupId'> {
+interface NewGroup extends Omit<ChangedGroup, 'groupId'> {
   teamId: string;
   /** Whoever adds the group; the signed-in user unless named. */
   coachId?: string;
 }
-
-/** A group with its players' records in place of their ids. */
-export type GroupWithPlayers = Omit<GroupDoc, 'players' | 'coachId'> & { coachId?: string; players: PlayerDoc[] };
 
 /** A form without players sends none. */
 const members = optional(ids).transform((listed) => listed ?? []);
@@ -117,22 +114,15 @@ export const Group = {
   },
 
   /** The team's groups with their players, and last the players whom no group has. */
-  async getPlayerDocsByGroupForTeam({ teamId }: { teamId: string }): Promise<GroupWithPlayers[]> {
+  async getPlayerDocsByGroupForTeam({ teamId }: { teamId: string }): Promise<InGroup<PlayerDoc>[]> {
     const [teamGroups, seen] = await Promise.all([Group.getTeamGroups(teamId), seenPlayers({ teamId })]);
     if (teamGroups.length === 0) return [];
-    const grouped = new Set(teamGroups.flatMap((group) => group.players));
-    const [inGroups, roster] = await Promise.all([
+    const [listed, roster] = await Promise.all([
       players.find(membersOf(teamGroups), { fields: { playerHealth: 1, lastName: 1, firstName: 1, scoreDetail: 1 } }),
       players.find({ teams: teamId }),
     ]);
-    const others = roster.filter(({ _id }) => seen.has(_id) && !grouped.has(_id));
-    return [
-      ...teamGroups.map((group) => ({
-        ...group,
-        players: inGroups.filter(({ _id }) => seen.has(_id) && group.players.includes(_id)),
-      })),
-      ...(others.length > 0 ? [{ _id: newId(), groupName: 'Other Players', players: others, teams: [teamId] }] : []),
-    ];
+    const isSeen = ({ _id }: PlayerDoc) => seen.has(_id);
+    return inGroups(teamId, teamGroups, listed.filter(isSeen), roster.filter(isSeen));
   },
 };
 

@@ -20,13 +20,13 @@ export const Org = {
     return org ? [org] : [];
   },
 
-  /** Whether the organisation's reports go out as links only; nothing for a user without one. */
+  /** Whether the organisation's reports go out as links only; `undefined` for a user without one. */
   enforceReportLinksOnly(userId: string | null = account.userId): boolean | undefined {
     const [org] = Org.getMyOrg(userId);
     return org && Boolean(org.enforceReportLinksOnly);
   },
 
-  /** The new organisation's id, or nothing when there is none. */
+  /** The new organisation's id, or `undefined` when there is none. */
   async addOrg(org: { name: string; shortName?: string }) {
     try {
       return await server.addOrg(org);

@@ -26,7 +26,7 @@ export const Org = {
     return (await administrator()) ? orgs.find({}, { fields: { name: 1 } }) : null;
   },
 
-  /** Whether the organisation's reports go out as links only; nothing for a user without one. */
+  /** Whether the organisation's reports go out as links only; `undefined` for a user without one. */
   async enforceReportLinksOnly(userId: UserId = callerId()): Promise<boolean | undefined> {
     const [org] = (await Org.getMyOrg(userId)) ?? [];
     return org && Boolean(org.enforceReportLinksOnly);

@@ -16,7 +16,7 @@ export const OtherCoaches = {
   updateCoach: server.updateCoach,
   removeCoach: server.removeCoach,
 
-  /** Nothing for an assistant without access to the team. */
+  /** `undefined` for an assistant without access to the team. */
   getOtherCoaches(of: { adminCoachId: UserId; teamId: string; fields?: Fields<UserDoc> }): UserDoc[] | undefined {
     const coach = users().get(of.adminCoachId);
     const assistants = coach && assistantsOf(coach, of.teamId);
@@ -37,7 +37,7 @@ export const OtherCoaches = {
   getAccessForTeam: (of: { otherCoachId: UserId; teamId: string }): TeamAccessRecord | undefined =>
     accessFor(users().get(of.otherCoachId), of.teamId),
 
-  /** Nothing for a coach who is no assistant, `null` without access to the team. */
+  /** `undefined` for a coach who is no assistant, `null` without access to the team. */
   getPlayerIdsToView(coachId: UserId, teamId: string | undefined): string[] | null | undefined {
     const user = users().get(coachId);
     if (!user || !isAssistant(user)) return undefined;

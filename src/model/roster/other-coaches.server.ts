@@ -38,11 +38,11 @@ interface Assistant extends Access {
   timezone?: string;
 }
 
-export interface NewAssistant extends Assistant {
+interface NewAssistant extends Assistant {
   addedBy: string;
 }
 
-export interface ChangedAssistant extends Assistant {
+interface ChangedAssistant extends Assistant {
   otherCoachId: string;
   updatingCoachId: string;
 }

@@ -19,7 +19,7 @@ export async function teamsWithPasscode(typed = ''): Promise<TeamDoc[]> {
   return asWritten.length > 0 ? asWritten : found;
 }
 
-/** Keeps the passcode free for the team until the current transaction ends, or refuses it. Answers it as it is stored. */
+/** Keeps the passcode free for the team until the current transaction ends, or refuses it. Returns it as it is stored. */
 export async function takePasscode(typed = '', ofTeam?: TeamDoc): Promise<string | undefined> {
   const passcode = typed.trim();
   if (passcode && passcode !== ofTeam?.passcode?.trim()) {

@@ -14,7 +14,7 @@ export const clientToken = (): string | undefined => device.value ?? undefined;
 
 /** Proves that a phone number belongs to this device: the server texts a code, and the device sends it back. */
 export const playerverification = {
-  /** Answers `false` when the number has got enough codes for now: those still work. */
+  /** Returns `false` when the number has got enough codes for now: those still work. */
   createToken(wanted: Wanted) {
     pendingNumber.set(wanted.phoneNumber);
     if (!device.value) device.set(newId());

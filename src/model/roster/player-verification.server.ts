@@ -56,7 +56,7 @@ const mostTries = 5;
 /** How players sign in: a phone gets a code, and whoever sends it back is the player with the phone's number. */
 export const playerverification = {
   /**
-   * Sends a code to a number that is on a roster, or whose owner knows a team's passcode. Answers `false` when the
+   * Sends a code to a number that is on a roster, or whose owner knows a team's passcode. Returns `false` when the
    * number has got enough of them for now.
    */
   async createToken({ phoneNumber, sendSMS, clientToken, passcode, teamId }: Wanted): Promise<false | undefined> {

@@ -10,7 +10,7 @@ import { Team } from './team.client';
 const server = remote<typeof playerMethods>();
 type NewPlayer = Parameters<typeof server.addPlayer>[0];
 
-/** The players as screens use them. What answers at once reads what the server has sent, and can be observed. */
+/** The players as screens use them. What returns at once reads what the server has sent, and can be observed. */
 export const Player = {
   getPlayerById: server.getPlayerById,
   getPlayerByTransmitterId: server.getPlayerByTransmitterId,

@@ -36,7 +36,7 @@ import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server'
 import { takeProof } from './player-verification.server';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
 
-export interface NewPlayer {
+interface NewPlayer {
   firstName?: string;
   lastName?: string;
   cellPhone?: string;
@@ -63,7 +63,7 @@ export const Player = {
   },
 
   /**
-   * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order, and answers how many
+   * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order, and returns how many
    * players that were.
    */
   async addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<number> {
@@ -126,7 +126,7 @@ export const Player = {
     return players.find({ teams: { $in: seen.map(({ _id }) => _id) } });
   },
 
-  /** Answers how many players it found, 0 or 1, as do the others that change one. */
+  /** Returns how many players it found, 0 or 1, as do the others that change one. */
   async updatePlayer(playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<number> {
     refuseLongNumber(fields.cellPhone);
     return players.updateOne({ _id: playerId }, { $set: fields });

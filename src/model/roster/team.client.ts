@@ -28,7 +28,7 @@ export const Team = {
   getPlayersInTeamWithDevices: server.getPlayersInTeamWithDevices,
   verifyPasscode: server.verifyPasscode,
 
-  /** Nothing when the server can't tell. */
+  /** `undefined` when the server can't tell. */
   async getTeamNames() {
     try {
       return await server.getTeamNames();

@@ -28,7 +28,7 @@ import { activeThresholdOf, byTeamOrder, highSpeedThreshold, maxJumpHeightOf, pl
 
 type OfTeam = { teamId: string };
 
-export interface NewTeam {
+interface NewTeam {
   teamName: string;
   /** The head coach, who owns the team. */
   coachId: string;
@@ -39,7 +39,7 @@ export interface NewTeam {
   _timezone?: string;
 }
 
-export interface TeamSettings extends OfTeam {
+interface TeamSettings extends OfTeam {
   teamName: string;
   passcode?: string;
   speedMetric: string;

@@ -33,7 +33,7 @@ export const getPlayerAverages = async (playerId: string): Promise<void> => {
   await keep(playerId, wellnessStateOf);
 };
 
-/** Keeps how unusual the player's last days were for the player, and answers it. */
+/** Keeps how unusual the player's last days were for the player, and returns it. */
 export const updatePlayerStats = async ({
   playerId,
 }: {
@@ -43,7 +43,7 @@ export const updatePlayerStats = async ({
   return kept && { stats: kept.stats };
 };
 
-/** Nothing for an unknown player, or one without a team. */
+/** `undefined` for an unknown player, or one without a team. */
 const keep = <Figures extends DatedStats>(
   playerId: string,
   work: (history: PlayerHistory, now: Date) => Figures,

@@ -35,7 +35,7 @@ export async function scoringSurveysOfEach(of: readonly PlayerDoc[]): Promise<Ma
   return new Map(of.map((player) => [player._id, scoring(player)]));
 }
 
-/** Nothing for an unknown player, or one without a team. */
+/** `undefined` for an unknown player, or one without a team. */
 export async function historyOf(playerId: string, now = new Date()): Promise<PlayerHistory | undefined> {
   const player = await players.get(playerId);
   if (!player?.teams?.[0]) return undefined;

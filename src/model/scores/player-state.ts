@@ -9,7 +9,7 @@ import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surve
  * of the server's clock, which is UTC; what stands for a single day has one of the team's.
  */
 
-export interface MaximumScores {
+interface MaximumScores {
   total: number;
   body: number;
   mind: number;
@@ -75,7 +75,7 @@ export function scoreDetailOf(instances: readonly SurveyInstanceDoc[], maximum: 
   return { oneDayAverage: over(1), threeDayAverage: over(3), sevenDayAverage: over(7), twentyOneDayAverage: over(21) };
 }
 
-export interface Health {
+interface Health {
   playerHealth: number | null;
   playerColor: HealthColor | null;
 }

@@ -182,7 +182,7 @@ export const deviceMethods = methods({
   reassignTransmitter: {
     args: { orgId: optional(id), transmitterId: id, newPlayerId: optional(id) },
     may: mayReassign,
-    // A refusal answers nothing.
+    // A refusal returns `undefined`.
     run: (asked) => CalyxaDevices.reassignTransmitter(asked).then(() => true),
     again: true,
   },

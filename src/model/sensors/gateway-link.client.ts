@@ -41,6 +41,7 @@ export class WebRTCBrowserDDP {
   async createLocalOffer(): Promise<void> {
     this.transactionId = newId();
     this.early = [];
+    this.peer?.close();
     const peer = new RTCPeerConnection(configuration);
     this.peer = peer;
     peer.onicecandidate = this.onIceCandidate;

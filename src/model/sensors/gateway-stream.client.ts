@@ -1,6 +1,7 @@
 import { makeObservable, observable, observableRef, reaction, runInAction } from 'mobx';
 import { newId } from '../../platform/ids';
 import { account, server, subscribe } from '../../platform/server.client';
+import { meanIfAny as mean } from '../../platform/statistics';
 import { isPlain } from '../../platform/store/documents';
 import { Pace } from './pace';
 import type { ModuleReadingRecord } from './sensors';
@@ -359,8 +360,6 @@ function push(list: number[], value: number, most: number): void {
   list.push(value);
   if (list.length > most) list.shift();
 }
-
-const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
 
 /** Rounded, once there are more than that. */
 const meanOfLast = (values: readonly number[], count: number): number | undefined =>

@@ -43,7 +43,7 @@ interface Device {
 
 export const Gateway = {
   /**
-   * Keeps what a gateway says of itself and answers what it is to do: nothing at first, with the next report it has its
+   * Keeps what a gateway says of itself and returns what it is to do: nothing at first, with the next report it has its
    * configuration. From then on only the server changes that.
    */
   updateGateway: async (gatewayName: string, gatewayObj: GatewayReport): Promise<GatewayConfigRecord | undefined> => {

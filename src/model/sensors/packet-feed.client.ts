@@ -11,7 +11,7 @@ interface Asked {
   playerIds?: readonly string[];
 }
 
-/** Hears what a live feed says to a question, until the answered function is called. */
+/** Hears what a live feed says to a question, until the returned function is called. */
 export function followFeed<T>(name: string, asked: object, hear: (data: T) => void): () => void {
   const subscription = subscribe(name, asked);
   const leave = server().onFeed<{ data?: T }>(name, ({ data }) => data && hear(data));
@@ -21,7 +21,7 @@ export function followFeed<T>(name: string, asked: object, hear: (data: T) => vo
   };
 }
 
-/** Hears the packets of those players as they are sent, until the answered function is called. */
+/** Hears the packets of those players as they are sent, until the returned function is called. */
 export const followPackets = (asked: Asked, hear: (packet: LivePacket) => void): (() => void) =>
   followFeed<TapStreamRecord>('memoryTAPFeed', asked, ({ data: { storagePacket, gatewayName } = {} }) => {
     if (storagePacket) hear({ ...storagePacket, gatewayName: storagePacket.gatewayName ?? gatewayName });

@@ -16,7 +16,7 @@ const mostRunning = 50;
 export const Recording = {
   getRecordings: () => recordings.find(...ownRecordings()),
 
-  /** Answers the recording's id. With a duration, in seconds, it ends by itself. */
+  /** Returns the recording's id. With a duration, in seconds, it ends by itself. */
   async startNewRecording(name: string, duration: number): Promise<string | undefined> {
     const userId = callerId();
     if (!userId) return undefined;

@@ -1,7 +1,7 @@
 import { newId } from '../../platform/ids';
 import type { SessionTagRecord } from './sessions';
 
-/** How the list of a session's drills changes. Each function answers new records and leaves the given ones alone. */
+/** How the list of a session's drills changes. Each function returns new records and leaves the given ones alone. */
 
 export const isRunning = ({ startedAt, completedAt }: SessionTagRecord): boolean => Boolean(startedAt) && !completedAt;
 
@@ -129,7 +129,7 @@ const isOnAt = ({ startedAt, completedAt }: SessionTagRecord, at: Date): boolean
 
 const reopened = ({ completedAt: _, ...drill }: SessionTagRecord): SessionTagRecord => drill;
 
-/** Ends one drill; nothing when it isn't running. */
+/** Ends one drill; `undefined` when it isn't running. */
 export function stopDrill(drills: readonly SessionTagRecord[], drill: Named, at: Date): SessionTagRecord[] | undefined {
   const place = placeOf(drills, drill);
   const running = drills[place];

@@ -40,7 +40,7 @@ export const lifeCycle = {
     return teamSessionId;
   },
 
-  /** Answers how many sessions it found, 0 or 1. With `partialUpdate` what isn't sent stays as it is. */
+  /** Returns how many sessions it found, 0 or 1. With `partialUpdate` what isn't sent stays as it is. */
   async updateTeamSessionById(
     of: SessionOfTeam,
     { partialUpdate, ...sent }: SentSession & { partialUpdate?: boolean | undefined },
@@ -75,7 +75,7 @@ export const lifeCycle = {
     );
   },
 
-  /** The first drill starts the session, and each ends the one before it. Answers the drills. */
+  /** The first drill starts the session, and each ends the one before it. Returns the drills. */
   async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
     const at = await tapped(of, tag.startedAt);
     const changed = await changeSession(of, (session) => {
@@ -87,7 +87,7 @@ export const lifeCycle = {
     return changed?.tags;
   },
 
-  /** Ends a drill, and with `completedTeamSessionAt` the session. Answers the drills. */
+  /** Ends a drill, and with `completedTeamSessionAt` the session. Returns the drills. */
   async stopTeamSessionTag({
     tag,
     completedTeamSessionAt,

@@ -41,7 +41,7 @@ function shifted(session: TeamSessionDoc, by: Pick<Shift, 'deltaTime' | 'shownSt
   };
 }
 
-/** Answers the new session, or how many were moved; `null` for one that doesn't exist. */
+/** Returns the new session, or how many were moved; `null` for one that doesn't exist. */
 export async function changeTeamSessionDate({
   teamSessionId,
   move = false,

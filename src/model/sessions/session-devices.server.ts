@@ -55,14 +55,14 @@ const wornIn = async ({ _id, teamId, startedAt, completedAt }: TeamSessionDoc) =
     [await idsOfPlayersIn(teamId), startedAt, completedAt ?? new Date(), teamId, _id],
   );
 
-export interface Reassignment extends SessionOfTeam {
+interface Reassignment extends SessionOfTeam {
   transmitterId: string;
   newPlayerId: string;
 }
 
 /**
  * What the transmitter measured in the session was another player's. Another club may have one of the same name: its packets
- * stay. Answers before the figures are right.
+ * stay. Returns before the figures are right.
  */
 export async function reassignTransmitterForSession({
   transmitterId,
@@ -77,9 +77,7 @@ export async function reassignTransmitterForSession({
     playerIds: open.map(({ _id }) => _id),
   });
   // What comes late, or belongs to the session only after its times were changed, is that player's too.
-  const worn = { teamSessionId: of.teamSessionId, transmitterId };
-  await namedWearers.remove(worn);
-  await namedWearers.insert({ ...worn, playerId: newPlayerId });
+  await namedWearers.upsert({ teamSessionId: of.teamSessionId, transmitterId }, { $set: { playerId: newPlayerId } });
   await tagPlayerBiometrics(of);
   await sessionChanged.tell({ ...of, settled: true });
 }

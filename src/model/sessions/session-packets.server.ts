@@ -12,7 +12,7 @@ const session = { teamId: id, teamSessionId: id };
 
 /** Which packets are a session's own. */
 export const sessionPacketMethods = methods({
-  /** Answers when the stamps are there. */
+  /** Fulfilled when the stamps are there. */
   tagTeamSession: { args: { ...session, retag: optional(flag) }, may: coachOfTeam, run: tagTeamSession, again: true },
   reassignTransmitterForSession: {
     args: { ...session, transmitterId: id, newPlayerId: id },

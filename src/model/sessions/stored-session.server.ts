@@ -23,7 +23,7 @@ export function demandFewDrills(drills: readonly unknown[] = [], before: readonl
 
 /**
  * Changes a session by what it holds at that moment, which nobody else changes meanwhile: of two coaches who run it at once
- * neither undoes what the other did. Answers the session after it; `decide` answers nothing where nothing is to change.
+ * neither undoes what the other did. Returns the session after it; `decide` returns `undefined` where nothing is to change.
  */
 export const changeSession = (
   { teamId, teamSessionId }: SessionOfTeam,

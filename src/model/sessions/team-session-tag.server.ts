@@ -28,7 +28,7 @@ export const TeamSessionTag = {
   getTagById: ({ teamId, tagId }: CatalogueDrill): Promise<TeamSessionTagDoc | undefined> =>
     teamSessionTags.findOne({ _id: tagId, teamId }),
 
-  /** Answers how many drills it found, 0 or 1. */
+  /** Returns how many drills it found, 0 or 1. */
   updateTagById: ({ teamId, tagId }: CatalogueDrill, sent: SentDrill): Promise<number> =>
     teamSessionTags.updateOne({ _id: tagId, teamId }, { $set: normalized(sent) }),
 

@@ -23,7 +23,7 @@ export const TeamSession = {
   changeTeamSessionDateMove,
   addSessionsFromCSV,
 
-  /** Answers before the packets have their stamps. */
+  /** Returns before the packets have their stamps. */
   async tagPlayerBiometrics(asked: Parameters<typeof tagPlayerBiometrics>[0]): Promise<void> {
     await tagPlayerBiometrics(asked);
   },

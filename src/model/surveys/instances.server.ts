@@ -16,7 +16,7 @@ import {
   surveyPath,
 } from './survey';
 
-export interface SurveyLinks {
+interface SurveyLinks {
   fullLink: string;
   relativeLink: string;
   surveyInstanceId: string;

@@ -19,7 +19,7 @@ export interface SurveyAnswerRecord {
   _inst: string;
 }
 
-export interface SurveySubmission {
+interface SurveySubmission {
   surveyInstanceId: string;
   startedOn?: Date | null;
   extra?: Pick<SurveyInstanceDoc, 'todaysActivities' | 'playerComments'>;
@@ -37,7 +37,7 @@ interface Arriving {
 const arriving = new Map<string, Arriving>();
 
 /**
- * Stores the answer, or changes the one that the question has already. Answers the id of a new one. The instance decides
+ * Stores the answer, or changes the one that the question has already. Returns the id of a new one. The instance decides
  * which survey it is, whatever the phone sends, and what it asks.
  */
 async function submitAnswerForUser(given: SurveyAnswerRecord): Promise<string | undefined> {

@@ -98,7 +98,7 @@ export const Survey = {
     responses.find({ playerId, created: { $gt: daysAgo(30) } }, oldestFirst),
 };
 
-/** Answers how many surveys there are with this id, 0 or 1. */
+/** Returns how many surveys there are with this id, 0 or 1. */
 async function change(surveyId: string, settings: Partial<SurveyDoc>): Promise<number> {
   const updated = { updated: new Date(), updatedBy: callerId() ?? undefined };
   const changed = await inTurn(settingsOf(surveyId), () =>

@@ -19,7 +19,7 @@ export async function surveysOf(of: CoachAndTeam): Promise<SurveyDoc[]> {
   return selector ? surveys.find(selector, oldestFirst) : [];
 }
 
-/** The same as a question, or nothing for an assistant without access to the team. */
+/** The same as a question, or `undefined` for an assistant without access to the team. */
 export async function whichSurveys({ coachId, teamId }: CoachAndTeam): Promise<Selector<SurveyDoc> | undefined> {
   const coach = coachId
     ? surveyOwner(coachId, await users.get(coachId), teamId ?? undefined)

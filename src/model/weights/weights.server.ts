@@ -49,13 +49,13 @@ interface DailyWeight extends OfPlayer {
 
 /** What players weigh, by day and around practice. */
 export const PlayerWeights = {
-  /** Answers the new record. A weight after practice makes none: it completes the one from before, if there is one. */
+  /** Returns the new record. A weight after practice makes none: it completes the one from before, if there is one. */
   addPlayerWeight({ date: taken, ...weighIn }: NewWeight): Promise<PlayerWeightDoc | null | undefined> {
     const at = atLatestNow(taken);
     return weighIn.weightType === 'postWeight' ? completeLatest(weighIn, at) : addRecord(weighIn, at);
   },
 
-  /** Answers whether the record is still there. */
+  /** Returns whether the record is still there. */
   editPlayerWeight: ({ uuid, playerId, ...given }: WeighIn): Promise<boolean> =>
     change({ uuid, playerId }, weightsOf(given)),
 
@@ -68,7 +68,7 @@ export const PlayerWeights = {
 
   findByDateRange: (range: DatesOfPlayer) => playerWeights.find(ofRange(range), newestFirst),
 
-  /** Before and after practice, over the last seven days; nothing when the player wasn't weighed. */
+  /** Before and after practice, over the last seven days; `undefined` when the player wasn't weighed. */
   async getWeeklyWeightAverage({ playerId }: OfPlayer) {
     const recent = await playerWeights.find(ofLastDays(playerId, 7));
     if (recent.length === 0) return undefined;

@@ -18,7 +18,7 @@ export type AnswerBreakdownRow = {
   teamAverage: number;
 } & Record<Counted | `${Counted}_percent`, number>;
 
-export interface AskedBreakdown {
+interface AskedBreakdown {
   teamId: string;
   startDate: Date;
   /** How far it counts back from `startDate`. */

@@ -19,7 +19,7 @@ export interface DayPart extends Total {
 }
 
 /** Which values, and when each day is divided. */
-export interface DividedDays extends Pick<AskedAnswers, 'surveyIds' | 'questionIds'> {
+interface DividedDays extends Pick<AskedAnswers, 'surveyIds' | 'questionIds'> {
   zone: string;
   /** The same time of day on one day after another of the zone's calendar. */
   instants: readonly Date[];

@@ -1,6 +1,6 @@
 import { toCsv } from '../../platform/csv';
 
-export type Cell = string | number | boolean | null | undefined;
+type Cell = string | number | boolean | null | undefined;
 
 /** The columns of a file: each one's name, with what it shows of a row. */
 export type Columns<Row> = [name: string, cell: (row: Row) => Cell][];

@@ -44,7 +44,7 @@ const fiveTimes = Array<'N/A'>(5).fill('N/A');
 
 /**
  * The team's figures for the players of one group. Answers count for everybody whom the group lists, records only of
- * those who are on the team. An unknown group answers nothing.
+ * those who are on the team. For an unknown group they return `undefined`.
  */
 export const GroupScores = {
   getGroupBreakdownData: async (asked: GroupOfTeam): Promise<GroupBreakdownRecord | undefined> =>

@@ -74,8 +74,8 @@ export const PlayerDetails = {
       lastSurveyInstance: last ?? {},
       lastSurveyComments: last?.playerComments,
       compliancePercentage: surveyInstanceDocs.filter(({ complete }) => complete).length / surveyInstanceDocs.length,
-      averageReactionTime: meanIfAny(reactions.map(({ averageMs }) => averageMs)),
-      averagePlayerWeight: meanIfAny(weights.flatMap(({ dailyWeight }) => dailyWeight || [])),
+      averageReactionTime: meanOrNone(reactions.map(({ averageMs }) => averageMs)),
+      averagePlayerWeight: meanOrNone(weights.flatMap(({ dailyWeight }) => dailyWeight || [])),
       biometrics: {},
       allTeamSessionsForPlayer: teamSessions ?? [],
     };
@@ -98,7 +98,7 @@ export const PlayerDetails = {
   },
 };
 
-const meanIfAny = (values: readonly number[]): number | undefined => (values.length > 0 ? mean(values) : undefined);
+const meanOrNone = (values: readonly number[]): number | undefined => (values.length > 0 ? mean(values) : undefined);
 
 export const playerDetailsMethods = methods({
   getPlayerDetails: {

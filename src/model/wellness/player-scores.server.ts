@@ -92,7 +92,7 @@ export const playerScoresMethods = methods({
     args: [id],
     may: (playerId) => coachOfPlayer({ playerId }),
     run: getPlayerAverages,
-    onlyReads: true,
+    again: true,
   },
   rankPlayers: {
     args: { teamId: id, playerId: id },

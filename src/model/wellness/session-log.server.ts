@@ -36,7 +36,7 @@ export const Session = {
   getSessionForTeamById: ({ teamId, sessionId }: SessionOfTeam): Promise<SessionDoc | undefined> =>
     sessions.findOne({ _id: sessionId, teamId }),
 
-  /** Answers how many sessions it found, 0 or 1. */
+  /** Returns how many sessions it found, 0 or 1. */
   async updateSessionById({ teamId, sessionId }: SessionOfTeam, fields: Partial<SessionFields>): Promise<number> {
     const before = await Session.getSessionForTeamById({ teamId, sessionId });
     if (!before) return 0;

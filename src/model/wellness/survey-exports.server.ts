@@ -18,7 +18,7 @@ import { type Columns, tableOf } from './export-table';
 import { idsOf } from './team-context.server';
 
 /** A file as the caller gets it; the same text stands in the export folder. */
-export interface ExportedFile {
+interface ExportedFile {
   filename: string;
   data: string;
 }

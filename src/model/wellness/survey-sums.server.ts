@@ -13,13 +13,13 @@ export interface AskedInstances {
   until?: Date | undefined;
 }
 
-export interface MeanScores {
+interface MeanScores {
   score: number;
   body: number;
   mind: number;
 }
 
-/** The mean scores of the completed surveys; nothing without any. */
+/** The mean scores of the completed surveys; `undefined` without any. */
 export async function meanScores(asked: AskedInstances): Promise<MeanScores | undefined> {
   const [means] = await query<{ count: number } & { [K in keyof MeanScores]: number | null }>(
     `select count(*)::int as count,
@@ -33,7 +33,7 @@ export async function meanScores(asked: AskedInstances): Promise<MeanScores | un
   return { score: means.score ?? 0, body: means.body ?? 0, mind: means.mind ?? 0 };
 }
 
-export interface DailyScore {
+interface DailyScore {
   day: Day;
   score: number | null;
   bodyAverage: number | null;
@@ -70,7 +70,7 @@ export async function completedShare(asked: AskedInstances): Promise<number> {
   return row ? row.complete / row.all : Number.NaN;
 }
 
-export interface SurveyedPlayer {
+interface SurveyedPlayer {
   playerId: string;
   /** Whether every survey of the span is complete. */
   complete: boolean;

@@ -22,7 +22,7 @@ export function localDays(zone: string, startingFrom: Date, days: number): Local
   };
 }
 
-/** The range as the members called `calculateRangeAndOffset` answer it; each ends it elsewhere. */
+/** The range as the members called `calculateRangeAndOffset` return it; each ends it elsewhere. */
 export const rangeAndOffset = ({ zone, start }: LocalDays, endRange: Date) => ({
   startRange: start,
   endRange,

@@ -65,10 +65,7 @@ export function minutesByDay(logged: readonly SessionDoc[]): Map<string, number>
 }
 
 /** The load of each day that has both minutes and answers. */
-export function loadByDay(
-  minutes: ReadonlyMap<string, number>,
-  difficulty: ReadonlyMap<string, number>,
-): TeamLoadRecord {
+function loadByDay(minutes: ReadonlyMap<string, number>, difficulty: ReadonlyMap<string, number>): TeamLoadRecord {
   const loads = [...minutes].flatMap(([day, duration]): [string, number][] => {
     const average = difficulty.get(day);
     return average === undefined ? [] : [[day, rounded(duration * average)]];
@@ -111,7 +108,7 @@ async function keep(logged: readonly SessionDoc[], { teamLoadByDay }: TeamLoadRe
   }
 }
 
-export type DayOfTeam = Pick<SessionDoc, 'teamId' | 'sessionDate' | 'localSessionDate'>;
+type DayOfTeam = Pick<SessionDoc, 'teamId' | 'sessionDate' | 'localSessionDate'>;
 
 /**
  * Brings the loads up to date, those of the changed days however long ago they are. A change of the log stands, whatever

@@ -28,7 +28,7 @@ export interface Since extends TeamOfCoach {
   startingFrom?: Date | undefined;
 }
 
-export interface AskedHome extends Since {
+interface AskedHome extends Since {
   coachId: string;
   numSessionsForLoad?: number | undefined;
 }

@@ -6,7 +6,7 @@ import type { accountMethods } from './accounts.server';
 import type { SignedIn } from './logins.server';
 import { sha256 } from './sha256';
 
-export interface SignUp {
+interface SignUp {
   email?: string;
   username?: string;
   password: string;

@@ -11,7 +11,7 @@ import { endLogin, endLogins, enter, isDeviceOf, newLogin, resume, type SignedIn
 import { isRight, type Password, passwords, secretOf } from './passwords.server';
 import { type Account, claimName, type NameKind, releaseNames, userNamed, users } from './users.server';
 
-export interface NewAccount {
+interface NewAccount {
   username?: string;
   email?: string;
   profile?: Account['profile'];
@@ -24,7 +24,7 @@ export interface NewAccount {
  * changed and accounts removed only here, where they are kept from meeting.
  */
 export const Accounts = {
-  /** Makes an account and answers its id. An address or user name in use is refused. */
+  /** Makes an account and returns its id. An address or user name in use is refused. */
   async create({ username, email, profile = {}, digest }: NewAccount): Promise<string> {
     const name = username?.trim();
     const address = email && checkedAddress(email);

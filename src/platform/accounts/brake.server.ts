@@ -43,7 +43,7 @@ export function fits(charges: readonly Charge[]): boolean {
   return true;
 }
 
-/** The same, but fails otherwise. The answered function takes it back. */
+/** The same, but fails otherwise. The returned function takes it back. */
 export function charge(charges: readonly Charge[]): () => void {
   const wait = Math.max(...charges.map(waitFor));
   if (!fits(charges)) {

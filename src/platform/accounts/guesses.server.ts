@@ -40,7 +40,7 @@ export const callersNetwork = (): string => networkOf(caller()?.address ?? '');
 
 /**
  * Counts a guess as wrong before it is checked, so that many at once gain nothing; whoever finds it right calls the
- * answered function. Nothing that others do can keep the owner out: a device that was signed in to the account before
+ * returned function. Nothing that others do can keep the owner out: a device that was signed in to the account before
  * is counted on its own, and any other only together with its own network.
  */
 export function startGuess(account: string, { network, device }: { network: string; device?: string | undefined }) {
@@ -68,7 +68,7 @@ const chargesOf = (kind: string, { atOnce, each }: Pace, network = callersNetwor
   { name: `${kind} from around ${neighbourhoodOf(network)}`, atOnce: 10 * atOnce, each: each / 10 },
 ];
 
-/** The answered function takes it back. */
+/** The returned function takes it back. */
 const fromNetwork = (kind: string, pace: Pace) => () => charge(chargesOf(kind, pace));
 
 /** A sign-up tells whether an address is in use, so it counts like a guess. */
@@ -93,7 +93,7 @@ const mailTo = (address: string): Charge => ({
 export const countInvitation = (address: string): (() => void) =>
   charge([mailTo(address), ...chargesOf('invitation', paces.invitationsFromNetwork)]);
 
-/** The answered function takes it back. */
+/** The returned function takes it back. */
 export const countFileMail = (userId: string): (() => void) =>
   charge([{ name: `file mailed by ${userId}`, ...paces.mailsWithFile }]);
 

@@ -8,7 +8,7 @@ import { dayLength } from '../time/spans';
 import { sha256 } from './passwords.server';
 
 /** A mailed link with which its receiver sets a password, once. Its id is the hash of the token in it. */
-export interface MailedLink extends Doc {
+interface MailedLink extends Doc {
   userId: string;
   address: string;
   purpose: Purpose;

@@ -8,7 +8,7 @@ export interface Bluetooth {
    * itself; what can't because of that fails with "initialize".
    */
   initialize: () => Promise<void>;
-  /** Tells of each device that advertises, most of them again and again, until the answered function is called. */
+  /** Tells of each device that advertises, most of them again and again, until the returned function is called. */
   scan: (hear: (device: BluetoothDevice) => void) => Promise<() => void>;
   /** Those that a scan has told of, or that the phone was linked to, since the app started. */
   knownDevices: () => Promise<readonly BluetoothDevice[]>;
@@ -32,7 +32,7 @@ export interface Bluetooth {
   prioritize: (deviceId: string) => Promise<void>;
   read: (deviceId: string, at: Characteristic) => Promise<Uint8Array>;
   write: (deviceId: string, at: Characteristic, bytes: Uint8Array) => Promise<void>;
-  /** Hands over what the device sends by itself, until the answered function is called or the link is lost. */
+  /** Hands over what the device sends by itself, until the returned function is called or the link is lost. */
   notify: (deviceId: string, at: Characteristic, hear: (bytes: Uint8Array) => void) => Promise<() => Promise<void>>;
 }
 

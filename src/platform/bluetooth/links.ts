@@ -83,7 +83,7 @@ export abstract class Links {
 export const isFault = (error: unknown, name: BluetoothFault): boolean => error instanceof Error && error.name === name;
 
 /** Of whatever was thrown. */
-export const faultOf = (error: unknown): BluetoothError =>
+const faultOf = (error: unknown): BluetoothError =>
   error instanceof BluetoothError
     ? error
     : new BluetoothError('failed', error instanceof Error ? error.message : `${error}`);

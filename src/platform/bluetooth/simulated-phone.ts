@@ -13,11 +13,11 @@ import { Links } from './links';
 import { Scans } from './scans';
 
 /** What one characteristic of a simulated device does. What it lacks is refused. */
-export interface SimulatedCharacteristic {
+interface SimulatedCharacteristic {
   /** Called when the answer surely reaches the phone, so that a device may forget what it has said. */
   read?: () => Uint8Array;
   write?: (bytes: Uint8Array) => void;
-  /** Sends by itself until the answered function is called. */
+  /** Sends by itself until the returned function is called. */
   notify?: (send: (bytes: Uint8Array) => void) => () => void;
 }
 

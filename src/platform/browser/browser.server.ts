@@ -3,7 +3,7 @@ import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playw
 import { settings } from '../settings.server';
 import { launchChromium } from './chromium.server';
 
-export interface Printing {
+interface Printing {
   /** A CSS selector of what the page shows once it is complete. */
   until: string;
   /** The same of what it shows when it never will be. */

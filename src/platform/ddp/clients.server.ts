@@ -45,7 +45,7 @@ export class Clients {
     return (this.networks.get(networkOf(address))?.clients.size ?? 0) < this.limits.linksOfNetwork;
   }
 
-  /** Counts the client and what it sends, until the answered function is called. */
+  /** Counts the client and what it sends, until the returned function is called. */
   add(client: Client): () => void {
     const name = networkOf(client.address);
     const network = this.networks.get(name) ?? new Network();

@@ -6,7 +6,7 @@ import type { FeedSelection } from './feed.server';
 /** What a row says of its arguments: the fields of one argument object, or a list of positional ones. */
 type Shape = z.ZodRawShape | readonly z.ZodType[];
 
-export type ArgumentsOf<S> = S extends readonly z.ZodType[]
+type ArgumentsOf<S> = S extends readonly z.ZodType[]
   ? { -readonly [I in keyof S]: z.output<S[I]> }
   : S extends z.ZodRawShape
     ? [z.output<z.ZodObject<S>>]
@@ -29,17 +29,17 @@ type OptionalTail<A extends unknown[]> = A extends [...infer Head, infer Last]
 
 interface Row<S> {
   args: S;
-  /** Who may. A refused call answers nothing and changes nothing. */
+  /** Who may. A refused call returns `undefined` and changes nothing. */
   may: (...args: ArgumentsOf<S>) => boolean | Promise<boolean>;
 }
 
 /**
- * `true` where running it twice does no harm. What is `'unless answered'` would answer or do something else the second time,
+ * `true` where running it twice does no harm. What is `'unless answered'` would return or do something else the second time,
  * as when it deletes: it runs again only where the server doesn't know how the first time ended.
  */
 type Again = true | 'unless answered';
 
-export interface Method<S, R> extends Row<S> {
+interface Method<S, R> extends Row<S> {
   run: (...args: ArgumentsOf<S>) => R;
   /** Lets the client's next call begin as soon as this one has: before it ends. */
   unblock?: true;
@@ -51,7 +51,7 @@ export interface Method<S, R> extends Row<S> {
 
 export type Published = LiveQuery | FeedSelection;
 
-export interface Publication<S> extends Row<S> {
+interface Publication<S> extends Row<S> {
   /**
    * What the subscriber gets, kept up to date. It runs again when a document changes that it, or `may`, has read.
    */
@@ -103,7 +103,7 @@ export interface Callable<R> {
   onlyReads?: true;
 }
 
-/** From here on only `check` knows the row's types: nothing else calls `may` and `run` than with what it answers. */
+/** From here on only `check` knows the row's types: nothing else calls `may` and `run` than with what it returns. */
 export function callable<R>(row: AnyRow<R>, name: string): Callable<R> {
   return { ...(row as unknown as Callable<R>), name, check: argumentCheck(row) };
 }

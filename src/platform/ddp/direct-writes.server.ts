@@ -12,7 +12,7 @@ type Verdict = boolean | Promise<boolean>;
 /**
  * Which writes of one document clients may make without an operation of its own. A kind without a rule is refused.
  */
-export interface WriteRules<T extends Doc> {
+interface WriteRules<T extends Doc> {
   /** What clients write: other fields and other values are refused. */
   fields: { [K in keyof Omit<T, '_id'>]?: z.ZodType };
   insert?: (doc: T) => Verdict;
@@ -35,7 +35,7 @@ const options = z.object({ upsert: z.literal(false).optional() }).nullish();
 /** Takes what fits as it was sent: an emptied field stays `null`. */
 const asSent = <T>(schema: z.ZodType) => z.custom<T>((value) => schema.safeParse(value).success);
 
-/** The methods `/<collection>/insert`, `update` and `remove`, which answer what they have stored, changed or removed. */
+/** The methods `/<collection>/insert`, `update` and `remove`, which return what they have stored, changed or removed. */
 export function directWrites<T extends Doc>(
   collection: Collection<T>,
   { fields, insert = refused, update = { of: refused, to: refused }, remove = refused }: WriteRules<T>,

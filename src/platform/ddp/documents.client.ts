@@ -35,7 +35,7 @@ export class Documents<T extends Doc> {
     return this.find(selector, { ...options, limit: 1 })[0];
   }
 
-  /** Stores a new document and answers its id, which may be chosen here. */
+  /** Stores a new document and returns its id, which may be chosen here. */
   async insert(doc: NewDoc<T>): Promise<string> {
     const _id = doc._id ?? newId();
     await this.callServer(`/${this.name}/insert`, { ...doc, _id });

@@ -21,7 +21,7 @@ export class Feed<T extends object, About = void> {
     for (const listener of this.listeners) listener(about, message);
   }
 
-  /** What a publication answers: the items that the subscriber wants. */
+  /** What a publication returns: the items that the subscriber wants. */
   where(wants: (about: About) => boolean = () => true): FeedSelection {
     return {
       feed: this.name,
@@ -38,6 +38,6 @@ export class Feed<T extends object, About = void> {
 
 export interface FeedSelection {
   feed: string;
-  /** Hears each item that it hasn't yet as the message that tells of it, until the answered function is called. */
+  /** Hears each item that it hasn't yet as the message that tells of it, until the returned function is called. */
   listen: (hear: (message: Difference) => void, hasHeard: (message: Difference) => boolean) => () => void;
 }

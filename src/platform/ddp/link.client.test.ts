@@ -127,7 +127,7 @@ function openLink(options: Partial<LinkOptions> = {}) {
   return { link, sockets, server: remoteMethods<typeof table>(() => link) };
 }
 
-/** Holds up the work that begins from now on, until the answered function is called. */
+/** Holds up the work that begins from now on, until the returned function is called. */
 function closeGate(): () => void {
   let open = () => {};
   gate = new Promise((resolve) => {

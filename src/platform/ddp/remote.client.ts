@@ -8,7 +8,7 @@ export type Remote<T> = {
     : never;
 };
 
-/** A call that the caller may not make answers nothing. */
+/** A call that the caller may not make returns `undefined`. */
 type RefusedCall = undefined;
 
 export function remoteMethods<T>(link: () => Link): Remote<T> {

@@ -12,9 +12,9 @@ import { onItsOwn } from './on-its-own.server';
  * of the transaction that adds it, and survives the end of the process. A job may run more than once, after a failure
  * or when the process ended in the middle of it, so it looks at what is still to be done.
  */
-export interface JobKind<Details> {
+interface JobKind<Details> {
   /**
-   * Queues a job, due now or at a time, and answers its key. One with the same key that hasn't begun is replaced; when
+   * Queues a job, due now or at a time, and returns its key. One with the same key that hasn't begun is replaced; when
    * it has, the new one comes as well.
    */
   add: (details: Details, when?: { at?: Date; key?: string }) => Promise<string>;
@@ -24,7 +24,7 @@ export interface JobKind<Details> {
   list: (key?: string) => Promise<QueuedJob<Details>[]>;
 }
 
-export interface QueuedJob<Details> {
+interface QueuedJob<Details> {
   key: string;
   details: Details;
   at: Date;

@@ -32,7 +32,7 @@ interface Due {
   due: Date;
 }
 
-export interface ScheduledWork extends Omit<JobOptions<Due>, 'inTurn'> {
+interface ScheduledWork extends Omit<JobOptions<Due>, 'inTurn'> {
   /** The record's time as it is now, or nothing when no work is to come. */
   when: (recordId: string) => Promise<DailyTime | null | undefined>;
   /** Fails to be tried again, for as long as the work helps. Tried again, it does what is still to be done. */

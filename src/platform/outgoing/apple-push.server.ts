@@ -5,7 +5,7 @@ import { Refused } from './post.server';
 import type { OutgoingPush } from './push.server';
 import { nowInSeconds, signedClaims } from './signed-claims.server';
 
-export interface ApplePush {
+interface ApplePush {
   /** The service's address: one for released apps, another for those under development. */
   url: string;
   key: KeyObject;

@@ -4,7 +4,7 @@ import type { OutgoingPush } from './push.server';
 import type { GoogleCredentials } from './push-credentials.server';
 import { nowInSeconds, signedClaims } from './signed-claims.server';
 
-export interface GooglePush extends GoogleCredentials {
+interface GooglePush extends GoogleCredentials {
   /** The service's address. */
   url: string;
 }

@@ -13,7 +13,7 @@ export interface OutgoingMail {
   kind?: 'account';
 }
 
-export interface Attachment {
+interface Attachment {
   filename: string;
   content: string | Uint8Array;
   /** Such as "text/csv". Without it the file's name decides. */

@@ -13,7 +13,7 @@ export interface Change {
  * Somebody who wants the changes of a collection. With `key`, only those of documents that hold the value in the field,
  * before or after the change, on their own or in a list.
  */
-export interface Watcher {
+interface Watcher {
   collection: string;
   key?: { field: string; value: string } | undefined;
   changed: (change: Change) => void;
@@ -59,7 +59,7 @@ class Watchers {
 
 const watched = new Map<string, Watchers>();
 
-/** Calls the watcher for each change from now on, until the answered function is called. */
+/** Calls the watcher for each change from now on, until the returned function is called. */
 export function watch(watcher: Watcher): () => void {
   const watchers = watched.get(watcher.collection) ?? new Watchers();
   watched.set(watcher.collection, watchers);

@@ -26,7 +26,7 @@ type Modifying<T> = Modifier<T> | ((doc: T) => Modifier<T>);
 /** A document on its way in: without `_id` it gets a new one. */
 export type NewDoc<T extends Doc> = Omit<T, '_id'> & { _id?: string };
 
-export interface CollectionOptions {
+interface CollectionOptions {
   /** Fields that selectors often look for: their conditions are answered from an index. */
   index?: readonly string[];
   /** The same for fields that hold a list, found by each of its elements. */
@@ -48,7 +48,7 @@ interface Reading {
 
 /**
  * The documents of one kind, in the order in which they were stored. Reads and writes join the current transaction.
- * What a method answers or takes is a copy: changing it changes nothing in the store.
+ * What a method returns or takes is a copy: changing it changes nothing in the store.
  */
 export class Collection<T extends Doc> {
   private readonly indexes;
@@ -99,7 +99,7 @@ export class Collection<T extends Doc> {
     return row?.count ?? 0;
   }
 
-  /** Stores a new document and answers its id. */
+  /** Stores a new document and returns its id. */
   async insert(doc: NewDoc<T>): Promise<string> {
     const [id] = await this.insertMany([doc]);
     return id as string;

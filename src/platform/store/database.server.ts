@@ -114,7 +114,7 @@ const room = { forAll: 200_000_000, always: 5_000_000 };
 let beingRead = 0;
 
 /**
- * Runs SQL that answers whole documents, and has `take` make something of them. What asks for more than memory has room for
+ * Runs SQL that returns whole documents, and has `take` make something of them. What asks for more than memory has room for
  * fails alone: the process would end otherwise, for everybody.
  */
 export async function readDocuments<Row extends object, T>(

@@ -16,7 +16,7 @@ type Path = `${string}.${string}`;
 type Element<V> = V extends readonly (infer E)[] ? E : V;
 type Value<V> = V | Element<V> | null;
 
-export interface Operators<V> {
+interface Operators<V> {
   $eq?: Value<V>;
   $ne?: Value<V>;
   $gt?: Value<V>;
@@ -133,7 +133,7 @@ function inOrder<T extends Doc>(docs: T[], sort: Sort<T>): T[] {
   );
 }
 
-/** Most is sorted by one date, which takes a tenth of the library's time here. Nothing if there are other values. */
+/** Most is sorted by one date, which takes a tenth of the library's time here. `undefined` if there are other values. */
 function byDate<T extends Doc>(docs: T[], sort: Sort<T>): T[] | undefined {
   const [[field = '', direction = 1] = [], another] = Object.entries(sort);
   if (another || field.includes('.')) return undefined;

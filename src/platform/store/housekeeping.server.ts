@@ -3,7 +3,7 @@ import { log } from '../log.server';
 
 const everyTenMinutes = 10 * 60_000;
 
-/** Looks after an embedded database until the answered function is called. */
+/** Looks after an embedded database until the returned function is called. */
 export function keepHouse(pool: Pool): () => Promise<void> {
   let running = Promise.resolve();
   const timer = setInterval(() => {

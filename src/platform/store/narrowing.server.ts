@@ -2,7 +2,7 @@ import { isStorable, toText } from '../values';
 import { isPlain } from './documents';
 
 /** The indexed fields of a collection. Those that hold lists are indexed by each element. */
-export interface Indexes {
+interface Indexes {
   index: readonly string[];
   lists: readonly string[];
 }

@@ -20,7 +20,7 @@ export const startOfUtcDay = (instant: Date | number): number => Math.floor(Numb
 /** Of the years in which people live and plan. Whoever writes milliseconds in place of seconds gets far beyond them. */
 export const isSensible = (instant: Date): boolean => sensible.from <= instant && instant < sensible.to;
 
-export const sensible = { from: new Date('1900-01-01T00:00:00Z'), to: new Date('2200-01-01T00:00:00Z') };
+const sensible = { from: new Date('1900-01-01T00:00:00Z'), to: new Date('2200-01-01T00:00:00Z') };
 
 /** Whoever asks for each day of a longer time has mistaken a date, and would keep the server busy for nothing. */
 const mostDays = 5 * 366;
