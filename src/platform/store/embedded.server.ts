@@ -10,7 +10,7 @@ import type { EmbeddedAnswer, EmbeddedMessage, EmbeddedStart } from './embedded-
 import { lockFolder } from './folder-lock.server';
 
 /** A PostgreSQL that runs inside this program, on a folder that no other process may open meanwhile. */
-interface EmbeddedDatabase {
+export interface EmbeddedDatabase {
   /** A new connection, as the driver wants it: a stream that carries the wire protocol. */
   connect: () => Duplex;
   /** The whole data folder as one file, from which `openEmbedded` starts much faster than from nothing. */
