@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { nextLooks, pass, withClock } from '../../../test/page-clock';
 import { insertPackets } from '../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../model/packets/simulated-wearer';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
@@ -20,20 +21,23 @@ const onlySession = async () => (await teamSessions.find({ teamId: 'lions' }))[0
 const drills = async () => (await onlySession())?.tags ?? [];
 const drill = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
 
-/** What the drill's ring would have come to by itself: its time is nearly over. */
-async function nearlyOver(page: Page, name: string): Promise<void> {
+/** Has the page see the last half minute of a drill's ring, and its end. */
+async function runOut(page: Page, name: string): Promise<void> {
   const session = await onlySession();
   const tags = (session?.tags ?? []).map((tag): SessionTagRecord => {
-    const startedAt = new Date(Date.now() - (tag.duration ?? 0) * 60_000 + 8000);
+    const startedAt = new Date(Date.now() - (tag.duration ?? 0) * 60_000);
     return tag.name === name && tag.startedAt && !tag.completedAt ? { ...tag, startedAt } : tag;
   });
   await teamSessions.updateOne({ _id: session?._id }, { $set: { tags } });
+  await page.clock.setSystemTime(Date.now() - 30_000);
   await tap(page, 'Edit Tags');
   await tap(page, 'Cancel');
+  await page.getByRole('timer', { name: 'Time left' }).getByText('0:').waitFor();
+  await pass(page, 30_000);
 }
 
 test('a session is planned from the catalogue, run drill by drill on two phones, and ends by itself', async () => {
-  const page = await program.open({ path: '/main/coach/tags/add', userId: 'ann', size: phone });
+  const page = await program.open({ path: '/main/coach/tags/add', userId: 'ann', size: phone, onOpen: withClock });
   await page.getByLabel('Tag Name').fill(' Warm-up ');
   await page.getByLabel('Sequence (optional)').fill('2.7');
   await tap(page, 'Add New Tag');
@@ -68,12 +72,11 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
     history.pushState(null, '', url);
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
-  const other = await program.open({ path, userId: 'all', size: phone });
+  const other = await program.open({ path, userId: 'all', size: phone, onOpen: withClock });
   await page.getByRole('button', { name: 'Start Warm-up' }).first().click();
   await drill(page, '1. Warm-up').getByRole('timer', { name: 'Time left' }).waitFor();
   await expect.poll(async () => (await drills())[0]?.startedAt).toBeInstanceOf(Date);
-  await page.waitForTimeout(1500);
-  expect(await page.getByRole('timer', { name: 'Session time' }).textContent()).not.toBe('0:00');
+  await expect.poll(() => page.getByRole('timer', { name: 'Session time' }).textContent()).not.toBe('0:00');
   const [leo, lea] = [new SimulatedWearer('tap-leo', 1), new SimulatedWearer('tap-lea', 2)];
   // Enough for the drill that a busy machine begins much later.
   const seconds = { from: new Date(), to: new Date(Date.now() + 120_000), effort: 1 };
@@ -83,10 +86,10 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   ]);
 
   // The other phone follows, and takes over.
+  await nextLooks(other, other.getByRole('button', { name: 'Young' }));
   await other.getByRole('button', { name: 'Break' }).waitFor();
-  await other.getByRole('button', { name: 'Young' }).waitFor();
   await other.getByRole('button', { name: 'Start Shuttles' }).click();
-  await drill(page, '2. Shuttles').getByRole('button', { name: 'Break' }).waitFor();
+  await nextLooks(page, drill(page, '2. Shuttles').getByRole('button', { name: 'Break' }));
   await drill(page, '1. Warm-up').getByRole('button', { name: 'Resume' }).waitFor();
   const load = drill(page, '2. Shuttles')
     .locator('dt', { hasText: /^load:/ })
@@ -98,7 +101,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.getByRole('button', { name: 'Break' }).dblclick();
   await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
   const tapped = Date.now();
-  await page.waitForTimeout(2000);
+  await page.waitForTimeout(1000);
   expect((await drills())[1]?.completedAt).toBeUndefined();
   await page.context().setOffline(false);
   await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThan(tapped + 500);
@@ -111,9 +114,9 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   expect(await drills()).toHaveLength(4);
   await other.close();
   await page.getByLabel('Auto-Start Next Tag').check();
-  await nearlyOver(page, 'Warm-up');
+  await runOut(page, 'Warm-up');
   await expect.poll(async () => (await drills())[3]?.startedAt).toBeInstanceOf(Date);
-  await nearlyOver(page, 'Shuttles');
+  await runOut(page, 'Shuttles');
   await page.getByText('Session has completed').waitFor();
   await expect
     .poll(onlySession)
@@ -175,10 +178,10 @@ test('what one coach edits in a running session takes nothing from the other', a
   ]);
 
   // The form lies in a pocket while somebody else adds a drill.
-  let loaded = 0;
+  let isHeard = false;
   page.on('websocket', (link) =>
-    link.on('framesent', ({ payload }) => {
-      if (String(payload).includes('"getTeamSessionById"')) loaded++;
+    link.on('framereceived', ({ payload }) => {
+      if (String(payload).includes('"Sprints"')) isHeard = true;
     }),
   );
   await page.goto(`/main/coach/teamsession/edit/${teamSessionId}`);
@@ -186,8 +189,7 @@ test('what one coach edits in a running session takes nothing from the other', a
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: { tags: [...(await drills()), tag('Sprints')] } });
   await page.clock.setFixedTime(Date.now() + 600_000);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  await expect.poll(() => loaded).toBe(2);
-  await page.waitForTimeout(500);
+  await expect.poll(() => isHeard).toBe(true);
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect
     .poll(onlySession)
@@ -221,8 +223,9 @@ test('a phone that wakes up has the drills follow at their planned times, and en
     { $set: { tags: [rondo, finishing, ...others] as SessionTagRecord[] } },
   );
   await page.clock.fastForward('30:00');
-  await drill(page, '4. Stretching').getByRole('button', { name: 'Break' }).waitFor();
-  await page.waitForTimeout(1000);
+  // Taps reach the server in their order: what the page did by itself is there too.
+  await drill(page, '4. Stretching').getByRole('button', { name: 'Break' }).click();
+  await expect.poll(async () => (await drills())[3]?.completedAt).toBeInstanceOf(Date);
   expect((await onlySession())?.completedAt).toBeUndefined();
 });
 
@@ -231,19 +234,23 @@ test('a session that is stopped without a network ends at that moment, and the p
   const at = new Date(Date.now() - 60_000);
   const session = { teamId: 'lions', type: 'practice', date: at, startedAt: at, tags: [] };
   const path = `/main/coach/teamsession/active/${await teamSessions.insert(session)}`;
-  const other = await program.open({ path, userId: 'all', size: phone });
-  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  const [other, page] = await Promise.all([
+    program.open({ path, userId: 'all', size: phone, onOpen: withClock }),
+    program.open({ path: '/main/team-summary', userId: 'ann', size: phone, onOpen: withClock }),
+  ]);
   await page.getByRole('button', { name: 'Stop' }).waitFor();
   await goOffline(page);
   await tap(page, 'Stop');
   await tap(page, 'Stop');
   const tapped = Date.now();
+  await page.getByText('Stopping Session').waitFor();
+  await pass(page, 10_000);
   await page.getByText('The session is still running. It will be stopped').waitFor();
   await page.getByRole('button', { name: 'Stop' }).waitFor();
   await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
   expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
-  await other.getByText('Session has completed').waitFor();
+  await nextLooks(other, other.getByText('Session has completed'));
 });
 
 test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {
@@ -251,9 +258,9 @@ test('a coach whose session somebody else deletes reads it, instead of tapping o
   const startedAt = new Date();
   const tags = [{ _id: 'press', name: 'Press', startedAt }];
   await teamSessions.insert({ _id: 'gone', teamId: 'lions', date: startedAt, startedAt, isActive: true, tags });
-  const page = await program.open({ path: '/main/coach/teamsession/active/gone', userId: 'ann', size: phone });
+  const path = '/main/coach/teamsession/active/gone';
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen: withClock });
   await page.getByText('Press').first().waitFor();
   await teamSessions.remove({ _id: 'gone' });
-  // The screen asks every ten seconds.
-  await page.getByText("This session doesn't exist any more.").waitFor();
+  await nextLooks(page, page.getByText("This session doesn't exist any more."));
 });

@@ -2,12 +2,14 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { desktop, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
+import { pass, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
 import { insertPackets, packetTable } from '../../../model/packets/packet-table.server';
 import { players, users } from '../../../model/people/records.server';
 import { teamSessions, teamSessionTags } from '../../../model/sessions/records.server';
 import { newLogin } from '../../../platform/accounts/logins.server';
+import { sum } from '../../../platform/statistics';
 import { query } from '../../../platform/store/database.server';
 
 const program = useBrowsers();
@@ -59,11 +61,33 @@ const cards = (page: Page, figure: string): Promise<Record<string, number>> =>
     figure,
   );
 
-const sumOf = (figures: Readonly<Record<string, number>>) => Object.values(figures).reduce((sum, one) => sum + one, 0);
+const sumOf = (figures: Readonly<Record<string, number>>) => sum(Object.values(figures));
 const sessionOf = (page: Page) => teamSessions.get(new URL(page.url()).pathname.split('/').at(-1) ?? '');
 
+/** Fulfilled when the server sends a page what it has subscribed to. Asked for before the page is loaded. */
+const subscribed = (page: Page, publication: string): Promise<void> =>
+  new Promise((resolve) => {
+    page.on('websocket', (link) => {
+      let asked: string | undefined;
+      link.on('framesent', ({ payload }) => {
+        const { msg, name, id } = JSON.parse(String(payload));
+        if (msg === 'sub' && name === publication) asked = id;
+      });
+      link.on('framereceived', ({ payload }) => {
+        const { msg, subs } = JSON.parse(String(payload));
+        if (msg === 'ready' && subs.includes(asked)) resolve();
+      });
+    });
+  });
+
 test('a coach runs a session from the monitor, whose figures are those of the session afterwards', async () => {
-  const endTraining = await begin();
+  const sent: StoragePacket[][] = [];
+  const endTraining = await begin((packets) => void sent.push([...packets]));
+  /** As many seconds of training. */
+  const trained = (seconds: number) => {
+    const enough = sent.length + seconds;
+    return expect.poll(() => sent.length).toBeGreaterThanOrEqual(enough);
+  };
   const page = await program.open({ path: '/main/coach/teamsession/addnow', userId: 'ann', size: desktop });
   await tap(page, 'Save & Run Session');
   await page.waitForURL('**/liveteamstats/session/*');
@@ -92,18 +116,25 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
-  // What passes while there is no network is made up for.
+  // What passes while there is no network is made up for, and what comes after it is added.
   await page.context().setOffline(true);
-  await page.waitForTimeout(12_000);
+  await page.getByText('No connection.').waitFor();
+  await trained(5);
   await page.context().setOffline(false);
-  await page.waitForTimeout(10_000);
+  const shareShown = async () => {
+    const ofSession = sent.flat().filter(({ reportTime }) => reportTime >= (session?.startedAt ?? 0));
+    const load = sum(ofSession.map((packet) => packet.load.traditionalPlayerLoad / 100));
+    return sumOf(await cards(page, 'Total Player Load')) / load;
+  };
+  await expect.poll(shareShown).toBeGreaterThan(0.9);
+  await trained(3);
   const clock = (await page.locator('.tile', { hasText: 'Session Time' }).locator('.tile__figure').textContent()) ?? '';
   const [hours = 0, minutes = 0, seconds = 0] = clock.split(':').map(Number);
   const since = (Date.now() - (session?.startedAt?.getTime() ?? 0)) / 1000;
   expect(Math.abs(3600 * hours + 60 * minutes + seconds - since)).toBeLessThan(3);
 
   await endTraining();
-  await page.waitForTimeout(1000);
+  await expect.poll(shareShown).toBeGreaterThan(0.95);
   const live = await cards(page, 'Total Player Load');
   await tap(page, 'Stop');
   await tap(page, 'Stop');
@@ -135,7 +166,8 @@ test('a session that is stopped without a network ends at that moment, and the c
   const tags = [{ _id: 'rondo', name: 'Rondo', duration: 10, defaultLoadPerMinute: 3, startedAt }];
   const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags };
   const _id = await teamSessions.insert(session);
-  const page = await program.open({ path: `/liveteamstats/session/${_id}`, userId: 'ann', size: phone });
+  const path = `/liveteamstats/session/${_id}`;
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen: withClock });
   await page.getByText('Avg Active Time').waitFor();
   expect(await page.getByRole('button', { name: 'Break' }).isVisible()).toBe(false);
   await page.getByRole('tab', { name: 'Tag Session' }).click();
@@ -143,11 +175,13 @@ test('a session that is stopped without a network ends at that moment, and the c
   expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
 
   await page.context().setOffline(true);
-  await page.waitForTimeout(3000);
+  await page.getByText('No connection.').waitFor();
   await tap(page, 'Stop');
   const stoppedAt = Date.now();
   await tap(page, 'Stop');
   const stoppedBy = Date.now();
+  await page.getByText('Stopping Session').waitFor();
+  await pass(page, 10_000);
   await page.getByText('The session is still running.').waitFor();
   await page.waitForURL('**/main/**');
   await page.context().setOffline(false);
@@ -158,17 +192,23 @@ test('a session that is stopped without a network ends at that moment, and the c
 });
 
 test('without a session the monitor counts each packet once, from the moment when it is opened', async () => {
-  const page = await program.open({ path: '/liveteamstats/all', userId: 'ann', size: desktop });
+  let isFollowing = Promise.resolve();
+  const onOpen = (opened: Page) => {
+    isFollowing = subscribed(opened, 'memoryTAPFeed');
+  };
+  const page = await program.open({ path: '/liveteamstats/all', userId: 'ann', size: desktop, onOpen });
   await page.getByText('No transmitter has been heard yet.').waitFor();
-  await page.waitForTimeout(1000);
+  await isFollowing;
+  let seconds = 0;
   const sent: Record<string, number> = {};
   const endTraining = await begin((packets) => {
+    seconds++;
     for (const { transmitterId, load } of packets) {
       const name = `Ada Number ${transmitterId.slice(4)}`;
       sent[name] = (sent[name] ?? 0) + load.traditionalPlayerLoad;
     }
   });
-  await page.waitForTimeout(8000);
+  await expect.poll(() => seconds).toBe(4);
   await endTraining();
   expect(Object.keys(sent)).toHaveLength(30);
   await expect
