@@ -101,10 +101,9 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.getByRole('button', { name: 'Break' }).dblclick();
   await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
   const tapped = Date.now();
-  await page.waitForTimeout(1000);
   expect((await drills())[1]?.completedAt).toBeUndefined();
   await page.context().setOffline(false);
-  await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThan(tapped + 500);
+  await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThanOrEqual(tapped);
 
   // A drill once more comes behind the one whose turn it is.
   await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).dblclick();
@@ -249,7 +248,7 @@ test('a session that is stopped without a network ends at that moment, and the p
   await page.getByRole('button', { name: 'Stop' }).waitFor();
   await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
-  expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + 500);
+  expect((await onlySession())?.completedAt?.getTime()).toBeLessThanOrEqual(tapped);
   await nextLooks(other, other.getByText('Session has completed'));
 });
 

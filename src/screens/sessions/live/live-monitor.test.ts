@@ -34,10 +34,10 @@ beforeAll(async () => {
 });
 
 /** From now on all players train, until the answered function is called. */
-async function begin(onPackets?: (packets: readonly StoragePacket[]) => void): Promise<() => Promise<void>> {
+async function begin(onPackets: (packets: readonly StoragePacket[]) => void, pace = 1): Promise<() => Promise<void>> {
   const training = new AbortController();
   const { token } = await newLogin('ann');
-  const trained = train({ url: program.url(), login: { resume: token }, until: training.signal, onPackets });
+  const trained = train({ url: program.url(), login: { resume: token }, until: training.signal, onPackets, pace });
   const end = () => {
     training.abort();
     return trained;
@@ -187,7 +187,8 @@ test('a session that is stopped without a network ends at that moment, and the c
   await page.context().setOffline(false);
   await expect
     .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime())
-    .toBeGreaterThanOrEqual(stoppedAt);
+    // The page's clock is a little behind.
+    .toBeGreaterThan(stoppedAt - 1000);
   expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThanOrEqual(stoppedBy);
 });
 
@@ -207,8 +208,8 @@ test('without a session the monitor counts each packet once, from the moment whe
       const name = `Ada Number ${transmitterId.slice(4)}`;
       sent[name] = (sent[name] ?? 0) + load.traditionalPlayerLoad;
     }
-  });
-  await expect.poll(() => seconds).toBe(4);
+  }, 4);
+  await expect.poll(() => seconds).toBeGreaterThanOrEqual(8);
   await endTraining();
   expect(Object.keys(sent)).toHaveLength(30);
   await expect
