@@ -10,10 +10,10 @@ export async function pass(page: Page, milliseconds: number): Promise<void> {
   await page.clock.setSystemTime(Date.now());
 }
 
-/** Waits for what a page shows after one of its next looks at the server, which it takes every ten seconds. */
-export async function nextLooks(page: Page, shown: Locator): Promise<void> {
+/** Waits for what a page shows after one of its next looks around, between which so many milliseconds pass. */
+export async function nextLooks(page: Page, shown: Locator, pace = 10_000): Promise<void> {
   const isShown = async () => {
-    await pass(page, 10_000);
+    await pass(page, pace);
     return shown.waitFor({ timeout: 1000 }).then(
       () => true,
       () => false,

@@ -7,6 +7,7 @@ import { teamSessions } from '../src/model/sessions/records.server';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
 import { phone, useBrowsers } from './browser';
 import { storeClubs } from './clubs';
+import { nextLooks, withClock } from './page-clock';
 
 /** People who belong to more than one team, or to more than one club. */
 
@@ -131,12 +132,15 @@ test("a deleted player's phone offers the set-up again", async () => {
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
-    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'kit')),
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'kit'));
+    },
   });
   await page.getByText('Welcome to the Brovik Performance App.').waitFor();
   await Player.removePlayer('kit');
   await page.reload();
-  await page.getByRole('link', { name: 'Find My Account' }).waitFor();
+  await nextLooks(page, page.getByRole('link', { name: 'Find My Account' }), 5000);
   // Should the server know the player again, the phone is the player's as before.
   expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe('kit');
 });

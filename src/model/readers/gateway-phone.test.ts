@@ -118,7 +118,7 @@ test('thirty transmitters, a network that goes and an app that is closed: each p
   expect(servedNames()).toContain(leaving.name);
 
   phone.isOnline = false;
-  await phone.pass(3 * minute);
+  await phone.pass(minute);
   // The others keep what they have: the phone has no room for it.
   expect(servedNames().length).toBeLessThanOrEqual(phone.bluetooth.mostLinks);
   expect(app.queue.length).toBeLessThan(220);
@@ -129,12 +129,13 @@ test('thirty transmitters, a network that goes and an app that is closed: each p
   app.close();
   phone.isOnline = true;
   app = phone.openApp();
-  await phone.pass(3 * minute);
+  await phone.pass(minute);
 
   const { connections, reads, writes } = phone.bluetooth.counts;
-  expect(connections / 600).toBeLessThan(3);
-  expect(writes / 600).toBeLessThan(3);
-  expect(reads / 600).toBeLessThan(130);
+  const seconds = (Date.now() - created.getTime()) / second;
+  expect(connections / seconds).toBeLessThan(3);
+  expect(writes / seconds).toBeLessThan(3);
+  expect(reads / seconds).toBeLessThan(130);
 
   for (const transmitter of transmitters) transmitter.stop();
   await phone.pass(minute / 2);

@@ -1,6 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { runFor } from '../../../test/people';
+import { hurryJobs } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { stopJobs } from '../../platform/jobs/jobs.server';
 import { startQueue } from '../../platform/jobs/queue.server';
@@ -126,6 +127,7 @@ test('the figures that are kept are those of the packets, whatever has changed s
   const next = async (change: Promise<unknown>) => {
     const cachedOn = (await teamSessions.get(teamSessionId))?.dataCachedOn;
     await change;
+    await hurryJobs();
     await vi.waitFor(
       async () => expect((await teamSessions.get(teamSessionId))?.dataCachedOn).not.toEqual(cachedOn),
       25_000,

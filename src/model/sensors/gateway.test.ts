@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
+import { hurryJobs } from '../../../test/queue';
 import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
@@ -85,7 +86,7 @@ test('gateways leave a blocked transmitter alone until a job frees it', async ()
 
   const jobs = await query<{ run_at: Date }>('select run_at from graphile_worker.jobs');
   expect(jobs.map(({ run_at }) => Math.round((run_at.getTime() - Date.now()) / 10_000))).toEqual([6]);
-  await query('update graphile_worker._private_jobs set run_at = now()');
+  await hurryJobs();
   startJobs();
   await vi.waitFor(async () => expect(await blocked()).toEqual([]));
   await stopJobs();

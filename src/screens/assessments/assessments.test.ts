@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
+import { withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
 import { samplesIn } from '../../model/assessments/assessment';
 import { takeAwaysOf } from '../../model/assessments/take-aways';
@@ -90,7 +91,7 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
   const page = await browsers.open({
     path: '/coach/players/lea/livemuscle',
     userId: 'ann',
-    onOpen: (opened) => opened.clock.install(),
+    onOpen: withClock,
   });
   const record = async () => {
     await tap(page, 'Start New Recording');
@@ -122,12 +123,17 @@ test('a phone records from the transmitter itself, over a lost link, and keeps f
     path: '/coach/players/kit/livemuscle',
     userId: 'ann',
     size: phone,
-    onOpen: (opened) => asPhoneApp(opened, { transmitters: ['tap-kit'] }),
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await asPhoneApp(opened, { transmitters: ['tap-kit'] });
+    },
   });
   const strength = () => page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity').then(Number);
   const works = () => vi.waitFor(async () => expect(await strength()).toBeGreaterThan(0));
   await tap(page, 'Start New Recording');
   await works();
+  // Who only stands about has the same figures for long.
+  await page.clock.runFor(30_000);
   const links = () => page.evaluate(() => simulatedPhone.counts.connections);
   expect(await links()).toBe(1);
   await page.evaluate(() => simulatedPhone.lose('id-of-tap-kit'));

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { pass, withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
 import { groups, players } from '../../model/people/records.server';
 import { playerWeights } from '../../model/weights/records.server';
@@ -170,14 +171,14 @@ test('a weight that is recorded in a chosen range stays on show, and lies on the
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
   await page.getByLabel('Player Weight').fill('181');
   await page.getByRole('button', { name: 'Ok' }).click();
-  await page.waitForTimeout(2000);
+  await page.getByText('181 lbs', { exact: true }).waitFor();
+  const after = Date.now();
   expect(await playerWeights.count({ dailyWeight: 181 })).toBe(0);
-  const after = Date.now() - 1000;
   await page.context().setOffline(false);
   await expect.poll(() => playerWeights.count({ dailyWeight: 181 })).toBe(1);
   const taken = Number((await playerWeights.findOne({ dailyWeight: 181 }))?.date);
   expect(taken).toBeGreaterThanOrEqual(before);
-  expect(taken).toBeLessThan(after);
+  expect(taken).toBeLessThanOrEqual(after);
   await expect.poll(() => rows(page)).toHaveLength(3);
   expect(await page.getByRole('combobox').innerText()).toBe('Last 3 Months');
 });
@@ -187,6 +188,7 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
     path: '/player/list-weights',
     size: phone,
     onOpen: async (opened) => {
+      await withClock(opened);
       await opened.addInitScript(() => localStorage.setItem('playerId', 'lea'));
       await asPhoneApp(opened, { scale: 64 });
     },
@@ -204,5 +206,7 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
   await page.evaluate(() => simulatedPhone.takeAway('id-of-YUNMAI-ISSE-US'));
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
   await page.getByRole('button', { name: 'Import from Scale' }).click();
+  await page.getByText('Looking for scale...').waitFor();
+  await pass(page, 5000);
   await page.getByRole('button', { name: 'No scale found' }).waitFor();
 });

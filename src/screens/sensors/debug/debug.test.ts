@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { phone, useBrowsers, visit } from '../../../../test/browser';
 import { useClubs } from '../../../../test/clubs';
+import { pass, withClock } from '../../../../test/page-clock';
 import { asPhoneApp } from '../../../../test/phone-app';
 import { packetsWhere } from '../../../model/packets/packet-table.server';
 import { users } from '../../../model/people/records.server';
@@ -100,11 +101,16 @@ test('a recording starts, ends and comes as a file; to clear all asks first', as
 });
 
 test('a phone has a module send, and ends it', async () => {
+  // A module is left alone for so long, before it is linked and before the link ends.
+  const patience = 6000;
   const page = await browsers.open({
     path: '/testnotify',
     userId: 'ann',
     size: phone,
-    onOpen: (opened) => asPhoneApp(opened, { tops: ['Brovik Top', 'Other Top'] }),
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await asPhoneApp(opened, { tops: ['Brovik Top', 'Other Top'] });
+    },
   });
   const row = page.getByRole('button', { name: 'id-of-Brovik Top' });
   const isLinked = () => page.evaluate(() => simulatedPhone.isConnected('id-of-Brovik Top').catch(() => false));
@@ -112,9 +118,11 @@ test('a phone has a module send, and ends it', async () => {
   await row.click();
   expect(await isMarked()).toBe(1);
   await page.getByText('id-of-Other Top').waitFor();
+  await pass(page, patience);
   await expect.poll(isLinked).toBe(true);
   await row.click();
   expect(await isMarked()).toBe(0);
+  await pass(page, patience);
   await expect.poll(isLinked).toBe(false);
 });
 

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
+import { nextLooks, pass, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { Instances } from '../../../model/surveys/instances.server';
 import { questions, responses, surveyInstances, surveys } from '../../../model/surveys/records.server';
@@ -30,7 +31,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
   await surveys.updateOne({ _id: surveyId }, { $push: { questions: begun } });
   const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
   const path = `/player/take-survey/${surveyId}/${instanceId}`;
-  const coach = await program.open({ path: '/main/team-summary', userId: 'ann' });
+  const coach = await program.open({ path: '/main/team-summary', userId: 'ann', onOpen: withClock });
   await coach.getByText('0 / 1').waitFor();
 
   const page = await program.open({ path, size: phone });
@@ -65,7 +66,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
   expect((await responses.find({ surveyInstanceId: instanceId })).map((one) => one.answer).sort()).toEqual([
     3, 4, 5, 5, 5, 5,
   ]);
-  await coach.getByText('All surveys have been taken.').waitFor();
+  await nextLooks(coach, coach.getByText('All surveys have been taken.'), 3000);
   await coach.getByText('Players left comments this week.').waitFor();
 
   await later.getByRole('button', { name: 'DONE' }).click();
@@ -138,11 +139,14 @@ test('a phone that loses its network while the other screens load still shows th
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
-    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
+    },
   });
   await page.waitForLoadState('networkidle');
   await page.route('**/assets/**', (route) => route.abort(), { times: 1 });
-  await page.waitForEvent('requestfailed');
+  await Promise.all([page.waitForEvent('requestfailed'), pass(page, 3000)]);
   await page.context().setOffline(true);
   await page.getByText('No connection').waitFor();
   await page.context().setOffline(false);
