@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { withClock } from '../../../test/page-clock';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { ReactionTime } from '../../model/reaction/reaction-time.server';
 import { reactionTimes } from '../../model/reaction/records.server';
@@ -16,7 +17,10 @@ test('a player plays a test without a network, and its average stands on the lis
   const page = await program.open({
     path: '/player/reaction-times',
     size: phone,
-    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
+    },
   });
   await page.getByRole('button', { name: 'START NOW' }).click();
   await page.getByRole('button', { name: 'START' }).click();
@@ -25,8 +29,10 @@ test('a player plays a test without a network, and its average stands on the lis
   await page.context().setOffline(true);
   for (let target = 0; target < 5; target++) {
     await page.getByText(`${target}/5`).waitFor();
+    // It never turns blue earlier.
+    await page.clock.runFor(1000);
     await page.getByRole('button', { name: 'Tap', exact: true }).waitFor();
-    await page.waitForTimeout(200);
+    await page.clock.runFor(200);
     await page.getByRole('button', { name: 'Tap', exact: true }).click();
   }
   const average = await page.locator('.reaction-game__average').innerText();

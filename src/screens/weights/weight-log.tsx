@@ -163,12 +163,11 @@ function useRecords(playerId: string, range: WeightRange | undefined): readonly 
     ...(range ? [['findByDateRange', { playerId, ...range }] as const] : []),
   );
   const shown = useRef<{ playerId: string; records: readonly PlayerWeightDoc[] }>(undefined);
-  const month = range ? [] : weightsOfLastMonth(playerId);
-  // Without a network, what is still here of the last visit will do.
-  if (ready || (month.length > 0 && !server().connected)) {
-    const records = range ? withUnsent(playerId, PlayerWeights.findByDateRange({ playerId, ...range })) : month;
-    shown.current = { playerId, records };
-  }
+  const records = range
+    ? withUnsent(playerId, PlayerWeights.findByDateRange({ playerId, ...range }))
+    : weightsOfLastMonth(playerId);
+  // Without a network, what is still here will do, with what has just been recorded.
+  if (ready || (records.length > 0 && !server().connected)) shown.current = { playerId, records };
   return shown.current?.playerId === playerId ? shown.current?.records : undefined;
 }
 

@@ -171,7 +171,7 @@ test('a weight that is recorded in a chosen range stays on show, and lies on the
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
   await page.getByLabel('Player Weight').fill('181');
   await page.getByRole('button', { name: 'Ok' }).click();
-  await page.getByText('181 lbs', { exact: true }).waitFor();
+  await expect.poll(() => rows(page)).toHaveLength(3);
   const after = Date.now();
   expect(await playerWeights.count({ dailyWeight: 181 })).toBe(0);
   await page.context().setOffline(false);
