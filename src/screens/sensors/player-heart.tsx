@@ -80,12 +80,15 @@ function OfPlayer({ playerId, teamId }: { playerId: string; teamId: string }) {
   );
 }
 
-/** Lets the header's menu link this phone to the player's own devices, until the answered function is called. */
+/** Lets the header's menu link this phone to the player's own devices, until the returned function is called. */
 function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRate: number) => void>>): () => void {
   const devices = new Map<Kind, BluetoothPromises>();
+  let isLeft = false;
   const connect = async ({ type = 'internal' }: { type?: Kind }) => {
     if (!phoneShell.bluetooth) return notify('Only the phone app can connect to sensors.');
     const worn = await Player.getPlayerTransmitterIdAndExternalHR({ playerId }).catch((error) => console.error(error));
+    // What is linked from now on nobody would let go.
+    if (isLeft) return undefined;
     const found: Partial<Record<Kind, string | null>> = worn
       ? { internal: worn.transmitterId, external: worn.externalHRName }
       : {};
@@ -105,13 +108,14 @@ function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRa
       () => notify(`Connected to ${device.bleDeviceName}.`),
       (error) => {
         console.error(error);
-        notify(`There is no connection to ${device.bleDeviceName}. Please try again.`);
+        if (!isLeft) notify(`There is no connection to ${device.bleDeviceName}. Please try again.`);
       },
     );
   };
   const request = (asked: { type: Kind }) => void connect(asked);
   globalThis.watchForHRConnectRequest = request;
   return () => {
+    isLeft = true;
     if (globalThis.watchForHRConnectRequest === request) globalThis.watchForHRConnectRequest = undefined;
     for (const device of devices.values()) device.clearPreviousConnections().catch(() => {});
   };

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
 import { asPhoneApp } from '../../../test/phone-app';
 import { players, users } from '../../model/people/records.server';
@@ -107,6 +107,30 @@ test('a phone shows the heart rate of the transmitter and of a strap', async () 
   await vi.waitFor(async () => expect(await rate('.heart__rate')).toBeGreaterThan(60));
   await choose('Connect External HR Device');
   await vi.waitFor(async () => expect(await rate('.heart__other')).toBeGreaterThan(0));
+});
+
+test('who leaves before it is known what a player wears links to nothing', async () => {
+  const answers: (() => void)[] = [];
+  const page = await browsers.open({
+    path: '/coach/players/leo/heart',
+    userId: 'ann',
+    size: phone,
+    onOpen: async (opened) => {
+      await asPhoneApp(opened, { transmitters: ['tap-leo'] });
+      await interceptAnswers(opened, ['getPlayerTransmitterIdAndExternalHR'], ({ send }) => answers.push(send));
+    },
+  });
+  await page.locator('.heart__rate').waitFor();
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Direct Connect to Brovik Puck' }).click();
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await visit(page, '/coach/players/leo/motion');
+  await page.getByRole('heading', { name: 'Speed' }).waitFor();
+  answers[0]?.();
+  // What the server says next comes after it.
+  await visit(page, '/gatewaylist');
+  await page.getByRole('heading', { name: 'Not Authorized' }).waitFor();
+  expect(await page.evaluate(() => simulatedPhone.counts.scans)).toBe(0);
 });
 
 test('only operators get gateways', async () => {

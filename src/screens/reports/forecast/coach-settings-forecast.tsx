@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ZoneTimes } from '../../../model/people/time-utils';
 import { Team } from '../../../model/roster/team.client';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
@@ -28,28 +28,24 @@ const rest = 300;
 
 /** What the next three days let expect of the team. Nothing is kept: each visit begins with the team's recent averages. */
 export function CoachSettingsForecast() {
-  const [expected, setExpected] = useState<readonly Expected[]>([start, start, start]);
-  const change = useCallback(
-    (changed: Partial<Expected>, day?: number) =>
-      setExpected((before) =>
-        before.map((of, index) => (day === undefined || day === index ? { ...of, ...changed } : of)),
-      ),
-    [],
-  );
+  const [usual, setUsual] = useState(start);
+  /** What the coach has chosen, day by day: it holds against averages that come later. */
+  const [chosen, setChosen] = useState<readonly Partial<Expected>[]>([{}, {}, {}]);
+  const [one, two, three] = chosen.map((own) => ({ ...usual, ...own }));
 
   useEffect(() => {
     const teamId = Team.getCurrentTeamId();
     if (!teamId) return;
     for (const { kind, reportLabel } of kinds) {
       TeamForecast.startingPoint({ teamId, reportLabel }).then(
-        (average) => average !== undefined && change({ [kind]: rounded(average, 2) }),
+        (average) => average !== undefined && setUsual((before) => ({ ...before, [kind]: rounded(average, 2) })),
         (error) => console.error(error),
       );
     }
-  }, [change]);
+  }, []);
 
   const zone = viewerZone();
-  const forecasts = [useForecast(expected[0]), useForecast(expected[1]), useForecast(expected[2])];
+  const forecasts = [useForecast(one), useForecast(two), useForecast(three)];
   const bars = forecasts.map((value, index) => ({
     label: saidTime(ZoneTimes.addDays(new Date(), index + 1, zone), 'ccc', zone),
     value: value ?? 0,
@@ -79,8 +75,8 @@ export function CoachSettingsForecast() {
               key={label}
               label={label}
               name={heading}
-              value={expected[index]?.[kind] ?? start[kind]}
-              change={(value) => change({ [kind]: value }, index)}
+              value={chosen[index]?.[kind] ?? usual[kind]}
+              change={(value) => setChosen(chosen.with(index, { ...chosen[index], [kind]: value }))}
             />
           ))}
         </section>
