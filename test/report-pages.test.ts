@@ -69,3 +69,18 @@ test.each([
   const page = await program.open({ path: pathOf(ROUTES[route], of), userId });
   await page.locator('#pdf-content-area[data-failed]').getByText(text).waitFor();
 });
+
+test('what a coach expects of a day holds against an average that comes later', async () => {
+  const answers: (() => void)[] = [];
+  const page = await program.open({
+    path: ROUTES.COACH_SETTINGS_FORECAST,
+    userId: demo.coachId,
+    onOpen: (opened) => interceptAnswers(opened, ['startingPoint'], ({ send }) => answers.push(send)),
+  });
+  await page.getByRole('button', { name: 'Sleep, Day 1: more' }).click();
+  await expect.poll(() => answers.length).toBe(3);
+  for (const send of answers) send();
+  // The team has answered nothing yet.
+  await expect.poll(() => page.getByRole('slider', { name: 'Sleep, Day 2' }).inputValue()).toBe('1');
+  expect(await page.getByRole('slider', { name: 'Sleep, Day 1' }).inputValue()).toBe('4.05');
+});

@@ -1,7 +1,6 @@
-import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
-import { Team } from '../../model/roster/team.client';
 import { headCoachZone } from '../../ui/zones';
+import { forTeam } from '../roster/for-team';
 import { DateRangeSelector } from './date-range-selector';
 import { TeamReportsDrillsView } from './drills-view';
 import { sessionTypeOptions, TeamReportsSideNav, TeamReportsTopNav } from './navigation';
@@ -17,12 +16,8 @@ const views = [
 ] as const;
 
 /** Days, players or drills of a season in one table. */
-export const TeamReports = observer(function TeamReports() {
-  const teamId = Team.getCurrentTeamId();
-  return teamId ? <Reports key={teamId} teamId={teamId} zone={headCoachZone()} /> : null;
-});
-
-function Reports({ teamId, zone }: { teamId: string; zone: string }) {
+export const TeamReports = forTeam(function TeamReports({ teamId }) {
+  const zone = headCoachZone(teamId);
   const [sessionType, setSessionType] = useState(0);
   const [view, setView] = useState(0);
   const { period, startDate, endDate, choosePeriod, chooseDates } = useDates(zone);
@@ -57,7 +52,7 @@ function Reports({ teamId, zone }: { teamId: string; zone: string }) {
       </div>
     </div>
   );
-}
+});
 
 /** In place of a period, while the dates are picked by hand. */
 const custom = -1;
@@ -66,15 +61,16 @@ const last21Days = 1;
 const outdated = 300_000;
 
 /** A period ends at the moment when it is chosen. */
+const upToNow = (period: number, zone: string) => ({ period, ...rangeOf(period, new Date(), zone) });
+
 function useDates(zone: string) {
-  const upToNow = (period: number) => ({ period, ...rangeOf(period, new Date(), zone) });
-  const [dates, setDates] = useState(() => upToNow(last21Days));
+  const [dates, setDates] = useState(() => upToNow(last21Days, zone));
   useEffect(() => {
     const { period, endDate } = dates;
     const look = () => {
       const isOld = Date.now() - endDate.getTime() > outdated;
       if (document.visibilityState === 'visible' && period !== custom && isOld) {
-        setDates({ period, ...rangeOf(period, new Date(), zone) });
+        setDates(upToNow(period, zone));
       }
     };
     document.addEventListener('visibilitychange', look);
@@ -82,7 +78,7 @@ function useDates(zone: string) {
   }, [dates, zone]);
   return {
     ...dates,
-    choosePeriod: (period: number) => setDates(upToNow(period)),
+    choosePeriod: (period: number) => setDates(upToNow(period, zone)),
     chooseDates: (range: DateRange) => setDates({ period: custom, ...range }),
   };
 }

@@ -3,6 +3,7 @@ import type { TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { perMinute, teamDistance, teamSpeed } from '../figures';
 import { CustomizablePane, CustomizablePaneContent } from '../panes/customizable-pane';
@@ -103,8 +104,7 @@ export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetail
       {charts.map(({ id, title, metric, chartId, key }) => (
         <CustomizablePaneContent key={id} id={id} title={title}>
           <BiometricBarChartPerEntityGraph
-            // A chart keeps its first figures.
-            key={players.map(({ biometricData }) => biometricData[metric]).join()}
+            key={keyOfData(answer.rows ?? players)}
             biometricsPerEntity={players}
             graphMetric1={metric}
             graphKey1={key}

@@ -8,21 +8,22 @@ import { getExploreData } from '../../../model/results/explore-data.client';
 import type { ExploreDataRecord } from '../../../model/results/explore-data.server';
 import { Team } from '../../../model/roster/team.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
+import { Card } from '../../../ui/kit/card';
 import { LoadedView, useLoaded, useLoadedOf } from '../../../ui/kit/loaded';
 import { DateField } from '../../../ui/kit/moment-fields';
 import { Empty } from '../../../ui/kit/states';
 import { PlayerChooser, type PlayerOptionRecord } from '../../../ui/player-chooser';
 import { headCoachZone } from '../../../ui/zones';
+import { forTeam } from '../../roster/for-team';
 import { exportedSeason } from './exported-season';
-import './season.css';
 
 type PlayerGroup = 'team' | 'specific_individual';
 
 /** Session by session, what the team did, or one of its players. */
-export function DynamicBiometricView() {
-  const [teamId] = useState(Team.getCurrentTeamId);
+export const DynamicBiometricView = forTeam(function DynamicBiometricView({ teamId }) {
   const zone = headCoachZone(teamId);
   const [startDate, setStartDate] = useState(() => addDays(dayOf(new Date(), zone), -7));
   const [endDate, setEndDate] = useState(() => dayOf(new Date(), zone));
@@ -35,9 +36,8 @@ export function DynamicBiometricView() {
   });
   // Until a player is chosen the charts stay those of the team.
   const playerId = playerGroupBy === 'team' ? undefined : player?._id;
-  const season = useLoaded(teamId ? [teamId, startDate, endDate, playerId].join(' ') : undefined, async () => {
-    if (!teamId) return undefined;
-    return getExploreData({
+  const season = useLoaded([teamId, startDate, endDate, playerId].join(' '), () =>
+    getExploreData({
       teamId,
       startDate: startOfDay(startDate, zone),
       endDate: endOfDay(endDate, zone),
@@ -45,12 +45,12 @@ export function DynamicBiometricView() {
       timeGroup: 'session',
       playerGroupBy: playerId ? 'specific_individual' : 'team',
       playerId,
-    });
-  });
+    }),
+  );
 
   return (
-    <div className="season">
-      <div className="card season__choice">
+    <div className="card-column card-column--wide">
+      <div className="card card-fields">
         <DateField label="Start Date" value={startDate} change={(day) => day && setStartDate(day)} />
         <DateField label="End Date" value={endDate} change={(day) => day && setEndDate(day)} />
         <TextField select label="Time Grouping" value="session">
@@ -79,7 +79,7 @@ export function DynamicBiometricView() {
       <LoadedView of={season} failure="The sessions could not be loaded.">
         {(found) =>
           found.playerLoadGraph.length > 0 ? (
-            <Charts key={`${startDate} ${endDate} ${playerId}`} season={found} />
+            <Charts key={keyOfData(found)} season={found} />
           ) : (
             <Empty>There are no sessions on these days.</Empty>
           )
@@ -87,7 +87,7 @@ export function DynamicBiometricView() {
       </LoadedView>
     </div>
   );
-}
+});
 
 /** The charts, their ids and the decimals of their figures. */
 const charts = [
@@ -107,8 +107,7 @@ const Charts = ({ season }: { season: ExploreDataRecord }) => (
       const series = season[name]?.[0];
       return (
         series && (
-          <section key={chartId} className="card">
-            <h2>{label}</h2>
+          <Card key={chartId} title={label}>
             <ReportBarGraph
               chartId={chartId}
               graphData={series}
@@ -121,13 +120,12 @@ const Charts = ({ season }: { season: ExploreDataRecord }) => (
               showLabelsInBars
               labelInBarsDecimals={decimals}
             />
-          </section>
+          </Card>
         )
       );
     })}
     {season.muscleZones.length > 0 && (
-      <section className="card">
-        <h2>Muscle Zones</h2>
+      <Card title="Muscle Zones">
         <BiometricBarChartPerEntityGraph
           chartId="stackedMuscleLoad"
           biometricsPerEntity={[]}
@@ -139,7 +137,7 @@ const Charts = ({ season }: { season: ExploreDataRecord }) => (
           rotateLabels={-50}
           showLabelsInBars
         />
-      </section>
+      </Card>
     )}
   </>
 );

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type { MeanLoadPointRecord } from '../../../model/biometrics/interval-series.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import { Team } from '../../../model/roster/team.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { colors } from '../../../ui/colors';
@@ -9,14 +8,13 @@ import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { DateField } from '../../../ui/kit/moment-fields';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
-import './season.css';
+import { forTeam } from '../../roster/for-team';
 
 /** `x` is a moment in the answer, and a place in a chart. */
 const asPoint = ({ label, value, color }: MeanLoadPointRecord) => ({ label, value, color });
 
 /** How hard the team worked, every five minutes. */
-export function TeamOverview() {
-  const [teamId] = useState(Team.getCurrentTeamId);
+export const TeamOverview = forTeam(function TeamOverview({ teamId }) {
   const zone = headCoachZone(teamId);
   const [startDate, setStartDate] = useState(() => addDays(dayOf(new Date(), zone), -1));
   const [endDate, setEndDate] = useState(startDate);
@@ -28,8 +26,8 @@ export function TeamOverview() {
     }),
   );
   return (
-    <div className="season">
-      <div className="card season__choice">
+    <div className="card-column card-column--wide">
+      <div className="card card-fields">
         <DateField label="Start Date" value={startDate} change={(day) => day && setStartDate(day)} />
         <DateField label="End Date" value={endDate} change={(day) => day && setEndDate(day)} />
       </div>
@@ -56,4 +54,4 @@ export function TeamOverview() {
       </LoadedView>
     </div>
   );
-}
+});

@@ -1,12 +1,12 @@
-import { useState } from 'react';
-import { Team } from '../../../model/roster/team.client';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
 import { dayLength } from '../../../platform/time/spans';
+import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { CorrelationLineGraph } from '../../../ui/charts/report/correlation-line-graph';
 import { Card } from '../../../ui/kit/card';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
+import { forTeam } from '../../roster/for-team';
 import './analysis.css';
 
 const days = 7;
@@ -16,14 +16,13 @@ const asAnswered = <Point extends { numDate: number }>(points: readonly Point[])
   points.map((point) => ({ ...point, numDate: point.numDate - days * dayLength }));
 
 /** Which questions moved together in the last week, or against each other. */
-export function Correlations() {
-  const [teamId] = useState(Team.getCurrentTeamId);
+export const Correlations = forTeam(function Correlations({ teamId }) {
   const found = useLoadedOf({ teamId }, (of) => TeamForecast.teamCorrelations({ ...of, days }));
   return (
     <LoadedView of={found} failure="The correlations could not be loaded.">
       {(pairs) =>
         pairs.length > 0 ? (
-          <div className="analysis">
+          <div key={keyOfData(pairs)} className="card-column card-column--wide analysis">
             {pairs.map((pair) => {
               const id = `graph_${pair.questionIdA}_${pair.questionIdB}`;
               return (
@@ -47,4 +46,4 @@ export function Correlations() {
       }
     </LoadedView>
   );
-}
+});

@@ -1,8 +1,6 @@
 import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
-import { masterController } from '../../../frame/master-controller';
 import { GetTeamDailyLoadsByGroup } from '../../../model/report-delivery/data-access.client';
 import { endOfDay, startOfDay } from '../../../platform/time/zones';
 import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
@@ -10,13 +8,13 @@ import { colors } from '../../../ui/colors';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { viewerZone } from '../../../ui/zones';
+import { forTeam } from '../../roster/for-team';
 import { daysAgo, ReportsCalendar } from '../delivery/report-dates';
 import { type GroupLoads, weeksOf } from './weeks';
 import './analysis.css';
 
 /** The daily loads of two groups beside each other, a chart a week. */
-export const MonthlyLoadContainer = observer(function MonthlyLoadContainer() {
-  const { teamId } = masterController;
+export const MonthlyLoadContainer = forTeam(function MonthlyLoadContainer({ teamId }) {
   const [dateRange, setDateRange] = useState(() => ({ startDate: daysAgo(14), endDate: daysAgo(1) }));
   const loads = useLoadedOf({ teamId, ...dateRange }, async (of) => {
     const zone = viewerZone();
@@ -29,8 +27,8 @@ export const MonthlyLoadContainer = observer(function MonthlyLoadContainer() {
     return answer?.groupDailyLoad;
   });
   return (
-    <div className="analysis">
-      <div className="card analysis__choice analysis__whole">
+    <div className="card-column card-column--wide analysis">
+      <div className="card card-fields analysis__whole">
         <ReportsCalendar dateRange={dateRange} setDateRange={setDateRange} isDateRange />
       </div>
       <LoadedView of={loads} failure="No Data Available">
@@ -65,7 +63,7 @@ function Comparison({ groups }: { groups: readonly GroupLoads[] }) {
     <>
       <div className="card analysis__whole">
         <p>Choose two groups to compare</p>
-        <div className="analysis__choice">
+        <div className="card-fields">
           {menu(0, 'First group')}
           {menu(1, 'Second group')}
         </div>

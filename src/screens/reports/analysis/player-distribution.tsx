@@ -1,5 +1,6 @@
 import { router } from '../../../frame/navigation';
 import { GetPlayersDistInTeam } from '../../../model/report-delivery/data-access.client';
+import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { ScatterPlot } from '../../../ui/charts/report/scatter-plot';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import './analysis.css';
@@ -11,7 +12,7 @@ export function PlayerDistContainer() {
   return (
     <LoadedView of={found} failure="The players could not be loaded.">
       {(series) => (
-        <div className="analysis">
+        <div key={keyOfData(series)} className="card-column card-column--wide analysis">
           <div className="card analysis__whole">
             <ScatterPlot graphData={series} width={200} height={400} chartId={2} showLabels />
           </div>

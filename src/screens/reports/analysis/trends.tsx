@@ -1,18 +1,17 @@
-import { useState } from 'react';
 import { ZoneTimes } from '../../../model/people/time-utils';
-import { Team } from '../../../model/roster/team.client';
 import { TeamStats } from '../../../model/wellness/team-stats.client';
+import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { ZScoreGraph } from '../../../ui/charts/report/z-score-graph';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
+import { forTeam } from '../../roster/for-team';
 import './analysis.css';
 
 const numDays = 7;
 
 /** How unusual each of the last seven days was, question by question. */
-export function Trends() {
-  const [teamId] = useState(Team.getCurrentTeamId);
+export const Trends = forTeam(function Trends({ teamId }) {
   const zone = headCoachZone(teamId);
   const found = useLoadedOf({ teamId }, async (of) => {
     const startDate = ZoneTimes.addDays(new Date(), 1 - numDays, zone);
@@ -23,7 +22,7 @@ export function Trends() {
     <LoadedView of={found} failure="The trends could not be loaded.">
       {(questions) =>
         questions.length > 0 ? (
-          <div className="analysis">
+          <div key={keyOfData(questions)} className="card-column card-column--wide analysis">
             {questions.map(([id, question]) => (
               <div key={id} className="card">
                 <ZScoreGraph
@@ -42,4 +41,4 @@ export function Trends() {
       }
     </LoadedView>
   );
-}
+});

@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 import { ZoneTimes } from '../../../model/people/time-utils';
-import { Team } from '../../../model/roster/team.client';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
 import { rounded } from '../../../platform/statistics';
 import { BarChart } from '../../../ui/charts/core/bar-chart';
 import { colors } from '../../../ui/colors';
+import { Card } from '../../../ui/kit/card';
 import { saidTime } from '../../../ui/said-time';
 import { viewerZone } from '../../../ui/zones';
+import { forTeam } from '../../roster/for-team';
 import { DaySlider } from './day-slider';
 import './forecast.css';
 
@@ -27,32 +28,30 @@ const start: Expected = { sleep: 4, nutrition: 4, practicedifficulty: 4 };
 const rest = 300;
 
 /** What the next three days let expect of the team. Nothing is kept: each visit begins with the team's recent averages. */
-export function CoachSettingsForecast() {
+export const CoachSettingsForecast = forTeam(function CoachSettingsForecast({ teamId }) {
   const [usual, setUsual] = useState(start);
   /** What the coach has chosen, day by day: it holds against averages that come later. */
   const [chosen, setChosen] = useState<readonly Partial<Expected>[]>([{}, {}, {}]);
   const [one, two, three] = chosen.map((own) => ({ ...usual, ...own }));
 
   useEffect(() => {
-    const teamId = Team.getCurrentTeamId();
-    if (!teamId) return;
     for (const { kind, reportLabel } of kinds) {
       TeamForecast.startingPoint({ teamId, reportLabel }).then(
         (average) => average !== undefined && setUsual((before) => ({ ...before, [kind]: rounded(average, 2) })),
         (error) => console.error(error),
       );
     }
-  }, []);
+  }, [teamId]);
 
   const zone = viewerZone();
-  const forecasts = [useForecast(one), useForecast(two), useForecast(three)];
+  const forecasts = [useForecast(teamId, one), useForecast(teamId, two), useForecast(teamId, three)];
   const bars = forecasts.map((value, index) => ({
     label: saidTime(ZoneTimes.addDays(new Date(), index + 1, zone), 'ccc', zone),
     value: value ?? 0,
     color: colorOf(value ?? 0),
   }));
   return (
-    <div className="forecast">
+    <div className="card-column card-column--wide forecast">
       <div className="card">
         <BarChart
           name="Forecast score"
@@ -68,8 +67,7 @@ export function CoachSettingsForecast() {
         )}
       </div>
       {kinds.map(({ kind, heading }) => (
-        <section key={kind} className="card">
-          <h2>{heading}</h2>
+        <Card key={kind} title={heading}>
           {days.map((label, index) => (
             <DaySlider
               key={label}
@@ -79,21 +77,20 @@ export function CoachSettingsForecast() {
               change={(value) => setChosen(chosen.with(index, { ...chosen[index], [kind]: value }))}
             />
           ))}
-        </section>
+        </Card>
       ))}
     </div>
   );
-}
+});
 
-/** The score that the server expects of such a day; nothing while it has too few answers for that. */
-function useForecast(expected = start): number | undefined {
+/** The score that the server expects of such a day; `undefined` while it has too few answers for that. */
+function useForecast(teamId: string, expected = start): number | undefined {
   const [forecast, setForecast] = useState<number>();
   const x = kinds.reduce((total, { kind, weight }) => total + weight * expected[kind], -3);
   useEffect(() => {
     let isNewest = true;
     const ask = async () => {
-      const teamId = Team.getCurrentTeamId();
-      const answer = teamId ? await TeamForecast.sevenDaySimpleForecast({ teamId, x }) : undefined;
+      const answer = await TeamForecast.sevenDaySimpleForecast({ teamId, x });
       if (isNewest) setForecast(Number.isFinite(answer) ? answer : undefined);
     };
     const timer = setTimeout(() => {
@@ -106,7 +103,7 @@ function useForecast(expected = start): number | undefined {
       isNewest = false;
       clearTimeout(timer);
     };
-  }, [x]);
+  }, [teamId, x]);
   return forecast;
 }
 
