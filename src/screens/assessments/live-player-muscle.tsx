@@ -69,7 +69,7 @@ const Graphs = observer(function Graphs({ view, replay }: { view: MuscleView; re
   }
   const of = { emgDataArray: view.emgDataArray };
   return (
-    <section className="card muscles__graphs">
+    <section className="card">
       {graphMode === 'previewGraphs' && (
         <SixChannelEMGGraph key={turn} {...of} chartId="previewCharts" graphLimit={100} chartUpdateMS={250} />
       )}

@@ -38,8 +38,8 @@ export const MuscleBar = observer(function MuscleBar({ view, replay, onPaneClose
   const [dialog, setDialog] = useState<'name' | 'email'>();
   const address = useAddress();
   const isStanding = view.pauseDataFeed && view.hasSamples;
-  const isPhone = phoneShell.files !== undefined;
   const isViewer = view.bottomNav === 'viewAssessment';
+  const hasFile = isStanding && (!isViewer || phoneShell.files !== undefined);
 
   const play = () => {
     // The body stands above the graphs.
@@ -47,25 +47,10 @@ export const MuscleBar = observer(function MuscleBar({ view, replay, onPaneClose
     replay.replayContent();
   };
   const withFile: readonly Control[] = [
-    {
-      text: 'View',
-      icon: <CloudDownloadIcon />,
-      run: () => view.recording.view(),
-      isShown: isStanding && (!isViewer || isPhone),
-    },
+    { text: 'View', icon: <CloudDownloadIcon />, run: () => view.recording.view(), isShown: hasFile },
     { text: 'Replay', icon: <ReplayIcon />, run: play, isShown: isStanding },
-    {
-      text: 'Save As',
-      icon: <SaveIcon />,
-      run: () => setDialog('name'),
-      isShown: isStanding && (!isViewer || isPhone),
-    },
-    {
-      text: 'Email',
-      icon: <EmailIcon />,
-      run: () => setDialog('email'),
-      isShown: isStanding && (!isViewer || isPhone),
-    },
+    { text: 'Save As', icon: <SaveIcon />, run: () => setDialog('name'), isShown: hasFile },
+    { text: 'Email', icon: <EmailIcon />, run: () => setDialog('email'), isShown: hasFile },
   ];
   const isLive = view.mode === 'liveView';
   const isRecording = !view.pauseDataFeed && view.mode === 'recordingData';
@@ -113,23 +98,21 @@ export const MuscleBar = observer(function MuscleBar({ view, replay, onPaneClose
 
 const ReplayControls = observer(function ReplayControls({ replay }: { replay: MuscleReplay }) {
   const { replayInProgress, replayPosition, maxReplayPosition } = replay;
+  const controls = [
+    replayInProgress
+      ? { name: 'Pause', icon: <PauseIcon />, run: replay.pauseReplay }
+      : { name: 'Play', icon: <PlayArrowIcon />, run: replay.startReplay },
+    { name: 'Rewind', icon: <Replay5Icon />, run: replay.replayGoBack5 },
+    { name: 'Leave', icon: <ClearIcon />, run: replay.exitReplay },
+  ];
   return (
     <>
-      {replayInProgress ? (
-        <button type="button" aria-label="Pause" onClick={replay.pauseReplay}>
-          <PauseIcon />
+      {controls.map(({ name, icon, run }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the first one keeps the focus when it changes what it does
+        <button key={index} type="button" aria-label={name} onClick={run}>
+          {icon}
         </button>
-      ) : (
-        <button type="button" aria-label="Play" onClick={replay.startReplay}>
-          <PlayArrowIcon />
-        </button>
-      )}
-      <button type="button" aria-label="Rewind" onClick={replay.replayGoBack5}>
-        <Replay5Icon />
-      </button>
-      <button type="button" aria-label="Leave" onClick={replay.exitReplay}>
-        <ClearIcon />
-      </button>
+      ))}
       <Slider
         aria-label="Position"
         min={0}

@@ -40,7 +40,7 @@ export class RecordingFile {
     this.set(undefined);
   }
 
-  /** Answers the file as soon as this device has it. */
+  /** Returns the file as soon as this device has it. */
   keep({ samples = this.samples(), customName = unnamed, saved = usual } = {}): Promise<KnownAssessment | undefined> {
     // The live view that follows goes on with the same list, and a replay empties it.
     const keeping = this.write([...samples], customName, saved);
@@ -49,7 +49,7 @@ export class RecordingFile {
     return keeping;
   }
 
-  /** What isn't kept yet is, under that name. Nothing when it can't be. */
+  /** What isn't kept yet is, under that name. `undefined` when it can't be. */
   async rename(name: string): Promise<KnownAssessment | undefined> {
     const file = this.file ?? (await this.keeping);
     if (!file) return this.keep({ customName: name });

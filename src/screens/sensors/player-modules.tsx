@@ -36,7 +36,7 @@ const sharesNow = () => ({
   quad_right: gatewayStream.getRightQuad() || 0,
 });
 
-/** Of all four; nothing while one of them isn't known. */
+/** Of all four; `NaN` while one of them isn't known. */
 function meanShare(): number {
   const { getLeftHamstring, getRightHamstring, getLeftQuad, getRightQuad } = gatewayStream;
   const shares = [getLeftHamstring(), getRightHamstring(), getLeftQuad(), getRightQuad()];

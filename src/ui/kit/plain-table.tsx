@@ -1,6 +1,11 @@
 import type { ReactNode } from 'react';
 import './plain-table.css';
 
+/** A cell of several lines. */
+export const Lines = ({ of }: { of: readonly ReactNode[] }) =>
+  // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+  of.map((line, index) => line && <div key={index}>{line}</div>);
+
 interface TableInputs {
   columns: readonly ReactNode[];
   rows: readonly { id: string; cells: readonly ReactNode[]; onTouchTap?: () => void }[];

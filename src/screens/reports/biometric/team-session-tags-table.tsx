@@ -1,6 +1,7 @@
 import { ZoneTimes } from '../../../model/people/time-utils';
 import type { TeamSessionOverviewRecord } from '../../../model/results/session-totals.server';
 import { rounded } from '../../../platform/statistics';
+import { ColumnHeads } from '../printed/column-heads';
 import { figureText, type ReportUnits } from './report-units';
 
 type Tag = TeamSessionOverviewRecord['tags'][number];
@@ -37,18 +38,13 @@ const TeamSessionTagsTable = ({ tags, playerCount, units }: TableInputs) => (
     <table className="session-tags">
       <thead>
         <tr>
-          {['Tag', 'Duration', 'Active Time', 'Load', 'Load / Min', 'Load / Active Min'].map((name) => (
-            <th key={name} scope="col">
-              {name}
-            </th>
-          ))}
-          <th scope="col">Distance ({units.unit.distance})</th>
-          <th scope="col">Avg Speed ({units.unit.speed})</th>
-          {['# Accels', '# Decels', '# Jumps'].map((name) => (
-            <th key={name} scope="col">
-              {name}
-            </th>
-          ))}
+          <ColumnHeads
+            names={[
+              ...['Tag', 'Duration', 'Active Time', 'Load', 'Load / Min', 'Load / Active Min'],
+              ...[`Distance (${units.unit.distance})`, `Avg Speed (${units.unit.speed})`],
+              ...['# Accels', '# Decels', '# Jumps'],
+            ]}
+          />
         </tr>
       </thead>
       <tbody>

@@ -18,6 +18,7 @@ import type { StoredReport } from '../../../model/reports/stored-report';
 import { pathOf, ROUTES } from '../../../model/routes';
 import { SurveyExports } from '../../../model/wellness/survey-exports.client';
 import { Failure } from '../../../platform/failure';
+import { serverOrigin } from '../../../platform/phone-shell';
 import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { saidTime } from '../../../ui/said-time';
 import { type DateRangeRecord, daysAgo } from './report-dates';
@@ -91,9 +92,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
       }
     }
     tell('Sending PDF Report');
-    const page = { teamId, teamName, coachId: userId, reportDate: of.reportDate };
-    const reportUrl = ReportsBiometricData.getReportUrl(page);
-    await GetPDF({ reportUrl, ...ReportsBiometricData.getReportText({ ...page, lastName }) });
+    await mailBiometric({ teamId, teamName, coachId: userId, reportDate: of.reportDate, lastName });
   },
 
   async biometricWeekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
@@ -106,9 +105,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
       }
     }
     tell('Sending PDF Report');
-    const page = { teamId, teamName, coachId: userId, reportDate, isWeekly: true };
-    const reportUrl = ReportsBiometricData.getReportUrl(page);
-    await GetPDF({ reportUrl, ...ReportsBiometricData.getReportText({ ...page, lastName }) });
+    await mailBiometric({ teamId, teamName, coachId: userId, reportDate, lastName, isWeekly: true });
   },
 };
 
@@ -116,7 +113,12 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
 const isWhole = (report: Partial<StoredReport> | null | undefined, day: Day, zone: string): boolean =>
   report?._id !== undefined && (report.builtAt === undefined || report.builtAt > endOfDay(day, zone));
 
-const at = (path: string) => ({ reportUrl: window.location.origin + path });
+const { getReportUrl, getReportText } = ReportsBiometricData;
+
+const mailBiometric = (of: Parameters<typeof getReportUrl>[0] & Parameters<typeof getReportText>[0]) =>
+  GetPDF({ reportUrl: getReportUrl(of), ...getReportText(of) });
+
+const at = (path: string) => ({ reportUrl: serverOrigin() + path });
 
 /** Such as "Mar 3rd". */
 const said = (day: Day, zone: string): string => saidTime(startOfDay(day, zone), 'MMM do', zone);

@@ -1,4 +1,5 @@
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
+import { deviceZone } from '../../../platform/device.client';
 import type { Day } from '../../../platform/time/zones';
 import { type DateStyle, dateText } from '../../../ui/charts/core/dates';
 import { Logo } from '../../../ui/logo';
@@ -48,7 +49,7 @@ export function ReportHeader({ reportTitle, teamName, teamStatusColor, teamSessi
 export function reportedDates({ reportDate = new Date(), timezone, startDate, endDate }: ReportedDates): string {
   if (startDate && endDate) return `${dayText(startDate, 'date')} - ${dayText(endDate, 'date')}`;
   if (typeof reportDate === 'string') return dayText(reportDate, 'fullDate');
-  return dateText(reportDate, 'fullDate', timezone ?? new Intl.DateTimeFormat().resolvedOptions().timeZone);
+  return dateText(reportDate, 'fullDate', timezone ?? deviceZone());
 }
 
 /** What an address calls a day may be none. */

@@ -4,7 +4,7 @@ import { ZScoreGraph } from '../../../ui/charts/report/z-score-graph';
 import { ReportHeader, reportedDates } from '../printed/report-header';
 import { PlayerCounts } from '../printed/report-status';
 import { ReportSheets } from '../printed/sheets';
-import { GroupScoresTable } from './group-scores-table';
+import { GroupScoresTable } from './group-tables';
 import { wellnessTables } from './player-table';
 import './wellness-reports.css';
 

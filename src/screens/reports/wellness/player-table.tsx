@@ -1,5 +1,6 @@
 import { shortNames } from '../../../model/people/roster';
 import type { WellnessGroupPlayer, WellnessPlayer } from '../../../model/reports/wellness-report';
+import { ColumnHeads } from '../printed/column-heads';
 import { GroupedTable } from '../printed/grouped-table';
 import { type PlayerList, playerPages } from '../printed/player-pages';
 import { ReportStatus } from '../printed/report-status';
@@ -32,14 +33,7 @@ export function wellnessTables({ report, teamName }: { report: DailyReport; team
       columns={6}
       head={
         <tr>
-          <th scope="col">Name</th>
-          <th scope="col">Status Comment</th>
-          {questions.map(([name]) => (
-            <th key={name} scope="col">
-              {name}
-            </th>
-          ))}
-          <th scope="col">Player's Comment</th>
+          <ColumnHeads names={['Name', 'Status Comment', ...questions.map(([name]) => name), "Player's Comment"]} />
         </tr>
       }
     >

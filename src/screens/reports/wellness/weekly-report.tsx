@@ -1,6 +1,5 @@
 import type { WellnessWeeklyReport } from '../../../model/reports/wellness-weekly-report';
 import type { ParticipationRecord } from '../../../model/wellness/breakdowns';
-import type { GroupKeyScoresRecord } from '../../../model/wellness/group-scores.server';
 import { addDays, type Day } from '../../../platform/time/zones';
 import { Card } from '../../../ui/kit/card';
 import { wholePercent } from '../../../ui/kit/figures';
@@ -8,6 +7,7 @@ import { ReportHeader, reportedDates } from '../printed/report-header';
 import { PlayerCounts } from '../printed/report-status';
 import { ReportSheets } from '../printed/sheets';
 import { Change, percentText } from './change';
+import { KeyScoresTable } from './group-tables';
 import { WeeklyTrends } from './weekly-trends';
 import './wellness-reports.css';
 
@@ -19,7 +19,6 @@ interface WeeklyInputs {
 }
 
 const title = 'Weekly Wellness Report';
-const keyQuestions = ['Sleep (hrs)', 'Nutrition', 'Stress', 'Practice Difficulty'];
 
 /** How a team's week was: its players and groups on the first sheet, what changed and why on the second. */
 export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: WeeklyInputs) {
@@ -40,7 +39,12 @@ export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: Wee
       />
       <h2>Team Participation:</h2>
       <Participation {...report} />
-      {groups.length > 1 && <PositionalAnalysis groups={groups} />}
+      {groups.length > 1 && (
+        <>
+          <h2>Positional Analysis:</h2>
+          <KeyScoresTable groups={groups} />
+        </>
+      )}
     </div>,
     <WeeklyTrends key="trends" report={report} teamName={teamName} />,
   ];
@@ -64,32 +68,3 @@ function Participation(week: Partial<ParticipationRecord>) {
     </p>
   );
 }
-
-const PositionalAnalysis = ({ groups }: { groups: readonly GroupKeyScoresRecord[] }) => (
-  <>
-    <h2>Positional Analysis:</h2>
-    <table className="group-scores">
-      <thead>
-        <tr>
-          <td />
-          {keyQuestions.map((label) => (
-            <th key={label} scope="col">
-              {label}
-            </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {groups.map((group, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two groups may have one name
-          <tr key={index}>
-            <th scope="row">{group.name}</th>
-            {keyQuestions.map((label) => (
-              <td key={label}>{group[label] ? `${group[label]} / 5` : 'N/A'}</td>
-            ))}
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  </>
-);

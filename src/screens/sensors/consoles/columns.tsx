@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { milesPerMetre } from '../../../model/packets/packet';
 import type { LivePacket } from '../../../model/sensors/packet-feed.client';
+import { Lines } from '../../../ui/kit/plain-table';
 import { saidTime } from '../../../ui/said-time';
 import { viewerZone } from '../../../ui/zones';
 import { milesPerHour } from './console-totals';
@@ -43,10 +44,6 @@ export const movement = (units: Units): Columns => {
     PL: ({ load }) => said('load', load?.traditionalPlayerLoad),
   };
 };
-
-const Lines = ({ of }: { of: readonly ReactNode[] }) =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
-  of.map((line, index) => <div key={index}>{line}</div>);
 
 export const source: Columns = {
   'T / GW': ({ transmitterId, gatewayName, dateStamp }) => (

@@ -20,7 +20,7 @@ const readings = {
 export const GatewayData = observer(function GatewayData() {
   useAllModules();
   return (
-    <div className="card-column card-column--wide debug">
+    <div className="card-column card-column--wide">
       <div className="debug__connection">
         <Button variant="contained" onClick={followAllModules}>
           Connect

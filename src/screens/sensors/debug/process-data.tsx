@@ -28,7 +28,7 @@ const Processing = observer(function Processing({ playerId }: { playerId: string
           </strong>
           ) ({day.numProcessed})
         </p>
-        <div className="debug__figures">
+        <div className="debug__lines">
           <p>
             Total Distance: <strong>{rounded(day.totalDistance, 2)}</strong>
           </p>

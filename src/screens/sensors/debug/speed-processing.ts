@@ -48,7 +48,7 @@ export class SpeedProcessing {
     });
   }
 
-  /** Until the answered function is called. */
+  /** Until the returned function is called. */
   start(): () => void {
     logserver({ status: 'current storage length', qlength: deviceKeys().length });
     let reaching: ReturnType<typeof setInterval> | undefined;

@@ -6,7 +6,7 @@ import { Gateway } from '../../../model/sensors/devices.client';
 import type { GatewayDoc } from '../../../model/sensors/sensors';
 import { account } from '../../../platform/server.client';
 import { Search } from '../../../ui/kit/choices';
-import { PlainTable } from '../../../ui/kit/plain-table';
+import { Lines, PlainTable } from '../../../ui/kit/plain-table';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { saidTime } from '../../../ui/said-time';
@@ -54,10 +54,6 @@ export function uptimeText(seconds: unknown): string {
   const minutes = Math.round(Number(seconds) / 60);
   return `${minutes >= 1 ? minutes : '< 1'} min`;
 }
-
-const Lines = ({ of }: { of: readonly ReactNode[] }) =>
-  // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
-  of.map((line, index) => line && <div key={index}>{line}</div>);
 
 const Mark = ({ good, children }: { good: boolean | undefined; children: ReactNode }) => (
   <strong style={{ color: good ? 'var(--green-deep)' : 'var(--red-deep)' }}>{children}</strong>

@@ -5,7 +5,7 @@ import type { playerBiometricsMethods } from '../../../model/biometrics/player-b
 import { remote } from '../../../platform/server.client';
 import type { PlainDate } from '../../../platform/time/calendar';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
-import { PlainTable } from '../../../ui/kit/plain-table';
+import { Lines, PlainTable } from '../../../ui/kit/plain-table';
 import { SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { saidTime } from '../../../ui/said-time';
@@ -75,15 +75,7 @@ export const ViewAllBiometricsByDay = () => (
           columns={['Date', 'Device', '# Packets']}
           rows={days.map(({ _id, orgName, numPackets }) => ({
             id: `${dateText(_id)} ${_id.transmitterId}`,
-            cells: [
-              dateText(_id),
-              <>
-                {_id.transmitterId}
-                <br />
-                {orgName}
-              </>,
-              numPackets,
-            ],
+            cells: [dateText(_id), <Lines key="device" of={[_id.transmitterId, orgName]} />, numPackets],
           }))}
         />
       </Section>

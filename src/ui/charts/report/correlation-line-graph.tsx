@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { deviceZone } from '../../../platform/device.client';
 import { rounded } from '../../../platform/statistics';
 import { dateText } from '../core/dates';
 import { colorAt } from '../core/legend';
@@ -25,7 +26,7 @@ interface CorrelationInputs {
 
 /** The team's daily averages of two questions that moved together, or against each other. It draws what it was first given. */
 export function CorrelationLineGraph(first: CorrelationInputs) {
-  const [{ graphData, chartId = 'debugGraph', zone = zoneHere(), height = 120 }] = useState(first);
+  const [{ graphData, chartId = 'debugGraph', zone = deviceZone(), height = 120 }] = useState(first);
   const { questionALabel, questionBLabel, questionAGraphData, questionBGraphData } = graphData;
   // Each point of the first question has one of the second on the same day.
   const pointsOf = (points: readonly DayPoint[]) =>
@@ -48,5 +49,3 @@ export function CorrelationLineGraph(first: CorrelationInputs) {
     />
   );
 }
-
-const zoneHere = () => new Intl.DateTimeFormat().resolvedOptions().timeZone;
