@@ -59,7 +59,7 @@ class Subject {
     return new Subject(process, port);
   }
 
-  /** Adds clients that subscribe to one team, and answers by how many kB each of them makes the server grow. */
+  /** Adds clients that subscribe to one team, and returns by how many kB each of them makes the server grow. */
   async connect(count: number): Promise<number> {
     const before = await this.tell('memory');
     for (let client = 0; client < count; client++) this.clients.push(await this.subscriber());
@@ -159,7 +159,7 @@ function frame(message: object): Buffer {
   return Buffer.concat([Buffer.from([0x81, 0x80 + text.length, 0, 0, 0, 0]), text]);
 }
 
-/** Sends the bytes and answers what comes back until nothing more does. */
+/** Sends the bytes and returns what comes back until nothing more does. */
 async function exchange(socket: Socket, bytes: Buffer): Promise<Buffer> {
   const chunks: Buffer[] = [];
   const collect = (chunk: Buffer) => chunks.push(chunk);

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { WireClient } from '../test/wire';
 
 /**
- * Another client's calls while something is measured: one after the other, until the answered function is called, which
+ * Another client's calls while something is measured: one after the other, until the returned function is called, which
  * gives the milliseconds of the slowest.
  */
 export function callMeanwhile(url: string, method: string, ...params: unknown[]): () => Promise<number> {

@@ -9,7 +9,7 @@ export { desktop, phone } from './program';
 
 /**
  * Gives the tests of a file the whole program and real browsers on it. Each page that `open`
- * answers belongs to a person of its own.
+ * returns belongs to a person of its own.
  */
 export function useBrowsers(environment?: NodeJS.ProcessEnv): {
   open: (visit: Visit) => Promise<Page>;

@@ -12,7 +12,7 @@ interface Notice {
 }
 
 /**
- * Gives the tests of a file a push service for Android phones, which knows no phone called "gone". The answered function
+ * Gives the tests of a file a push service for Android phones, which knows no phone called "gone". The returned function
  * gives what it has taken since it was last asked.
  */
 export function useGooglePush(): () => Notice[] {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { OutboxMessage } from '../src/platform/outgoing/outbox.server';
 import { useSettingsOf } from './settings';
 
-/** Keeps all that leaves in a folder of its own. The answered function gives what has come since it was last asked. */
+/** Keeps all that leaves in a folder of its own. The returned function gives what has come since it was last asked. */
 export function useOutbox(environment: NodeJS.ProcessEnv = {}): () => Promise<OutboxMessage[]> {
   const { dataDir } = useSettingsOf(environment);
   return () => takeOutbox(dataDir());

@@ -10,7 +10,7 @@ import { settings } from '../platform/settings.server';
 interface Command {
   /** As the operator reads it. */
   usage: string;
-  /** Answers what has been done. */
+  /** Returns what has been done. */
   run: (...words: string[]) => Promise<string>;
 }
 

@@ -7,7 +7,7 @@ interface Receiver {
   setState: (update: Values, updated?: () => void) => void;
 }
 
-/** One method's answer on its way into a screen. All but `request` answer the node itself, so that calls chain. */
+/** One method's answer on its way into a screen. All but `request` return the node itself, so that calls chain. */
 export class DataNode {
   /** The last answer, after any transforms. */
   data: unknown = 'not set - call .request()';

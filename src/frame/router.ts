@@ -12,7 +12,7 @@ export interface Place {
 }
 
 /**
- * One row of a table of routes. Entering runs `enter`, which may send the visitor on by answering another path, and then
+ * One row of a table of routes. Entering runs `enter`, which may send the visitor on by returning another path, and then
  * `action`. Both run again on every entry, also when only a parameter or the query has changed.
  */
 export interface Route {

@@ -6,7 +6,7 @@ import { toText } from '../platform/values';
 type Asked = readonly [name: string, ...params: unknown[]];
 
 /**
- * Has the server send these publications for as long as a screen is there, and answers whether all that they hold has
+ * Has the server send these publications for as long as a screen is there, and returns whether all that they hold has
  * arrived: call it in an observer, which then follows. What misses a parameter, such as a team that isn't chosen yet,
  * waits for it.
  */

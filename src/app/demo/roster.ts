@@ -14,7 +14,7 @@ export interface DemoTeam {
   timezone: string;
 }
 
-/** Fifteen players in three groups, and an assistant coach for one of them. Answers the players' ids. */
+/** Fifteen players in three groups, and an assistant coach for one of them. Returns the players' ids. */
 export async function addRoster({ teamId, coachId, timezone }: DemoTeam): Promise<string[]> {
   const everybody: string[] = [];
   for (const [groupName, names] of Object.entries(positions)) {

@@ -21,7 +21,7 @@ interface Layout {
   theme?: HeaderThemeName;
   /** Asks the server for what the screen will show, while the screen's code is on its way. */
   ahead?: (place: Place) => void;
-  /** Sends the visitor elsewhere by answering a path. */
+  /** Sends the visitor elsewhere by returning a path. */
   enter?: (place: Place) => string | undefined;
 }
 

@@ -120,7 +120,7 @@ function isOwn({ _id, coach, teams }: PlayerDoc): boolean {
   return coach === user?._id || (user !== undefined && hasEntry(user, teams)) || players().get(_id) !== undefined;
 }
 
-/** The path's player, if it names one, on whose team the coach then is; nothing when the coach has left meanwhile. */
+/** The path's player, if it names one, on whose team the coach then is; `undefined` when the coach has left meanwhile. */
 async function meetPlayer(place: Place): Promise<PlayerDoc | undefined> {
   const { playerId } = place.parameters;
   if (!playerId || playerId === demoPlayer) return undefined;

@@ -24,7 +24,7 @@ export function activeTime(milliseconds: Figure, ofSeconds: Figure) {
   return { at: `${minutes} (${percent}%)`, at_csv: minutes, atpercent_csv: percent };
 }
 
-/** Stored miles as the team reads them, or nothing where it has no unit. */
+/** Stored miles as the team reads them, or `undefined` where it has no unit. */
 export function teamDistance(miles: Figure, teamDoc: TeamDoc | undefined): number | undefined {
   const distance = BiometricsConversion.convertToTeamDistanceValue({ distance: miles ?? 0, teamDoc });
   return distance === undefined ? undefined : rounded(distance, 2);

@@ -19,7 +19,7 @@ export function placeOf(saveId: string, ending: LayoutPlace['ending']): LayoutPl
 
 const keyOf = ({ saveId, userId, teamId, ending }: LayoutPlace) => `${saveId}${userId}${teamId}${ending}`;
 
-/** Nothing where nothing is kept. What can't be used is a failure that says why. */
+/** `undefined` where nothing is kept. What can't be used is a failure that says why. */
 export function readLayout(place: LayoutPlace): Partial<Record<string, unknown>> | undefined {
   const text = LocalStorageUtils.getItem(keyOf(place));
   if (!text) return undefined;

@@ -13,7 +13,7 @@ interface Result {
 const kind = 'reaction-time';
 
 outbox.handle<Result>(kind, {
-  // A refused call answers nothing.
+  // A refused call returns `undefined`.
   send: async (result, { at }) => (await ReactionTime.complete({ ...result, recordedDate: at })) ?? false,
   refused: () => notify('Your reaction time could not be saved. Please tell your coach.', { duration: 15_000 }),
 });

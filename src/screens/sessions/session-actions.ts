@@ -67,7 +67,7 @@ export const deletion: SessionAction = {
   run: (teamSessionDoc) => TeamSessionActions.deleteTeamSession({ teamSessionDoc }),
 };
 
-/** Answers whether it worked. */
+/** Returns whether it worked. */
 export async function perform(action: SessionAction, session: TeamSessionDoc): Promise<boolean> {
   const { text, progress, failure = `"${text}" didn't work. Please try again.`, run } = action;
   if (progress) notify(progress, untilDone);

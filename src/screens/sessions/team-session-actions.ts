@@ -29,7 +29,7 @@ export const TeamSessionActions = {
     await TeamSession.deleteTeamSession({ teamId, teamSessionId });
   },
 
-  /** Answers where the report is, once it is made. */
+  /** Returns where the report is, once it is made. */
   async viewReport({ teamSessionDoc }: OfSession) {
     const { _id: teamSessionId, teamId, date } = teamSessionDoc;
     const userId = await coachOf(teamSessionDoc);

@@ -30,7 +30,7 @@ const ofDay = 'weight-of-day';
 
 const refused = (_: unknown, reason?: string) => notify(reason ?? 'A weight could not be saved.', { duration: 15_000 });
 
-/** A refused call answers nothing at all. */
+/** A refused call returns `undefined`. */
 const isTaken = (answer: unknown) => answer !== undefined && answer !== false;
 
 outbox.handle<WeightChange>(change, {

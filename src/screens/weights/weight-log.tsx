@@ -155,7 +155,7 @@ function rangeOfRoute(): WeightRange | undefined {
   return startDate && endDate ? { startDate, endDate } : undefined;
 }
 
-/** The newest first; nothing until they are here. While another range is on its way, the last one stays. */
+/** The newest first; `undefined` until they are here. While another range is on its way, the last one stays. */
 function useRecords(playerId: string, range: WeightRange | undefined): readonly PlayerWeightDoc[] | undefined {
   // The last month is always here: a weight after practice completes one of it.
   const ready = useSubscriptions(

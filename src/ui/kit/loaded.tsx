@@ -25,7 +25,7 @@ const outdated = 300_000;
 /**
  * Asks the server for what a screen shows, again too when somebody takes the phone out of the pocket the next morning.
  * `subject` names what is asked for, such as the team's id: with another subject nothing of the old one stays, and its late
- * answers are dropped. Without a subject nothing is asked yet. A refused call answers nothing, which counts as a failure.
+ * answers are dropped. Without a subject nothing is asked yet. A refused call returns `undefined`, which is a failure.
  */
 export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T | undefined>, start?: T): Loaded<T> {
   const [held, setHeld] = useState<Held<T>>({ subject: '', failed: false, loading: false });

@@ -21,7 +21,7 @@ interface SendsInputs {
   /** Names what is sent, such as by its ids. */
   of: string;
   sends: () => Promise<readonly { _id: string; after: Date }[] | undefined>;
-  /** Answers nothing when it may not be. */
+  /** Returns `undefined` when it may not be. */
   plan: (date: Date) => Promise<unknown>;
   remove: (jobId: string) => Promise<unknown>;
 }

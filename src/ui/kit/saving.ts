@@ -2,8 +2,8 @@ import { reasonOf } from '../../platform/failure';
 import { notify } from '../notice';
 
 /**
- * Sends what a form holds, and goes on when the server has it. A failure is told, and the form stays as it is. A call that
- * the server refuses answers nothing, and one that finds no record 0. Answers whether the server has it.
+ * Sends what a form holds, and goes on when the server has it. A failure is told, and the form stays as it is. A refused call
+ * returns `undefined`, and one that finds no record 0. Returns whether the server has it.
  */
 export async function save(send: () => Promise<unknown>, then: () => void, failure: string): Promise<boolean> {
   try {

@@ -35,7 +35,7 @@ export function copySettingsToContent(content: Entries, settings: Entries): Entr
   });
 }
 
-/** The blocks as this coach has left them for this team, or nothing. What can't be read counts as nothing. */
+/** The blocks as this coach has left them for this team, or `undefined`. What can't be read counts as nothing. */
 export function loadSettingsFromLocalStorage(place: LayoutPlace): Entries | undefined {
   try {
     const layout = readLayout(place);

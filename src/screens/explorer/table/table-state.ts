@@ -2,7 +2,7 @@ import { type LayoutPlace, readLayout, writeLayout } from '../saved-layout';
 import type { SortMark, TableColumnRecord, TableRowRecord } from './table-utils';
 
 /**
- * A table as somebody has arranged it: its columns, the order of its rows, and which of them are chosen. Every change answers a
+ * A table as somebody has arranged it: its columns, the order of its rows, and which of them are chosen. Every change returns a
  * new state; nothing here draws or asks.
  */
 export interface TableState<Row extends TableRowRecord> {

@@ -33,7 +33,7 @@ beforeAll(async () => {
   await teamSessionTags.insert({ ...drill, sequence: 0, isActive: true });
 });
 
-/** From now on all players train, until the answered function is called. */
+/** From now on all players train, until the returned function is called. */
 async function begin(onPackets: (packets: readonly StoragePacket[]) => void, pace = 1): Promise<() => Promise<void>> {
   const training = new AbortController();
   const { token } = await newLogin('ann');

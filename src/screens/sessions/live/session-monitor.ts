@@ -49,7 +49,7 @@ export class SessionMonitor {
     makeObservable(this, { histories: observable });
   }
 
-  /** From now on the session is followed, until the answered function is called. */
+  /** From now on the session is followed, until the returned function is called. */
   open(): () => void {
     EventUtils.addWatch({
       eventId: stopEvent,
@@ -135,7 +135,7 @@ export class SessionMonitor {
     if (!(await this.preload(true))) this.hasMissed = true;
   }
 
-  /** Answers whether everything came. */
+  /** Returns whether everything came. */
   private async preload(hasMissed = false): Promise<boolean> {
     const parts = [this.loadMinutes(hasMissed), this.loadTeam(hasMissed), this.loadTransmitters(hasMissed)];
     const answers = await Promise.allSettled(parts);

@@ -69,7 +69,7 @@ const isWhole = ({ survey, questions }: SurveySaveStateRecord) =>
   Question.getQuestions(survey.questions).length === survey.questions.length &&
   questions.every(({ answers }) => answers.length > 0);
 
-/** Nothing for a survey that is gone; a question that is gone is left out. */
+/** `undefined` for a survey that is gone; a question that is gone is left out. */
 function newState(surveyInstance: SurveyInstanceDoc | undefined): SurveySaveStateRecord | undefined {
   const found = surveyInstance && Survey.loadSurveyForUser(surveyInstance.surveyId);
   if (!found) return undefined;

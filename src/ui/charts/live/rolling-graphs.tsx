@@ -29,7 +29,7 @@ const isNumber = (reading: unknown): reading is number => typeof reading === 'nu
 
 const percent = [0, 100];
 
-/** What a function answers, as it goes on. */
+/** What a function returns, as it goes on. */
 export function DebugGraph(inputs: RollingInputs) {
   const { chartId = 'debugGraph', chartWidth = 340, chartHeight, arrayLimit = 600, chartUpdateMs = 48 } = inputs;
   const window = useRef(new SampleWindow(arrayLimit)).current;

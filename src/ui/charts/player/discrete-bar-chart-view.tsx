@@ -15,7 +15,7 @@ interface BarViewInputs {
   width?: number | string;
   height?: number;
   id?: string;
-  /** Changes any of the chart's settings: it gets those that are there, and answers what is to be different. */
+  /** Changes any of the chart's settings: it gets those that are there, and returns what is to be different. */
   chartModifier?: (chart: Readonly<BarChartInputs>) => Partial<BarChartInputs>;
 }
 

@@ -10,7 +10,7 @@ interface LineGraphInputs {
   id?: string;
   /** Writes the labels of positions. */
   xAxisFormat?: (at: number) => string | undefined;
-  /** Changes any of the chart's settings: it gets those that are there, and answers what is to be different. */
+  /** Changes any of the chart's settings: it gets those that are there, and returns what is to be different. */
   chartModifier?: (chart: Readonly<LineChartInputs>) => Partial<LineChartInputs>;
 }
 
