@@ -155,7 +155,7 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
   );
 }
 
-/** Leaves for the list that the coach came from when the player is gone.  */
+/** Leaves for the list that the coach came from when the player is gone. */
 async function deletePlayer(playerId: string, place: Place): Promise<void> {
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
   if (!gone) return notify('The player could not be deleted. Please try again.');

@@ -1,5 +1,6 @@
-import type { TeamDoc } from '../../model/people/roster';
+import { fullNameOf, type TeamDoc } from '../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
+import { groupBy } from '../../platform/group-by';
 import { activeTime, muscleFields, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
 import { distanceCell, twoDecimals } from './table/cells';
 import type { ColumnDefinition } from './table/table-utils';
@@ -72,6 +73,30 @@ export function playerFigures(of: Place, record: PlayerLoadAveragesRecord, team:
     ...muscleZones(record),
     ...muscleShares(record),
   };
+}
+
+type Records = readonly PlayerLoadAveragesRecord[];
+
+/** Who has each first name, list by list. */
+const bearers = new WeakMap<Records, ReadonlyMap<string | null | undefined, ReadonlySet<string>>>();
+
+function bearersIn(records: Records) {
+  const found =
+    bearers.get(records) ??
+    new Map(
+      [...groupBy(records, ({ firstName }) => firstName)].map(([name, own]) => [
+        name,
+        new Set(own.map((record) => keyOf(record, 'playerId'))),
+      ]),
+    );
+  bearers.set(records, found);
+  return found;
+}
+
+/** As a list calls its players: by the first name, as far as that tells them apart. */
+export function calledIn(records: Records, { firstName, lastName }: PlayerLoadAveragesRecord): string {
+  const isAlone = (bearersIn(records).get(firstName)?.size ?? 0) < 2;
+  return firstName && isAlone ? firstName : fullNameOf({ firstName: firstName ?? '', lastName: lastName ?? '' });
 }
 
 type Key = 'playerId' | 'sessionType' | 'dayOfWeek' | 'teamSessionId' | 'year' | 'month' | 'day';

@@ -4,7 +4,7 @@ import type { PlayerLoadAveragesRecord } from '../../model/results/player-averag
 import { TeamSessionData } from '../../model/results/team-session-data.client';
 import { SelectedPlayerRowDetailView } from './details/player-detail';
 import { SelectedPlayersComparisonView } from './details/players-comparison';
-import { keyOf, playerColumns, playerFields, playerFigures } from './player-figures';
+import { calledIn, keyOf, playerColumns, playerFields, playerFigures } from './player-figures';
 import { exportAs, questionOf, type ReportInputs } from './report-view';
 import { DataTable } from './table/data-table';
 import { type TableRowRecord, TableUtils } from './table/table-utils';
@@ -20,9 +20,14 @@ interface PlayerAveragesRow extends TableRowRecord {
   playerId: string;
 }
 
-function rowOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc | undefined): PlayerAveragesRow {
+function rowOfPlayer(
+  record: PlayerLoadAveragesRecord,
+  _: number,
+  team: TeamDoc | undefined,
+  all: readonly PlayerLoadAveragesRecord[],
+): PlayerAveragesRow {
   const playerId = keyOf(record, 'playerId');
-  return { _id: playerId, playerId, name: record.firstName, ...playerFigures('usualDay', record, team) };
+  return { _id: playerId, playerId, name: calledIn(all, record), ...playerFigures('usualDay', record, team) };
 }
 
 /** A row for each player who took part in sessions. */

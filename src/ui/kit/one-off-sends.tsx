@@ -24,11 +24,14 @@ interface SendsInputs {
   /** Returns `undefined` when it may not be. */
   plan: (date: Date) => Promise<unknown>;
   remove: (jobId: string) => Promise<unknown>;
+  /** The form for a new one stays on show when that is scheduled. */
+  staysOpen?: true;
 }
 
 /** What a coach has sent once, at a moment of the coach's choice, apart from the regular sends. */
-export function OneOffSends({ heading, of, sends: load, remove: removeOne, ...form }: SendsInputs) {
+export function OneOffSends({ heading, of, sends: load, remove: removeOne, staysOpen, ...form }: SendsInputs) {
   const [isAdding, setAdding] = useState(false);
+  const [entry, setEntry] = useState<Entry>({});
   const sends = useLoaded(of, load);
 
   // Below the form, a new one would come in out of sight.
@@ -41,6 +44,10 @@ export function OneOffSends({ heading, of, sends: load, remove: removeOne, ...fo
     before.current = count;
   }, [count]);
 
+  const planned = () => {
+    sends.reload();
+    if (!staysOpen) setAdding(false);
+  };
   const remove = async (jobId: string) => {
     await removeOne(jobId).catch((error) => {
       console.error(error);
@@ -63,7 +70,9 @@ export function OneOffSends({ heading, of, sends: load, remove: removeOne, ...fo
           </small>
         )}
       </h2>
-      {isAdding && <NewSend {...form} planned={sends.reload} close={() => setAdding(false)} />}
+      {isAdding && (
+        <NewSend {...form} entry={entry} change={setEntry} planned={planned} close={() => setAdding(false)} />
+      )}
       <LoadedView of={sends} failure="What is scheduled could not be loaded.">
         {(found) =>
           found.length > 0 && (
@@ -101,14 +110,21 @@ export function OneOffSends({ heading, of, sends: load, remove: removeOne, ...fo
   );
 }
 
+/** What the form holds, also for the next time. */
+interface Entry {
+  day?: string | undefined;
+  time?: string | undefined;
+}
+
 interface NewSendInputs extends Pick<SendsInputs, 'dateLabel' | 'timeLabel' | 'zone' | 'plan'> {
+  entry: Entry;
+  change: (entry: Entry) => void;
   planned: () => void;
   close: () => void;
 }
 
-function NewSend({ dateLabel, timeLabel, zone, plan, planned, close }: NewSendInputs) {
-  const [day, setDay] = useState<string>();
-  const [time, setTime] = useState<string>();
+function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, close }: NewSendInputs) {
+  const { day, time } = entry;
 
   const schedule = async () => {
     if (!day || !time) return notify('Please specify date and time');
@@ -126,8 +142,13 @@ function NewSend({ dateLabel, timeLabel, zone, plan, planned, close }: NewSendIn
   return (
     <BusyForm className="card form-card" onSubmit={schedule}>
       <h3 className="form-card__heading form-card__whole">New Manual Survey Date/Time</h3>
-      <DateField label={dateLabel} value={day} change={setDay} />
-      <TimeField label={timeLabel} hint="e.g. 9 am" value={time} change={setTime} />
+      <DateField label={dateLabel} value={day} change={(picked) => change({ ...entry, day: picked })} />
+      <TimeField
+        label={timeLabel}
+        hint="e.g. 9 am"
+        value={time}
+        change={(picked) => change({ ...entry, time: picked })}
+      />
       <div className="form-buttons">
         <Button type="submit" variant="outlined">
           Schedule

@@ -7,7 +7,7 @@ import { shortTextOfDay } from '../../../platform/time/calendar';
 import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { useGrowing } from '../../../ui/kit/growing';
 import { activeTime, barFields, muscleShares, ratio, shareFields, teamDistance, whole } from '../figures';
-import { keyOf } from '../player-figures';
+import { calledIn, keyOf } from '../player-figures';
 import { exportAs, questionOf, type ReportInputs } from '../report-view';
 import { barCell, twoDecimals } from '../table/cells';
 import { DataTable } from '../table/data-table';
@@ -34,7 +34,9 @@ const columns = TableUtils.defineColumns([
 ]);
 
 const figures = [
-  ...'firstName totalTime totalActiveTime traditionalPlayerLoad distance highSpeedDistance internalLoad'.split(' '),
+  ...'firstName lastName totalTime totalActiveTime traditionalPlayerLoad distance highSpeedDistance internalLoad'.split(
+    ' ',
+  ),
   ...'avgLoad avgDistance avgHighSpeedDistance avgInternalLoad'.split(' '),
   ...shareFields,
 ];
@@ -44,7 +46,7 @@ type PlayerDay = NonNullable<
 >[number];
 
 /** A player's day beside the player's own usual one. */
-function rowOfPlayerDay(record: PlayerDay, _: number, team: TeamDoc | undefined) {
+function rowOfPlayer(record: PlayerDay, _: number, team: TeamDoc | undefined, all: readonly PlayerDay[]) {
   const { traditionalPlayerLoad, distance, highSpeedDistance, totalTime, normalData: usual } = record;
   const [load, internalLoad, time] = [
     whole(traditionalPlayerLoad),
@@ -54,7 +56,7 @@ function rowOfPlayerDay(record: PlayerDay, _: number, team: TeamDoc | undefined)
   return {
     _id: keyOf(record, 'playerId'),
     day: dayOfRecord(record),
-    name: record.firstName,
+    name: calledIn(all, record),
     time,
     ...activeTime(record.totalActiveTime, totalTime),
     ...barFields('load', { value: traditionalPlayerLoad, usual: usual?.avgLoad, label: load }),
@@ -102,7 +104,7 @@ const DayTables = observer(function DayTables({ days, ...of }: Days) {
     groupBy: 'player-days',
     daySpans: days.map((day) => ({ from: startOfDay(day, of.zone), to: endOfDay(day, of.zone) })),
   };
-  const answer = useTableRows(TeamSessionData.getPlayerAveragesForDaysWithNormalData, asked, rowOfPlayerDay);
+  const answer = useTableRows(TeamSessionData.getPlayerAveragesForDaysWithNormalData, asked, rowOfPlayer);
   const tables = useMemo(() => groupBy(answer.rows ?? [], ({ day }) => day), [answer.rows]);
   if (tables.size === 0) {
     return (

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import type { TeamDoc } from '../../../model/people/roster';
+import { shortNames, type TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
@@ -75,7 +75,8 @@ function barsOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc
   return {
     _id: keyOf(record, 'playerId'),
     day: dayOfRecord(record),
-    lastName: lastName || firstName || '',
+    firstName: firstName ?? '',
+    lastName: lastName ?? '',
     biometricData: {
       traditionalPlayerLoad: load,
       internalLoad: record.internalLoad,
@@ -97,7 +98,9 @@ export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetail
   const around = { startDate: startOfDay(day, of.zone), endDate: endOfDay(addDays(day, 1), of.zone) };
   const asked = { ...questionOf({ ...of, ...around }, figures), groupBy: 'player-days' };
   const answer = useTableRows(TeamSessionData.getPlayerAveragesForDays, asked, barsOfPlayer);
-  const players = answer.rows?.filter((player) => player.day === day) ?? [];
+  const onDay = answer.rows?.filter((player) => player.day === day) ?? [];
+  const nameOf = shortNames(onDay);
+  const players = onDay.map((player) => ({ ...player, lastName: nameOf(player) }));
   if (players.length === 0) return <WithoutRows of={answer}>No figures of players on this day.</WithoutRows>;
   return (
     <CustomizablePane saveKey="selected-team-detail">

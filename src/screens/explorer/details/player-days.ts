@@ -6,7 +6,7 @@ import { rounded, sum } from '../../../platform/statistics';
 import { dayAt } from '../../../platform/time/calendar';
 import type { Day } from '../../../platform/time/zones';
 import { muscleShares, perMinute, ratio, shareFields, teamDistance, teamSpeed, whole } from '../figures';
-import { keyOf } from '../player-figures';
+import { calledIn, keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
 import { type TableRows, useTableRows } from '../table/use-table-rows';
 
@@ -31,10 +31,15 @@ const frequencies = [
 ] as const;
 
 /** What is asked for to draw loads and distances, and for all that a row holds: seasons of many players are large. */
-export const loads = 'firstName traditionalPlayerLoad internalLoad distance'.split(' ');
+export const loads = 'firstName lastName traditionalPlayerLoad internalLoad distance'.split(' ');
 export const allFigures = [...loads, 'totalTime', 'avgSpeed', ...frequencies, ...shareFields];
 
-export function rowOfPlayerDay(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc | undefined) {
+export function rowOfPlayerDay(
+  record: PlayerLoadAveragesRecord,
+  _: number,
+  team: TeamDoc | undefined,
+  all: readonly PlayerLoadAveragesRecord[],
+) {
   const { traditionalPlayerLoad, distance, sessionTypes = [] } = record;
   const [playerId, day] = [keyOf(record, 'playerId'), dayOfRecord(record)];
   const [load, internalLoad] = [whole(traditionalPlayerLoad), whole(record.internalLoad)];
@@ -42,7 +47,7 @@ export function rowOfPlayerDay(record: PlayerLoadAveragesRecord, _: number, team
   return {
     _id: `${playerId}-${day}`,
     playerId,
-    name: record.firstName ?? '',
+    name: calledIn(all, record),
     day,
     dateLabel: `${day.slice(5, 7)}/${day.slice(8)}`,
     sessionTypes,

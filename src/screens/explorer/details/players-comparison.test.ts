@@ -13,20 +13,25 @@ const team: TeamDoc = {
   created: new Date(),
 };
 
-const on = (playerId: string, year: number, traditionalPlayerLoad: number): PlayerLoadAveragesRecord => ({
+const on = (
+  playerId: string,
+  lastName: string,
+  year: number,
+  traditionalPlayerLoad: number,
+): PlayerLoadAveragesRecord => ({
   _id: { playerId, year, month: 3, day: 9 },
   firstName: 'Sam',
+  lastName,
   traditionalPlayerLoad,
 });
 
 test('the same date of two years is two days, and players of one name are two lines', () => {
-  const rows = [on('one', 2025, 10), on('one', 2026, 20), on('other', 2026, 30)].map((record, index) =>
-    rowOfPlayerDay(record, index, team),
-  );
+  const days = [on('one', 'Young', 2025, 10), on('one', 'Young', 2026, 20), on('other', 'Old', 2026, 30)];
+  const rows = days.map((record, index, all) => rowOfPlayerDay(record, index, team, all));
   const { labels, lines } = linesOf(rows, 'load');
   expect(labels).toEqual(['03/09', '03/09']);
   expect(lines.map(({ key, values }) => [key, ...values.map(({ y }) => y)])).toEqual([
-    ['Sam', 10, 20],
-    ['Sam', 0, 30],
+    ['Sam Young', 10, 20],
+    ['Sam Old', 0, 30],
   ]);
 });

@@ -19,12 +19,15 @@ export interface TableRows<Row extends TableRowRecord> extends Omit<Loaded<unkno
 export function useTableRows<Asked extends { teamId: string }, Answer, Row extends TableRowRecord>(
   ask: (asked: Asked) => Promise<readonly Answer[] | undefined>,
   asked: Asked,
-  rowOf: (record: Answer, index: number, team: TeamDoc | undefined) => Row,
+  rowOf: (record: Answer, index: number, team: TeamDoc | undefined, all: readonly Answer[]) => Row,
 ): TableRows<Row> {
   const question = JSON.stringify(asked);
   const { answer, ...state } = useLoaded(question, () => ask(asked));
   const team = Team.getOneTeamById(asked);
-  const rows = useMemo(() => answer?.map((record, index) => rowOf(record, index, team)), [answer, rowOf, team]);
+  const rows = useMemo(
+    () => answer?.map((record, index, all) => rowOf(record, index, team, all)),
+    [answer, rowOf, team],
+  );
   const last = useRef(rows);
   if (rows || !state.loading) last.current = rows;
   return { ...state, question, rows: last.current };

@@ -223,6 +223,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
         sends={() => getManuallyScheduledJobs({ surveyId, teamId })}
         plan={(date) => scheduleManualSurveySend({ surveyId, teamId, date })}
         remove={(jobId) => deleteManuallyScheduledSurvey({ jobId, teamId })}
+        staysOpen
       />
       <ActionBar>
         <Button type="submit" form={form} variant="contained" disabled={!isComplete || (!dirty && edited.length === 0)}>
