@@ -110,21 +110,20 @@ export const PlayerMotion = observer(function PlayerMotion() {
 interface RingsInputs {
   title: string;
   id: string;
-  color: string;
-  textColor: string;
+  tone: 'green' | 'accent';
   shares: Readonly<Record<'Left' | 'Right', number>>;
 }
 
-const Rings = ({ title, id, color, textColor, shares }: RingsInputs) => (
+const Rings = ({ title, id, tone, shares }: RingsInputs) => (
   <section className="card modules__rings">
-    <h2 style={{ color: textColor }}>{title}</h2>
+    <h2 style={{ color: `var(--${tone}-deep)` }}>{title}</h2>
     {Object.entries(shares).map(([side, share]) => (
       <div key={side}>
         <RadialProgress
           graphId={`${id}${side}`}
           percentage={percentOf(share)}
           size={150}
-          color={color}
+          color={`var(--${tone})`}
           label={`${title} ${side}`}
         />
         {side.toUpperCase()}
@@ -146,17 +145,10 @@ export const PlayerMuscle = observer(function PlayerMuscle() {
         <Rings
           title="Hamstring"
           id="hamstring"
-          color="var(--green)"
-          textColor="var(--green-deep)"
+          tone="green"
           shares={{ Left: shares.ham_left, Right: shares.ham_right }}
         />
-        <Rings
-          title="Quads"
-          id="quad"
-          color="var(--accent)"
-          textColor="var(--accent-deep)"
-          shares={{ Left: shares.quad_left, Right: shares.quad_right }}
-        />
+        <Rings title="Quads" id="quad" tone="accent" shares={{ Left: shares.quad_left, Right: shares.quad_right }} />
       </div>
     </div>
   );

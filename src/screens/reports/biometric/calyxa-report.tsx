@@ -72,6 +72,17 @@ function detailsOf(session: NonNullable<FormInputs['report']['teamSessionTagData
 
 const count = (value: number) => value.toFixed(0);
 
+const levels = { High: 'high', Medium: 'medium', Low: 'low' } as const;
+
+const levelsOf = (name: 'Accelerations' | 'Decelerations'): BarColumn<MeasuredPlayer> => ({
+  title: name,
+  series: Object.entries(levels).map(([said, level]) => ({
+    key: `${said} ${name}`,
+    of: ({ biometricData }) => biometricData[`${level}${name}`],
+  })),
+  write: count,
+});
+
 const columnsOf = ({ unit, distance }: ReportUnits): readonly BarColumn<MeasuredPlayer>[] => [
   loadColumn,
   {
@@ -88,22 +99,6 @@ const columnsOf = ({ unit, distance }: ReportUnits): readonly BarColumn<Measured
     ],
     write: count,
   },
-  {
-    title: 'Accelerations',
-    series: [
-      { key: 'High Accelerations', of: ({ biometricData }) => biometricData.highAccelerations },
-      { key: 'Medium Accelerations', of: ({ biometricData }) => biometricData.mediumAccelerations },
-      { key: 'Low Accelerations', of: ({ biometricData }) => biometricData.lowAccelerations },
-    ],
-    write: count,
-  },
-  {
-    title: 'Decelerations',
-    series: [
-      { key: 'High Decelerations', of: ({ biometricData }) => biometricData.highDecelerations },
-      { key: 'Medium Decelerations', of: ({ biometricData }) => biometricData.mediumDecelerations },
-      { key: 'Low Decelerations', of: ({ biometricData }) => biometricData.lowDecelerations },
-    ],
-    write: count,
-  },
+  levelsOf('Accelerations'),
+  levelsOf('Decelerations'),
 ];

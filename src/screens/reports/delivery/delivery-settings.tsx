@@ -56,12 +56,11 @@ interface FormInputs {
 }
 
 function DeliveryForm({ delivery, teamId, teamName, record, user }: FormInputs) {
-  const { typeOfReport, dates } = delivery;
+  const { typeOfReport } = delivery;
   const { _id: recordId } = record;
   const isWeekly = weeklyKinds.includes(typeOfReport);
   const zone = viewerZone();
   const form = useId();
-  const [dateRange, setDateRange] = useState(() => dates?.start() ?? deliveries.daily.dates.start());
   const [isOn, setOn] = useState(record[switchOf[typeOfReport]] ?? false);
   const [dirty, setDirty] = useState(!recordId);
   const [dayOfWeek, setDayOfWeek] = useState(record.dayOfWeek ?? 1);
@@ -111,16 +110,7 @@ function DeliveryForm({ delivery, teamId, teamName, record, user }: FormInputs) 
   const address = user.emails?.[0]?.address;
   return (
     <div className="form-page">
-      <div className="card form-card">
-        {dates && <ReportsCalendar dateRange={dateRange} setDateRange={setDateRange} {...dates} />}
-        <WholeRow>
-          <SendNow
-            typeOfReport={typeOfReport}
-            label={delivery.sendNow}
-            order={{ teamId, teamName, userId: user._id, lastName: nameOf(user), zone, dateRange }}
-          />
-        </WholeRow>
-      </div>
+      <OneNow {...{ delivery, teamId, teamName, user }} />
       <BusyForm id={form} onSubmit={submit}>
         <div className="card form-card">
           <p className="delivery__guide form-card__whole">{delivery.guide}</p>
@@ -178,6 +168,21 @@ function DeliveryForm({ delivery, teamId, teamName, record, user }: FormInputs) 
           </Button>
         </ActionBar>
       )}
+    </div>
+  );
+}
+
+/** One report at once, of the days that the coach chooses. */
+function OneNow({ delivery, teamId, teamName, user }: Omit<FormInputs, 'record'>) {
+  const { typeOfReport, dates, sendNow } = delivery;
+  const [dateRange, setDateRange] = useState(() => dates?.start() ?? deliveries.daily.dates.start());
+  const order = { teamId, teamName, userId: user._id, lastName: nameOf(user), zone: viewerZone(), dateRange };
+  return (
+    <div className="card form-card">
+      {dates && <ReportsCalendar dateRange={dateRange} setDateRange={setDateRange} {...dates} />}
+      <WholeRow>
+        <SendNow typeOfReport={typeOfReport} label={sendNow} order={order} />
+      </WholeRow>
     </div>
   );
 }
