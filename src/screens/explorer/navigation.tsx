@@ -1,6 +1,5 @@
-import MenuItem from '@mui/material/MenuItem';
-import TextField from '@mui/material/TextField';
 import { TeamSessionType } from '../../model/sessions/sessions';
+import { ChoiceField } from '../../ui/kit/choice-field';
 import { Pill, Pills } from '../../ui/kit/choices';
 import { periods } from './periods';
 
@@ -55,18 +54,12 @@ interface SideNavInputs {
 export const TeamReportsSideNav = (of: SideNavInputs) => (
   <aside className="reports__side">
     <h2 id="reports-session-type">Session Type</h2>
-    <TextField
-      select
+    <ChoiceField
+      labelId="reports-session-type"
+      choices={sessionTypeOptions.map(({ label }) => label)}
       value={of.selectedSessionTypeIndex}
-      slotProps={{ select: { labelId: 'reports-session-type' } }}
-      onChange={({ target }) => of.onSessionTypeSelect(Number(target.value))}
-    >
-      {sessionTypeOptions.map(({ label }, index) => (
-        <MenuItem key={label} value={index}>
-          {label}
-        </MenuItem>
-      ))}
-    </TextField>
+      change={of.onSessionTypeSelect}
+    />
     <VerticalSidebarMenu
       header="View"
       items={of.views}

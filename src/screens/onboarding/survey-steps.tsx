@@ -5,9 +5,8 @@ import HomeIcon from '@mui/icons-material/Home';
 import PeopleIcon from '@mui/icons-material/People';
 import SettingsIcon from '@mui/icons-material/Settings';
 import Button from '@mui/material/Button';
-import MenuItem from '@mui/material/MenuItem';
-import TextField from '@mui/material/TextField';
 import { BusyForm } from '../../ui/busy-form';
+import { ChoiceField } from '../../ui/kit/choice-field';
 import { ActionBar, SwitchRow } from '../../ui/kit/form-page';
 import { BrovikTimePicker } from '../../ui/kit/moment-fields';
 import { WeekdayField } from '../../ui/kit/weekdays';
@@ -147,14 +146,12 @@ export const SetReportSettingsView = (inputs: SetReportSettingsInputs) => (
       />
       {inputs.enableBiometricReportSending && (
         <>
-          <TextField
-            select
+          <ChoiceField
             label="Type of Biometric Report"
+            choices={['Motion Only']}
             value={inputs.typeOfBiometricReport}
-            onChange={({ target }) => inputs.onTypeOfReportChange(Number(target.value))}
-          >
-            <MenuItem value={0}>Motion Only</MenuItem>
-          </TextField>
+            change={inputs.onTypeOfReportChange}
+          />
           <BrovikTimePicker
             floatingLabelText="Biometric Report Delivery Time (Local Time)"
             value={inputs.biometricReportTimeOfDay}

@@ -1,5 +1,4 @@
-import MenuItem from '@mui/material/MenuItem';
-import TextField from '@mui/material/TextField';
+import { ChoiceField } from './choice-field';
 
 /** Sunday first, which is 0. */
 export const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
@@ -12,12 +11,6 @@ interface WeekdayInputs {
   more?: readonly string[];
 }
 
-export const WeekdayField = ({ label, value, change, more = [] }: WeekdayInputs) => (
-  <TextField select label={label} value={value} onChange={({ target }) => change(Number(target.value))}>
-    {[...weekdays, ...more].map((name, day) => (
-      <MenuItem key={name} value={day}>
-        {name}
-      </MenuItem>
-    ))}
-  </TextField>
+export const WeekdayField = ({ more = [], ...field }: WeekdayInputs) => (
+  <ChoiceField {...field} choices={[...weekdays, ...more]} />
 );

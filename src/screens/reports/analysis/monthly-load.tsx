@@ -1,10 +1,9 @@
-import MenuItem from '@mui/material/MenuItem';
-import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { GetTeamDailyLoadsByGroup } from '../../../model/report-delivery/data-access.client';
 import { endOfDay, startOfDay } from '../../../platform/time/zones';
 import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
 import { colors } from '../../../ui/colors';
+import { ChoiceField } from '../../../ui/kit/choice-field';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { viewerZone } from '../../../ui/zones';
@@ -43,21 +42,12 @@ function Comparison({ groups }: { groups: readonly GroupLoads[] }) {
   const [one, another] = [groups[chosen[0]], groups[chosen[1]]];
   if (groups.length < 2) return <Empty>This team needs two groups for a comparison.</Empty>;
   const menu = (place: 0 | 1, label: string) => (
-    <TextField
-      select
+    <ChoiceField
       label={label}
+      choices={groups.map(({ groupName }) => groupName)}
       value={chosen[place]}
-      onChange={({ target }) => {
-        const value = Number(target.value);
-        choose(place === 0 ? [value, chosen[1]] : [chosen[0], value]);
-      }}
-    >
-      {groups.map(({ _id, groupName }, index) => (
-        <MenuItem key={_id} value={index}>
-          {groupName}
-        </MenuItem>
-      ))}
-    </TextField>
+      change={(value) => choose(place === 0 ? [value, chosen[1]] : [chosen[0], value])}
+    />
   );
   return (
     <>

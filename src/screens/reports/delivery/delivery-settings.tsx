@@ -1,6 +1,4 @@
 import Button from '@mui/material/Button';
-import MenuItem from '@mui/material/MenuItem';
-import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
 import { useId, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
@@ -17,6 +15,7 @@ import {
 import { isClockTime, type ReportSendTimesDoc, switchOf, weeklyKinds } from '../../../model/report-delivery/send-times';
 import { dayOf, instantOf } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';
+import { ChoiceField } from '../../../ui/kit/choice-field';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { OneOffSends } from '../../../ui/kit/one-off-sends';
@@ -120,14 +119,12 @@ function DeliveryForm({ delivery, teamId, teamName, record, user }: FormInputs) 
           {isOn && (
             <>
               {delivery.hasForm && (
-                <TextField
-                  select
+                <ChoiceField
                   label="Type of Biometric Report"
+                  choices={['Motion Only']}
                   value={formType}
-                  onChange={({ target }) => changed(setFormType)(Number(target.value))}
-                >
-                  <MenuItem value={0}>Motion Only</MenuItem>
-                </TextField>
+                  change={changed(setFormType)}
+                />
               )}
               {isWeekly && (
                 <WeekdayField
