@@ -1,5 +1,5 @@
 /** A named event that one part of the page announces and another watches. */
-export interface NamedEvent {
+interface NamedEvent {
   id: string;
   state: { started: boolean; finished: boolean };
 }

@@ -18,7 +18,7 @@ export interface HeaderIconRecord {
 type NewIcon = Omit<HeaderIconRecord, 'visible'>;
 
 /** The header of the coach's screens. Whoever reads it in an observer follows it. */
-export class HeaderPlugin {
+class HeaderPlugin {
   title: ReactNode = '';
   visible = true;
   left: HeaderIconRecord | undefined;
@@ -91,7 +91,7 @@ export class HeaderPlugin {
 const isTheme = (name: string): name is HeaderThemeName => Object.hasOwn(headerThemes, name);
 
 /** The tabs below the coach's main screens: 1 Home, 2 Reports, 3 Players, 4 Settings. */
-export class BottomNavPlugin {
+class BottomNavPlugin {
   visible = false;
   selectedIndex: number | undefined;
 

@@ -6,7 +6,7 @@ import { Body } from './body';
 const least = 5000;
 const strongest = 23_500;
 
-export function burstOpacity(word: number | undefined): number {
+function burstOpacity(word: number | undefined): number {
   const reading = gatewayStream.adjust(word ?? 0);
   return reading > least ? Math.min(1, reading / strongest) : 0;
 }

@@ -1,4 +1,4 @@
-export type HeartClass = 'heartGreen' | 'heartYellow' | 'heartRed';
+type HeartClass = 'heartGreen' | 'heartYellow' | 'heartRed';
 
 let latest: HeartClass | undefined;
 

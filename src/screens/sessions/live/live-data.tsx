@@ -59,9 +59,7 @@ export const LiveData = observer(function LiveData(inputs: LiveDataInputs) {
           <Tile size="small" header="# Exp Mov" value={averages.totalNumberExplosiveMovements.toFixed(0)} />
         </TileGroup>
       </div>
-      <Card className="live__minutes" title="Team Total Player Load (Per Minute)">
-        {minutes}
-      </Card>
+      <Card title="Team Total Player Load (Per Minute)">{minutes}</Card>
       <Card title={`Total Distance (${distance}):`}>
         <TeamDistanceByPlayerGraph cb={team.mapListeners} />
         {team.activePlayers.size === 0 && <Empty>No transmitter has been heard yet.</Empty>}

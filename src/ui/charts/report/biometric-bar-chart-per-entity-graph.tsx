@@ -13,7 +13,7 @@ import { TipRows } from '../core/tips';
 const naming = ['lastName', 'groupName', 'teamName', 'date', 'week'] as const;
 
 /** A player, a group, a team, a date or a week, and its figures by their names. */
-export type EntityRecord = Partial<Record<(typeof naming)[number], string | number | null>> & {
+type EntityRecord = Partial<Record<(typeof naming)[number], string | number | null>> & {
   biometricData: Readonly<Record<string, unknown>> | null;
 };
 

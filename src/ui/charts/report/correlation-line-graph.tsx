@@ -21,12 +21,11 @@ interface CorrelationInputs {
   chartId?: string;
   /** Whose calendar tells the days; without it the device's. */
   zone?: string | undefined;
-  height?: number;
 }
 
 /** The team's daily averages of two questions that moved together, or against each other. It draws what it was first given. */
 export function CorrelationLineGraph(first: CorrelationInputs) {
-  const [{ graphData, chartId = 'debugGraph', zone = deviceZone(), height = 120 }] = useState(first);
+  const [{ graphData, chartId = 'debugGraph', zone = deviceZone() }] = useState(first);
   const { questionALabel, questionBLabel, questionAGraphData, questionBGraphData } = graphData;
   // Each point of the first question has one of the second on the same day.
   const pointsOf = (points: readonly DayPoint[]) =>
@@ -38,7 +37,7 @@ export function CorrelationLineGraph(first: CorrelationInputs) {
   return (
     <LineChart
       id={chartId}
-      height={height}
+      height={120}
       hasLegend
       lines={[
         { key: questionALabel, color: colorAt(0), points: pointsOf(questionAGraphData) },

@@ -10,7 +10,7 @@ import { type CombinedInputs, combinedSeries, type DrawnSeries } from './combine
 import './report-charts.css';
 
 /** What a pointer moves over. */
-export interface ChartPointer {
+interface ChartPointer {
   /** An empty box that lies over the chart, for the host to fill. */
   tooltip: HTMLElement | null;
   coordinates: [x: number, y: number];
