@@ -17,7 +17,7 @@ export const ChoiceField = ({ label, labelId, choices, value, change }: ChoiceIn
     select
     label={label}
     value={value}
-    slotProps={{ select: { labelId } }}
+    {...(labelId && { slotProps: { select: { labelId } } })}
     onChange={({ target }) => change(Number(target.value))}
   >
     {choices.map((text, place) => (
