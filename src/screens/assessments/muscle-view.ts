@@ -128,6 +128,8 @@ export class MuscleView {
     if (!this.stored) this.keepRecording();
     this.tell(undefined);
     this.set({ pauseDataFeed: true });
+    // That this view stood still holds up no other screen's charts.
+    liveFlags.pauseDataFeed = false;
     this.source.end();
   }
 
