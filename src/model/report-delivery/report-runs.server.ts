@@ -4,7 +4,6 @@ import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/t
 import { accessFor } from '../people/access';
 import { getOtherCoaches } from '../people/assistants.server';
 import { teams, users } from '../people/records.server';
-import { zoneOfCoach } from '../people/zones';
 import { mayHave } from '../reports/access.server';
 import type { ReportTextRecord } from '../reports/biometric-report';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
@@ -14,6 +13,7 @@ import { ReportsWeeklyData } from '../reports/wellness-weekly-report.server';
 import { Group } from '../roster/group.server';
 import { pathOf, ROUTES } from '../routes';
 import { surveys } from '../surveys/records.server';
+import { viewerZone } from '../surveys/survey-zones.server';
 import { surveyExports } from '../wellness/survey-exports.server';
 import { letterFor } from './letters';
 import { reportPageAt } from './printer.server';
@@ -97,7 +97,7 @@ export async function knownOf(run: Run): Promise<Known | undefined> {
     return undefined;
   }
   const { teamName } = team;
-  const timezone = zoneOfCoach(coach) ?? 'UTC';
+  const timezone = await viewerZone(run);
   const lastName = coach.profile?.lastName || coach.username || teamName;
   return { teamId, coachId, due, teamName, lastName, timezone, yesterday: addDays(dayOf(due, timezone), -1) };
 }

@@ -3,9 +3,10 @@ import { type DailyTime, forHours, onTheSameDay, type Schedule, schedule } from 
 import { log } from '../../platform/log.server';
 import { startOfDay } from '../../platform/time/zones';
 import { players, teams } from '../people/records.server';
-import { getTimezoneForCoach, headCoachZone, whenCoachMoves } from '../people/zones.server';
+import { headCoachZone, whenCoachMoves } from '../people/zones.server';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
 import { ReportsBiometricWeeklyData } from '../reports/biometric-weekly-report.server';
+import { viewerZone } from '../surveys/survey-zones.server';
 import { idsOf } from '../wellness/team-context.server';
 import { reportSendTimes } from './records.server';
 import { mailLater } from './report-mail.server';
@@ -36,10 +37,10 @@ export const reportSends = schedule('reportSends', {
 });
 
 async function timeOf(record: ReportSendTimesDoc, kind: ReportKind): Promise<DailyTime | undefined> {
-  const { localTimeOfDay: at, dayOfWeek: weekday, coachId } = record;
+  const { localTimeOfDay: at, dayOfWeek: weekday } = record;
   const isWeekly = weeklyKinds.includes(kind);
   if (!isClockTime(at) || (isWeekly && weekday === undefined)) return undefined;
-  return { at, timezone: (await getTimezoneForCoach(coachId)) ?? 'UTC', ...(isWeekly && { weekday }) };
+  return { at, timezone: await viewerZone(record), ...(isWeekly && { weekday }) };
 }
 
 /** Brings the sending of a report in line with its record. */

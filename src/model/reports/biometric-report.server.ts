@@ -4,7 +4,6 @@ import { settings } from '../../platform/settings.server';
 import { startOfDay } from '../../platform/time/zones';
 import { teams } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
-import { getTimezoneForCoach } from '../people/zones.server';
 import { getTeamSessionData, shownTags } from '../results/session-totals.server';
 import { viewerZone } from '../surveys/survey-zones.server';
 import { ownReports, readerOf, reportOf } from './access.server';
@@ -35,7 +34,7 @@ export const ReportsBiometricData = {
   /** The address of the printed page. */
   getReportUrl: async (page: Omit<ReportPage, 'timezone'>): Promise<string> =>
     settings().rootUrl +
-    biometricReportPath({ ...page, timezone: page.coachId && (await getTimezoneForCoach(page.coachId)) }),
+    biometricReportPath({ ...page, timezone: page.coachId && page.teamId && (await viewerZone(page)) }),
 
   createTeamBiometricReportData: buildBiometricRecord,
 
