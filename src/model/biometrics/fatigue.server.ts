@@ -8,6 +8,7 @@ import { sentOnly } from '../packets/packet-columns';
 import { conditionOf } from '../packets/packet-selection.server';
 import { packetTable } from '../packets/packet-table.server';
 import { players } from '../people/records.server';
+import type { Zone } from '../people/time-utils';
 import { TimeUtils } from '../people/time-utils.server';
 
 /**
@@ -15,15 +16,18 @@ import { TimeUtils } from '../people/time-utils.server';
  * (fatigue), and how both sides of the body share the work, through one session. Everything is a moving average.
  */
 
-interface AskedFatigue {
-  playerId: string;
-  teamSessionId: string;
+interface Shown {
   /** How many packets each average is of. */
   numPoints?: number | undefined;
   /** Keeps only every so many points. */
   samplePointEvery?: number | undefined;
   /** About as many as a screen can show. Those where drills begin and end are always there. */
   maxPoints?: number | undefined;
+}
+
+interface AskedFatigue extends Shown {
+  playerId: string;
+  teamSessionId: string;
 }
 
 /** A packet on which the player moved at all. */
@@ -35,52 +39,16 @@ type Active = Record<Muscle | `${Muscle}Frequency`, number | null> & {
   sent: unknown[];
 };
 
-export async function getFatigueResults({
-  playerId,
-  teamSessionId,
-  numPoints = 20,
-  samplePointEvery = 0,
-  maxPoints,
-}: AskedFatigue) {
+export async function getFatigueResults({ playerId, teamSessionId, ...asked }: AskedFatigue) {
   const packets = await activePackets(playerId, teamSessionId);
   const timezone = await TimeUtils.getTimezone({ coachId: (await players.get(playerId))?.coach });
-  const average = (values: readonly number[]) => movingAverages(values, numPoints);
-
-  const measured = packets.filter((packet) => muscles.some((muscle) => packet[muscle] !== null));
-  const sides = new Map(muscles.map((muscle) => [muscle, average(measured.map((packet) => packet[muscle] ?? 0))]));
-  const sums = measured.map((packet) => muscles.reduce((sum, muscle) => sum + (packet[muscle] ?? 0), 0));
-  const outputs = average(sums.filter((sum) => sum !== 0).map((sum) => sum / muscles.length));
-  const loads = average(packets.map(({ load }) => load));
-  const isLeftOut = (x: number): boolean => {
-    if (samplePointEvery > 0 && x % samplePointEvery !== 0) return true;
-    const step = maxPoints ? Math.ceil(outputs.length / maxPoints) : 1;
-    const drillAt = (place: number) => packets[place + 10]?.tagName;
-    return x % step !== 0 && drillAt(x) === drillAt(x - 1) && drillAt(x) === drillAt(x + 1);
-  };
-  const drills = new DrillColors(packets.some(({ tagName }) => tagName));
-
-  const points = outputs.flatMap((avgMuscleOutput, x) => {
-    const packet = packets[x + 10];
-    const [muscle, load] = [Number(avgMuscleOutput), loads[x] ?? ''];
-    if (!packet || muscle === 0 || isLeftOut(x)) return [];
-    const { reportTime, tagName } = packet;
-    const shown = {
-      ...drills.next(tagName),
-      value: rounded(Number(load) / muscle, 3),
-      x,
-      timeLabelLocal: TimeUtils.getDateStringForTimezone({ timezone, dateObj: reportTime, dateFormatStr: 'hh:mm a' }),
-      docTagName: tagName ?? 'N/A',
-      reportTime,
-    };
-    const side = (name: Muscle) => sides.get(name)?.[x] ?? '';
-    return { shown, packet, readings: muscleRecordOf(packet), load, muscle, avgMuscleOutput, side };
-  });
+  const points = pointsOf(packets, asked, timezone);
 
   // A screen finds what the muscles said in `effNumbers`: ten times more of it would take long on a phone.
   const series = (y: (point: (typeof points)[number]) => string | number) =>
     points.map((point) => ({
       ...point.shown,
-      ...(!maxPoints && { muscle: point.readings }),
+      ...(!asked.maxPoints && { muscle: point.readings }),
       load: point.load,
       y: y(point),
     }));
@@ -118,6 +86,45 @@ export async function getFatigueResults({
 }
 
 export type FatigueResultsRecord = Awaited<ReturnType<typeof getFatigueResults>>;
+
+/** What the averages tell at one moment after the other. */
+function pointsOf(
+  packets: readonly Active[],
+  { numPoints = 20, samplePointEvery = 0, maxPoints }: Shown,
+  timezone: Zone,
+) {
+  const average = (values: readonly number[]) => movingAverages(values, numPoints);
+  const measured = packets.filter((packet) => muscles.some((muscle) => packet[muscle] !== null));
+  const sides = new Map(muscles.map((muscle) => [muscle, average(measured.map((packet) => packet[muscle] ?? 0))]));
+  const sums = measured.map((packet) => muscles.reduce((sum, muscle) => sum + (packet[muscle] ?? 0), 0));
+  const outputs = average(sums.filter((sum) => sum !== 0).map((sum) => sum / muscles.length));
+  const loads = average(packets.map(({ load }) => load));
+
+  const step = maxPoints ? Math.ceil(outputs.length / maxPoints) : 1;
+  const drillAt = (place: number) => packets[place + 10]?.tagName;
+  const isLeftOut = (x: number): boolean => {
+    if (samplePointEvery > 0 && x % samplePointEvery !== 0) return true;
+    return x % step !== 0 && drillAt(x) === drillAt(x - 1) && drillAt(x) === drillAt(x + 1);
+  };
+  const drills = new DrillColors(packets.some(({ tagName }) => tagName));
+
+  return outputs.flatMap((avgMuscleOutput, x) => {
+    const packet = packets[x + 10];
+    const [muscle, load] = [Number(avgMuscleOutput), loads[x] ?? ''];
+    if (!packet || muscle === 0 || isLeftOut(x)) return [];
+    const { reportTime, tagName } = packet;
+    const shown = {
+      ...drills.next(tagName),
+      value: rounded(Number(load) / muscle, 3),
+      x,
+      timeLabelLocal: TimeUtils.getDateStringForTimezone({ timezone, dateObj: reportTime, dateFormatStr: 'hh:mm a' }),
+      docTagName: tagName ?? 'N/A',
+      reportTime,
+    };
+    const side = (name: Muscle) => sides.get(name)?.[x] ?? '';
+    return { shown, packet, readings: muscleRecordOf(packet), load, muscle, avgMuscleOutput, side };
+  });
+}
 
 function activePackets(playerId: string, teamSessionId: string): Promise<Active[]> {
   const { where, values } = conditionOf({ playerIds: [playerId], teamSessionId });

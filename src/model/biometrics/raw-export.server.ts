@@ -3,7 +3,7 @@ import { writeLongExport } from '../../platform/export-files.server';
 import { mapInPieces } from '../../platform/pieces.server';
 import { Places } from '../../platform/places.server';
 import type { PlayerBiometricsDoc } from '../packets/packet';
-import { allTransmitters, packetsInOrder } from '../packets/packet-reader.server';
+import { allTransmitters, type OrderedPackets, packetsInOrder } from '../packets/packet-reader.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players, teams } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
@@ -31,18 +31,17 @@ const longestPage = 20_000;
 /** Each page is long in memory, and whoever comes first has it soonest. */
 const exporting = new Places(2);
 
+/** A page as text, or a file of which nobody gets anything here. */
 export const exportTeamBiometricsToCSV = (asked: AskedExport): Promise<CsvExportBatchRecord | undefined> =>
-  exporting.run(() => exportOf(asked));
+  asked.mode === 'rawData' ? exporting.run(() => pageOf(asked)) : writeFile(asked);
 
-async function exportOf({
-  teamId,
-  mode = 'localfile',
-  teamSessionId,
-  transmitterId,
-  startingFrom,
-  numPackets = 0,
-  startPacket = 0,
-}: AskedExport): Promise<CsvExportBatchRecord | undefined> {
+interface Found {
+  table: PacketTable;
+  packets: OrderedPackets;
+}
+
+/** As far as the caller sees the players. */
+async function packetsOf({ teamId, ...asked }: AskedExport): Promise<Found | undefined> {
   const team = await teams.get(teamId);
   if (!team) return undefined;
   const [roster, seen, zone] = await Promise.all([
@@ -50,32 +49,42 @@ async function exportOf({
     seenPlayers({ teamId }),
     headCoachZone(teamId),
   ]);
-  const table = fullTable({ team, roster, zone });
   const of: PacketSelection = {
     playerIds: roster.map(({ _id }) => _id).filter(seen.has),
-    transmitterIds: transmitterId ? [transmitterId] : undefined,
-    teamSessionId,
-    from: startingFrom,
+    transmitterIds: asked.transmitterId ? [asked.transmitterId] : undefined,
+    teamSessionId: asked.teamSessionId,
+    from: asked.startingFrom,
   };
-  const skip = Math.max(0, startPacket);
-  const limit = numPackets > 0 ? numPackets : undefined;
+  return { table: fullTable({ team, roster, zone }), packets: await packetsInOrder(of) };
+}
 
-  const packets = await packetsInOrder(of);
-  if (mode === 'rawData') {
-    const lines = skip === 0 ? [headerOf(table)] : [];
-    const longest = Math.min(limit ?? longestPage, longestPage);
-    let packetsInBatch = 0;
-    for await (const some of packets.read({ skip, limit: longest })) {
-      packetsInBatch += some.length;
-      lines.push(...(await linesIn(table, some)));
-    }
-    return { csv: lines.join('\n'), totalPackets: packets.count, packetsInBatch, startPacket: skip };
+const skipped = ({ startPacket = 0 }: AskedExport): number => Math.max(0, startPacket);
+const wanted = ({ numPackets = 0 }: AskedExport): number | undefined => (numPackets > 0 ? numPackets : undefined);
+
+async function pageOf(asked: AskedExport): Promise<CsvExportBatchRecord | undefined> {
+  const found = await packetsOf(asked);
+  if (!found) return undefined;
+  const { table, packets } = found;
+  const skip = skipped(asked);
+  const lines = skip === 0 ? [headerOf(table)] : [];
+  const limit = Math.min(wanted(asked) ?? longestPage, longestPage);
+  let packetsInBatch = 0;
+  for await (const some of packets.read({ skip, limit })) {
+    packetsInBatch += some.length;
+    lines.push(...(await linesIn(table, some)));
   }
-  const session = teamSessionId ? `${teamSessionId} - ` : '';
-  const transmitter = transmitterId ? `${transmitterId}-` : '';
+  return { csv: lines.join('\n'), totalPackets: packets.count, packetsInBatch, startPacket: skip };
+}
+
+async function writeFile(asked: AskedExport): Promise<undefined> {
+  const found = await packetsOf(asked);
+  if (!found) return undefined;
+  const session = asked.teamSessionId ? `${asked.teamSessionId} - ` : '';
+  const transmitter = asked.transmitterId ? `${asked.transmitterId}-` : '';
+  const pages = found.packets.read({ skip: skipped(asked), limit: wanted(asked) });
   await writeLongExport(
-    `${session}${transmitter}${teamId}-biometrics.csv`,
-    linesOf(packets.read({ skip, limit }), () => table),
+    `${session}${transmitter}${asked.teamId}-biometrics.csv`,
+    linesOf(pages, () => found.table),
   );
   return undefined;
 }

@@ -28,7 +28,7 @@ interface Run {
 }
 
 /** Packets that were counted, to be read in order. */
-interface OrderedPackets {
+export interface OrderedPackets {
   count: number;
   /** Some at a time. */
   read: (page?: Page) => AsyncGenerator<PlayerBiometricsDoc[]>;

@@ -7,7 +7,7 @@ import type { PlayerDoc, ScoreDetail } from '../people/roster';
 import { Group } from '../roster/group.server';
 import { inGroups } from '../roster/in-groups';
 import { playersAgainstTeam } from '../roster/team';
-import { groupScoresOfPlayers } from '../scores/player-group-scores.server';
+import { groupScoresOfPlayers, type PlayerGroupScoreRecord } from '../scores/player-group-scores.server';
 import { contextOf, idsOf } from '../wellness/team-context.server';
 import { bodyAndMindOf, colorsOf, completionOf } from '../wellness/team-summary.server';
 import { rangeOfZScores } from '../wellness/team-z-scores.server';
@@ -59,15 +59,8 @@ export async function buildDailyRecord({
     rangeOfZScores({ teamId, startDate: endOfDay(dayOf(startingFrom, timezone), timezone), numDays: 7 }),
   ]);
   const reported = roster.map((player): WellnessPlayer => {
-    const comment = recentTeamComments?.find(({ playerId }) => playerId === player._id)?.comment;
-    return {
-      ...reportedPlayer(player),
-      playerScoresArr: (scores.get(player._id) ?? []).flatMap((score) =>
-        score.questionTotal ? { ...score, questionColor: wellnessColor(score.questionTotal / 5) } : [],
-      ),
-      ...(comment && { playerComment: comment }),
-      playerColor: wellnessColor(player.playerHealth),
-    };
+    const playerComment = recentTeamComments?.find(({ playerId }) => playerId === player._id)?.comment;
+    return { ...withScores(player, scores.get(player._id)), ...(playerComment && { playerComment }) };
   });
   const teamStatus = teamStatusOf(roster);
   const groups = inGroups(teamId, await Group.getTeamGroups(teamId), reported);
@@ -102,6 +95,14 @@ export async function buildDailyRecord({
     },
   );
 }
+
+const withScores = (player: PlayerDoc, scores: readonly PlayerGroupScoreRecord[] = []): WellnessPlayer => ({
+  ...reportedPlayer(player),
+  playerScoresArr: scores.flatMap((score) =>
+    score.questionTotal ? { ...score, questionColor: wellnessColor(score.questionTotal / 5) } : [],
+  ),
+  playerColor: wellnessColor(player.playerHealth),
+});
 
 function averagesOf(of: readonly Pick<PlayerDoc, 'scoreDetail'>[]): AverageStats {
   const over = (period: keyof ScoreDetail): number =>
