@@ -50,7 +50,7 @@ export async function addDemo({ season = true, sensors = season }: Wanted = {}):
     await addSessions(team);
   }
   if (sensors) {
-    const wearers = await addTransmitters(playerIds);
+    const wearers = await addTransmitters(teamId, playerIds);
     await addTeamSessions(team, wearers);
     await addOwnTraining(wearers, timezone);
     await addAssessments(wearers, timezone);

@@ -14,13 +14,13 @@ export interface DemoWearer {
 }
 
 /** Gives every player a transmitter, and the curve by which steps tell the speed. */
-export function addTransmitters(playerIds: readonly string[]): Promise<DemoWearer[]> {
+export function addTransmitters(teamId: string, playerIds: readonly string[]): Promise<DemoWearer[]> {
   return Promise.all(
     playerIds.map(async (playerId, index) => {
       const transmitterId = `Brovik-${String(index + 1).padStart(2, '0')}`;
       const coefficients = { one: -1500, two: 14 + (index % 5) / 5, three: -0.02 };
       await players.updateOne({ _id: playerId }, { $set: { transmitterId, biometrics: { coefficients } } });
-      await CalyxaDevices.addDevice({ transmitterId });
+      await CalyxaDevices.addDevice({ transmitterId, teamId });
       return { playerId, wearer: new SimulatedWearer(transmitterId, index + 1) };
     }),
   );

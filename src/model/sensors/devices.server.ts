@@ -17,6 +17,12 @@ import { byTeam, type CalyxaDeviceDoc, devicesOf } from './sensors';
 
 /** The motion sensors of all clubs: whose they are, whether they send, and how far behind they are with it. */
 
+interface NewDevice {
+  transmitterId: string;
+  orgId?: string | undefined;
+  teamId?: string | undefined;
+}
+
 type DeviceFields = Partial<Omit<CalyxaDeviceDoc, '_id' | 'transmitterId'>>;
 
 /** Milliseconds that a sensor may lag while it counts as up to date. */
@@ -26,10 +32,11 @@ export const CalyxaDevices = {
   getDb: () => calyxaDevices,
 
   /** One that is known already stays as it is. */
-  async addDevice({ orgId, transmitterId }: { orgId?: string | undefined; transmitterId: string }): Promise<void> {
+  async addDevice({ transmitterId, orgId, teamId }: NewDevice): Promise<void> {
     const now = new Date();
     const $setOnInsert = { lastSeenAt: now, lastGatewayName: null, isConnected: false, created: now };
-    await calyxaDevices.upsert({ transmitterId }, { $setOnInsert: { ...$setOnInsert, ...(orgId && { orgId }) } });
+    const owner = { ...(orgId && { orgId }), ...(teamId && { teamId }) };
+    await calyxaDevices.upsert({ transmitterId }, { $setOnInsert: { ...$setOnInsert, ...owner } });
   },
 
   /** Moves the transmitter to the player, or only takes it from whoever wears it. */
@@ -155,15 +162,21 @@ async function isFree({ orgId, transmitterId }: Reassignment): Promise<boolean> 
 /** Transmitters that have a record. They are never removed. */
 const known = new Set<string>();
 
-/** The first packet of a worn transmitter makes its device known, for the organisation of its wearer. */
+/**
+ * The first packet of a worn transmitter makes its device known, for the organisation of its wearer or else for the team:
+ * its coaches find it again when the player wears another one or is gone.
+ */
 const arrivals = new MergedRuns<ReadonlyMap<string, string>>(
   async (worn) => {
-    const wearers = await players.find({ _id: { $in: [...worn.values()] } }, { fields: { coach: 1 } });
+    const wearers = await players.find({ _id: { $in: [...worn.values()] } }, { fields: { coach: 1, teams: 1 } });
     const coaches = await users.find({ _id: { $in: wearers.map(({ coach }) => coach) } });
     for (const [transmitterId, playerId] of worn) {
-      const coachId = wearers.find(({ _id }) => _id === playerId)?.coach;
-      const orgId = coaches.find(({ _id }) => _id === coachId)?.profile?.orgId;
-      await CalyxaDevices.addDevice({ orgId, transmitterId });
+      const wearer = wearers.find(({ _id }) => _id === playerId);
+      const orgId = coaches.find(({ _id }) => _id === wearer?.coach)?.profile?.orgId;
+      const teamId = orgId ? undefined : wearer?.teams[0];
+      await CalyxaDevices.addDevice({ transmitterId, orgId, teamId });
+      // Some are known from a time when nobody noted whose they are.
+      if (teamId) await calyxaDevices.updateOne({ transmitterId, orgId: null, teamId: null }, { $set: { teamId } });
       known.add(transmitterId);
     }
   },

@@ -80,6 +80,20 @@ test('a coach without an organisation moves free transmitters and those of the o
   expect((await stranger.call('reassignTransmitter', { transmitterId: 'new' })).result).toBeUndefined();
 });
 
+test('a transmitter that has been worn stays with the team when its player gets another one', async () => {
+  await calyxaDevices.insert({ transmitterId: 'tap-rex' });
+  const bob = await clientOf(served.url(), 'bob');
+  const newPackets = [{ clientId: 'of rex', transmitterId: 'tap-rex', reportTime: new Date() }];
+  await bob.call('storePacketsArrayFromApp', { newPackets });
+  await vi.waitFor(async () =>
+    expect(await calyxaDevices.findOne({ transmitterId: 'tap-rex' })).toHaveProperty('teamId'),
+  );
+  expect((await bob.call('reassignTransmitter', { transmitterId: 'better', newPlayerId: 'rex' })).result).toBe(true);
+  await bob.subscribe('1', 'getTeamCalyxaDeviceData');
+  expect(JSON.stringify(bob.documents())).toContain('tap-rex');
+  await calyxaDevices.remove({ transmitterId: 'tap-rex' });
+});
+
 test('two clubs can claim one transmitter: it is taken from one’s own player only', async () => {
   await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-lea' } });
   const ann = await clientOf(served.url(), 'ann');
