@@ -11,7 +11,7 @@ import { coachIdsOf } from '../people/assistants.server';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { idsOfPlayersIn } from '../people/team-players.server';
-import type { RangeBoundsRecord, Zone } from '../people/time-utils';
+import { type RangeBoundsRecord, type Zone, ZoneTimes } from '../people/time-utils';
 import { TimeUtils } from '../people/time-utils.server';
 import { headCoachZone } from '../people/zones.server';
 import { Team } from '../roster/team.server';
@@ -166,8 +166,8 @@ export async function getRpeLoadForTeamByInterval(asked: AskedMeanLoad): Promise
   log.info(`getRpeLoadForTeamByInterval ${toText(asked)}`);
   const { teamId, minuteInterval = 5 } = asked;
   const timezone = await headCoachZone(teamId);
-  const today = TimeUtils.getStartEndOfRangeForTimezone({ timezone });
-  const { startDate = (await today).startOfRangeDateObj, endDate = (await today).endOfRangeDateObj } = asked;
+  const today = ZoneTimes.getStartEndOfRangeForTimezone({ timezone });
+  const { startDate = today.startOfRangeDateObj, endDate = today.endOfRangeDateObj } = asked;
   const rows = await packetFigures({
     of: { ...(await wearersOf(asked)), ...rangeOf(startDate, endDate) },
     by: { interval: intervalOf(minuteInterval) },
