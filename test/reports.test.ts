@@ -117,7 +117,7 @@ test('an assistant prints a report with the players that it looks after, and onl
   const { result, error } = await grouped.call('generatePDF', { reportUrl });
   expect(error).toBeUndefined();
   const sent = { ...(result as object), subject: 'Report', text: 'Here', emailAddress: 'bob@club.example' };
-  expect((await grouped.call('sendPDFReport', sent)).error).toBeUndefined();
+  expect(await grouped.call('sendPDFReport', sent)).toMatchObject({ result: true });
   const mail = await nextMail();
   expect(mail).toMatchObject({ to: 'grouped@club.example', filename: 'Lions 1 Daily Wellness Report 2026-03-07.pdf' });
   expect(mail.pages).toContain('Lions #1?');

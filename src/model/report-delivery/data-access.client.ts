@@ -62,9 +62,14 @@ export const CreateBiometricWeeklyReportsData = ({
 export const GetBiometricWeeklyReportsData = (asked: Asked<'getTeamBiometricWeeklyData'>) =>
   server.getTeamBiometricWeeklyData(asked);
 
-/** Mails it to the coach. Fulfilled when the mail is out. */
+/** Fulfilled when the mail is out. The server sends nothing, and returns `undefined`, when the caller may not have it. */
+async function mailed(sending: Promise<boolean | undefined>): Promise<void> {
+  if (!(await sending)) throw new Failure('refused');
+}
+
+/** Mails it to the coach. */
 export const CreateSurveyComplianceReport = (asked: Asked<'createSurveyComplianceReport'>) =>
-  server.createSurveyComplianceReport(asked);
+  mailed(server.createSurveyComplianceReport(asked));
 
 export const GetTeamDailyLoadsByGroup = (asked: Asked<'getTeamDailyTotalsByGroupForRange'>) =>
   server.getTeamDailyTotalsByGroupForRange({ numDaysBack: 7, ...asked });
@@ -88,15 +93,15 @@ export async function GetPDF({
   const file = await server.generatePDF({ reportUrl });
   if (!file) throw new Failure('no-report', 'This report can’t be printed.');
   const { filename, data } = file;
-  await server.sendPDFReport({ filename, data, text, subject, reportUrl });
+  await sendPDFReport({ filename, data, text, subject, reportUrl });
 }
 
-/** Mails a file to the signed-in coach. Fulfilled when the mail is out. */
-export const { sendPDFReport } = server;
+/** Mails a file to the signed-in coach. */
+export const sendPDFReport = (mail: Asked<'sendPDFReport'>) => mailed(server.sendPDFReport(mail));
 
 /** The sends of the daily report that a coach has ordered for one moment. */
 export const { getManuallyScheduledReportJobs, scheduleManualCoachReportSend, deleteManuallyScheduledReport } = server;
 
-/** Builds the report of a session or of a day, and mails it to the coach. Fulfilled when the mail is out. */
+/** Builds the report of a session or of a day, and mails it to the coach. */
 export const sendSpecificDateBiometricReport = (asked: Asked<'sendSpecificDateBiometricReport'>) =>
-  server.sendSpecificDateBiometricReport(asked);
+  mailed(server.sendSpecificDateBiometricReport(asked));

@@ -110,6 +110,9 @@ async function sendPDFReport({ subject, text, reportUrl, ...file }: ReportMailRe
 }
 
 const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array && value.length <= 3_500_000);
+/** A refused call returns `undefined`: by this the screens know that a mail is out. */
+const sent = () => true;
+
 const ofTeam = { teamId: id };
 const dated = { teamId: id, coachId: id, reportDate: date };
 
@@ -124,16 +127,21 @@ export const reportSendMethods = methods({
       reportUrl: optional(text),
     },
     may: signedIn,
-    run: sendPDFReport,
+    run: (mail) => sendPDFReport(mail).then(sent),
     unblock: true,
   },
   sendSpecificDateBiometricReport: {
     args: { ...dated, teamSessionId: optional(id) },
     may: ownReports,
-    run: sendSpecificDateBiometricReport,
+    run: (asked) => sendSpecificDateBiometricReport(asked).then(sent),
     unblock: true,
   },
-  createSurveyComplianceReport: { args: dated, may: ownReports, run: createSurveyComplianceReport, unblock: true },
+  createSurveyComplianceReport: {
+    args: dated,
+    may: ownReports,
+    run: (asked) => createSurveyComplianceReport(asked).then(sent),
+    unblock: true,
+  },
   sendSurveyResultsToAllCoaches: {
     args: { teamId: id, createdBy: id },
     may: ({ teamId, createdBy }) => ownReports({ teamId, coachId: createdBy }),
