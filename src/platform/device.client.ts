@@ -75,6 +75,3 @@ export class DeviceValue {
     for (const storage of this.storages) storage.removeItem(this.key);
   }
 }
-
-/** The name of the time zone that the device is set to. */
-export const deviceZone = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone;

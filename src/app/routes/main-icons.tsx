@@ -33,6 +33,7 @@ export const playerListMenu =
     inputs: { listType, sortType: sortOf(place), ...(listType === 'group' && { dotColor: 'white' }) },
   });
 
+/** Of the platform: `saidTime` would come with its library to every phone's first screen. */
 const form = { month: 'short', day: '2-digit', year: 'numeric' } as const;
 
 /** Also on a device that comes out of the pocket the next morning. */

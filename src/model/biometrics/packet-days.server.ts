@@ -2,7 +2,8 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { groupBy } from '../../platform/group-by';
 import { rounded } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
-import { dateOf, type PlainDate, weekdayOf } from '../../platform/time/calendar';
+import { dateOf, type PlainDate } from '../../platform/time/calendar';
+import { saidDay } from '../../platform/time/said-time';
 import { daysAgo } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { packetFigures } from '../packets/packet-figures.server';
@@ -97,7 +98,7 @@ export async function getDaysWithMissingSessions({
       const { year, month, day: date } = dateOf(day);
       const total = found.reduce((sum, { figures }) => sum + figures.load, 0);
       return {
-        dateStr: `${weekdayOf(day)} ${monthOf(day)} ${date}${ordinals.get(numbers.select(date))}`,
+        dateStr: saidDay(day, 'ddd MMM Do'),
         dateMMDDYYYY: `${month}/${date}/${year}`,
         numPlayers: idsShownTo(
           seen,
@@ -107,13 +108,3 @@ export async function getDaysWithMissingSessions({
       };
     });
 }
-
-const monthOf = (day: string): string => new Date(day).toLocaleDateString('en-US', { month: 'short', timeZone: 'UTC' });
-
-const numbers = new Intl.PluralRules('en-US', { type: 'ordinal' });
-const ordinals = new Map([
-  ['one', 'st'],
-  ['two', 'nd'],
-  ['few', 'rd'],
-  ['other', 'th'],
-]);

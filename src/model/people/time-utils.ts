@@ -1,5 +1,7 @@
 import { DateTime } from 'luxon';
+import { saidTime } from '../../platform/time/said-time';
 import { demandShort } from '../../platform/time/spans';
+import { zoneHere } from '../../platform/time/zone-names';
 import { addDays, type Day, dayOf, endOfDay, instantOf, offsetAt, startOfDay } from '../../platform/time/zones';
 
 /**
@@ -65,7 +67,7 @@ export const ZoneTimes = {
   },
 
   getDateStringForTimezone: (of: { timezone: Zone; dateObj: Date; dateFormatStr?: string }): string =>
-    textOf(of.dateObj, of.timezone, of.dateFormatStr ?? 'MM/DD/YYYY'),
+    saidTime(of.dateObj, of.dateFormatStr ?? 'MM/DD/YYYY', of.timezone),
 
   /** The zone's own day that holds the instant, or `false` without a zone. */
   getStartEndOfDayForTimezone({ timezone, dateObj = new Date() }: Omit<LocalDate, 'ignoreTime'>) {
@@ -95,10 +97,10 @@ export const ZoneTimes = {
   },
 
   timeStampForCSVExport: ({ dateObj }: { dateObj: Date | number }): string =>
-    textOf(dateObj, undefined, 'MM/DD/YYYY hh:mm:ss.SSS'),
+    saidTime(dateObj, 'MM/DD/YYYY hh:mm:ss.SSS'),
 
   timeStampForCSVExportWithTz: (of: { tz: Zone; dateObj: Date | number; type?: string }): string | undefined =>
-    (of.type ?? 'dateStr') === 'dateStr' ? textOf(of.dateObj, of.tz, 'YYYY-MM-DD hh:mm:ss.SSS A') : undefined,
+    (of.type ?? 'dateStr') === 'dateStr' ? saidTime(of.dateObj, 'YYYY-MM-DD hh:mm:ss.SSS A', of.tz) : undefined,
 
   /** The instant that is meant. A text without an offset is what the zone's clocks show. */
   toUTC({ date, timezone }: { date?: Date | string | null; timezone?: Zone }): Date {
@@ -117,7 +119,7 @@ export const ZoneTimes = {
 
   /** The way back: the day of `date` and the hour and minute of `time`, as this side's clock shows them, in the zone. */
   getCorrectTimeForDate: ({ time, date, timezone }: { time: Date; date: Date; timezone: Zone }): Date =>
-    instantOf(dayOf(date, zoneHere()), textOf(time, undefined, 'HH:mm'), timezone ?? zoneHere()),
+    instantOf(dayOf(date, zoneHere()), saidTime(time, 'HH:mm'), timezone ?? zoneHere()),
 
   displayDiffAsClock: ({ start, end, ...style }: { start: Date; end: Date } & ClockStyle): string =>
     ZoneTimes.displaySecondsAsClock({ seconds: Math.trunc((end.getTime() - start.getTime()) / 1000), ...style }),
@@ -178,8 +180,6 @@ export const ZoneTimes = {
   },
 };
 
-const zoneHere = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 const milliseconds = new Map([
   ['milliseconds', 1],
   ['seconds', 1000],
@@ -198,28 +198,4 @@ function boundsOf(first: Day, last: Day, zone: string): RangeBoundsRecord {
     endOfRangeDateObj: end,
     mongoFilter: { $gte: start, $lte: end },
   };
-}
-
-/** What the zone's clocks and calendars show at the instant, in a format such as "MM/DD/YYYY hh:mm A" or "h:mm a". */
-function textOf(date: Date | number, timezone: Zone, format: string): string {
-  const shown = new Date(Number(date) + offsetAt(date, timezone ?? zoneHere()));
-  const hours = shown.getUTCHours();
-  const onDial = hours % 12 || 12;
-  const half = hours < 12 ? 'AM' : 'PM';
-  const iso = shown.toISOString();
-  const parts: Record<string, string> = {
-    YYYY: iso.slice(0, 4),
-    YY: iso.slice(2, 4),
-    MM: iso.slice(5, 7),
-    DD: iso.slice(8, 10),
-    HH: iso.slice(11, 13),
-    hh: padded(onDial),
-    h: `${onDial}`,
-    mm: iso.slice(14, 16),
-    ss: iso.slice(17, 19),
-    SSS: iso.slice(20, 23),
-    A: half,
-    a: half.toLowerCase(),
-  };
-  return format.replace(/YYYY|YY|MM|DD|HH|hh?|mm|ss|SSS|A|a/g, (name) => parts[name] ?? name);
 }

@@ -1,5 +1,6 @@
-import { DeviceValue, deviceZone } from '../../platform/device.client';
+import { DeviceValue } from '../../platform/device.client';
 import { account, remote } from '../../platform/server.client';
+import { zoneHere } from '../../platform/time/zone-names';
 import { teamsOf } from '../people/access';
 import { teams, users } from '../people/records.client';
 import type { TeamDoc, UserId } from '../people/roster';
@@ -19,7 +20,7 @@ export const Team = {
   setCurrentTeamId: (teamId: string): void => currentTeam.set(teamId),
   removeCurrentTeamId: (): void => currentTeam.remove(),
 
-  addTeam: (team: Parameters<typeof server.addTeam>[0]) => server.addTeam({ ...team, _timezone: deviceZone() }),
+  addTeam: (team: Parameters<typeof server.addTeam>[0]) => server.addTeam({ ...team, _timezone: zoneHere() }),
   updateTeamNameAndPasscode: server.updateTeamNameAndPasscode,
   completeOnboardingForTeam: server.completeOnboardingForTeam,
   checkOnboardingForTeam: server.checkOnboardingForTeam,

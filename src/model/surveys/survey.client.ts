@@ -1,7 +1,7 @@
-import { deviceZone } from '../../platform/device.client';
 import { Failure } from '../../platform/failure';
 import { serverOrigin } from '../../platform/phone-shell';
 import { account, remote } from '../../platform/server.client';
+import { zoneHere } from '../../platform/time/zone-names';
 import { users } from '../people/records.client';
 import { Question } from './question.client';
 import { responses, surveyInstances, surveys } from './records.client';
@@ -71,7 +71,7 @@ export const Survey = {
   createInitialSurveys: ({
     coachId,
     teamId,
-    localTimeZone = deviceZone(),
+    localTimeZone = zoneHere(),
   }: Parameters<typeof server.createInitialSurveys>[0]) =>
     server.createInitialSurveys({ coachId, teamId, localTimeZone }),
 

@@ -1,6 +1,7 @@
 import { groupBy } from '../../platform/group-by';
 import { averageOf } from '../../platform/statistics';
-import { dateOf, dateRangeLabel, weekdayOf } from '../../platform/time/calendar';
+import { dateOf, dateRangeLabel } from '../../platform/time/calendar';
+import { saidDay } from '../../platform/time/said-time';
 import { questionTypes } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { averageAnswers, dailyAnswers } from './answer-sums.server';
@@ -57,7 +58,7 @@ export async function questionBreakdown({
         label: reportLabel,
         scores: rows.map((answered) => averageOf([answered]) / 5),
         percentage: hours || (average ?? 0) / 5,
-        dateRange: { days: rows.map(({ day }) => weekdayOf(day).charAt(0)) },
+        dateRange: { days: rows.map(({ day }) => saidDay(day, 'ddd').charAt(0)) },
       };
     }),
     dateRangeLabel: dateRangeLabel({ from, to, zone }),

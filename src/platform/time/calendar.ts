@@ -1,3 +1,4 @@
+import { saidTime } from './said-time';
 import { dayLength, demandShort } from './spans';
 import { addDays, type Day, dayOf, startOfDay } from './zones';
 
@@ -23,10 +24,6 @@ export const textOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8
 /** Such as "03/09/26". */
 export const shortTextOfDay = (day: Day): string => `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(2, 4)}`;
 
-const weekdays = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-
-export const weekdayOf = (day: Day): string => weekdays[new Date(day).getUTCDay()] ?? '';
-
 /** From 1. */
 export const dayOfYear = (day: Day): number => (Date.parse(day) - Date.UTC(dateOf(day).year, 0)) / dayLength + 1;
 
@@ -38,10 +35,7 @@ export const sundayOf = (day: Day): Day => addDays(day, -new Date(day).getUTCDay
 
 /** Such as "Mon 3/9 - Mon 3/16", by the zone's calendar. */
 export const dateRangeLabel = ({ from, to, zone }: Span & { zone: string }): string =>
-  [from, to]
-    .map((instant) => dayOf(instant, zone))
-    .map((of) => `${weekdayOf(of)} ${dateOf(of).month}/${dateOf(of).day}`)
-    .join(' - ');
+  [from, to].map((instant) => saidTime(instant, 'ddd M/D', zone)).join(' - ');
 
 export interface Span {
   from: Date;

@@ -7,3 +7,6 @@ export function isZone(name: unknown): name is string {
     return false;
   }
 }
+
+/** The zone of the clock on this side: of the server, or of the device that shows the page. */
+export const zoneHere = (): string => new Intl.DateTimeFormat().resolvedOptions().timeZone;

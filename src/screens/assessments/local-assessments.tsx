@@ -11,13 +11,13 @@ import {
 } from '../../model/assessments/assessments.client';
 import { Team } from '../../model/roster/team.client';
 import { phoneShell } from '../../platform/phone-shell';
+import { saidTime } from '../../platform/time/said-time';
 import { onEscape } from '../../ui/confirm-delete';
 import { useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Empty, Failed } from '../../ui/kit/states';
 import { useWide } from '../../ui/kit/tap';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { saidTime } from '../../ui/said-time';
 import { TileGroup } from '../../ui/tiles';
 import { viewerZone } from '../../ui/zones';
 import { AssessmentFileRow } from './assessment-file-row';
@@ -111,4 +111,4 @@ export const LocalAssessments = observer(function LocalAssessments({ playerId }:
 
 /** When it was saved. A file that somebody else named says nothing of it. */
 const nameToShow = ({ date, fileInfo }: AssessmentFileRecord): string =>
-  date === undefined ? fileInfo.name : saidTime(new Date(date), 'MM/dd/yy hh:mm:ss aa', viewerZone());
+  date === undefined ? fileInfo.name : saidTime(new Date(date), 'MM/DD/YY hh:mm:ss a', viewerZone());

@@ -7,11 +7,11 @@ import { NewAnnouncementAlert } from '../../frame/new-announcement-alert';
 import { DevicePlayer } from '../../frame/player-session';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Announcement } from '../../model/messages/announcement.client';
+import { timeAgo } from '../../platform/time/said-time';
 import { Card } from '../../ui/kit/card';
 import { EntryList, Row, SectionBar } from '../../ui/kit/rows';
 import { PlayerIntro } from '../../ui/player-intro';
 import { NotSetUp, PlayerTask, PlayerTasks } from '../../ui/player-tasks';
-import { timeAgo } from '../../ui/said-time';
 import { loadSentTime } from './sent-time';
 import './announcements.css';
 

@@ -1,15 +1,20 @@
 import { DateTime } from 'luxon';
+import { saidTime } from '../../platform/time/said-time';
+import { dayLength } from '../../platform/time/spans';
+import { zoneHere } from '../../platform/time/zone-names';
+import { dayOf } from '../../platform/time/zones';
 
 /** When something was or will be, as one says it: by the day if that is near. */
 
 /** Nothing for a day that is a week or more away. */
-function dayInWords(local: DateTime, now: DateTime): string | undefined {
-  const daysAgo = Math.round(now.startOf('day').diff(local.startOf('day'), 'days').days);
+function dayInWords(date: Date, now: Date, zone: string): string | undefined {
+  const daysAgo = (Date.parse(dayOf(now, zone)) - Date.parse(dayOf(date, zone))) / dayLength;
   if (daysAgo === 0) return 'Today';
   if (daysAgo === 1) return 'Yesterday';
   if (daysAgo === -1) return 'Tomorrow';
-  if (daysAgo > 1 && daysAgo < 7) return `Last ${local.toFormat('cccc')}`;
-  return daysAgo < -1 && daysAgo > -7 ? local.toFormat('cccc') : undefined;
+  if (Math.abs(daysAgo) >= 7) return undefined;
+  const weekday = saidTime(date, 'dddd', zone);
+  return daysAgo > 0 ? `Last ${weekday}` : weekday;
 }
 
 interface Form {
@@ -24,18 +29,18 @@ interface Form {
 const saidAs =
   ({ far, at = ' at ', timeOfToday = true }: Form) =>
   (date: Date, now: DateTime = DateTime.now()): string => {
-    const local = DateTime.fromJSDate(date, { zone: now.zone }).setLocale('en-US');
-    const time = local.toFormat('hh:mm a').toLowerCase();
-    const day = dayInWords(local, now);
+    const zone = now.zoneName ?? zoneHere();
+    const time = saidTime(date, 'hh:mm a', zone);
+    const day = dayInWords(date, now.toJSDate(), zone);
     if (day === 'Today' && timeOfToday) return `Today at ${time}`;
-    return day ?? `${local.toFormat(far)}${at}${time}`;
+    return day ?? `${saidTime(date, far, zone)}${at}${time}`;
   };
 
 /** Of a comment. */
-export const calendarForm = saidAs({ far: 'MM/dd/yy' });
+export const calendarForm = saidAs({ far: 'MM/DD/YY' });
 
 /** Of an announcement in a list. */
-export const loadSentTime = saidAs({ far: 'ccc, MMM dd' });
+export const loadSentTime = saidAs({ far: 'ddd, MMM DD' });
 
 /** Of the one announcement that a screen is about. */
-export const sentTimeOfStatus = saidAs({ far: 'ccc, MMM dd', at: ' ', timeOfToday: false });
+export const sentTimeOfStatus = saidAs({ far: 'ddd, MMM DD', at: ' ', timeOfToday: false });

@@ -8,9 +8,9 @@ import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { ROUTES } from '../../model/routes';
 import { Survey } from '../../model/surveys/survey.client';
-import { deviceZone } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { zoneHere } from '../../platform/time/zone-names';
 import { notify } from '../../ui/notice';
 import {
   emptyPlayer,
@@ -150,7 +150,7 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
             surveyId,
             ...surveyTimes(time),
             enableAutoSend: true,
-            localTimeZone: deviceZone(),
+            localTimeZone: zoneHere(),
           });
         const [reports] = await Promise.all([
           Promise.all(reportsOf(state, coachId, teamId).map((report) => ReportSendTimes.add(report))),

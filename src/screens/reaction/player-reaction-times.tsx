@@ -6,12 +6,12 @@ import { router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { getPlayerReactionTimes } from '../../model/wellness/player-details.client';
+import { timeAgo } from '../../platform/time/said-time';
 import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
 import { colors } from '../../ui/colors';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
-import { timeAgo } from '../../ui/said-time';
 import { headCoachZone } from '../../ui/zones';
 import './player-reaction-times.css';
 

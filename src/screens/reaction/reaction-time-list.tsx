@@ -6,13 +6,13 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { ReactionTime } from '../../model/reaction/reaction-time.client';
 import { deviceStorage } from '../../platform/device.client';
+import { saidTime } from '../../platform/time/said-time';
 import { useLate } from '../../ui/kit/late';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { PlayerReactionTimeIcon } from '../../ui/player-icons';
 import { NotSetUp, PlayerTask, PlayerTasks } from '../../ui/player-tasks';
-import { saidTime } from '../../ui/said-time';
 import { withUnsentResults } from './sending';
 
 /** Milliseconds in which the first test usually arrives. */
@@ -50,7 +50,7 @@ interface ViewInputs {
   onStartTestTouchTap: (test: ReactionTimeDoc) => void;
 }
 
-const dayOf = (date: Date) => saidTime(date, 'ccc, MMMM d, yyyy');
+const dayOf = (date: Date) => saidTime(date, 'ddd, MMMM D, YYYY');
 
 const PlayerReactionTimesListView = ({ times, test, onStartTestTouchTap: start }: ViewInputs) => (
   <PlayerTasks>
@@ -62,7 +62,7 @@ const PlayerReactionTimesListView = ({ times, test, onStartTestTouchTap: start }
       >
         <strong>{dayOf(test.created)}</strong>
         <span>Reaction Time Game</span>
-        <span className="player-task__deadline">Complete by {saidTime(test.completeByDate, 'h:mmaa ccc, MMM d')}</span>
+        <span className="player-task__deadline">Complete by {saidTime(test.completeByDate, 'h:mma ddd, MMM D')}</span>
       </PlayerTask>
     )}
     {times.length > 0 && (

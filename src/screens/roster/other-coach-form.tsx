@@ -10,8 +10,8 @@ import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
-import { deviceZone } from '../../platform/device.client';
 import { account } from '../../platform/server.client';
+import { zoneHere } from '../../platform/time/zone-names';
 import { ChoiceList } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -82,7 +82,7 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
       playerAccess,
       playerArray: [...playerArray],
       groupArray: [...groupArray],
-      timezone: deviceZone(),
+      timezone: zoneHere(),
     };
     const caller = account.userId ?? '';
     await save(

@@ -14,12 +14,12 @@ import { CalyxaDevices } from '../../model/sensors/devices.client';
 import { byTeam } from '../../model/sensors/sensors';
 import { phoneShell } from '../../platform/phone-shell';
 import { account } from '../../platform/server.client';
+import { saidTime } from '../../platform/time/said-time';
 import { LoadedView } from '../../ui/kit/loaded';
 import { useNow } from '../../ui/kit/now';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
-import { saidTime } from '../../ui/said-time';
 import { viewerZone } from '../../ui/zones';
 import { AssignCalyxaDialog } from './assign-dialog';
 import {
@@ -152,7 +152,7 @@ function DeviceRow({ device, tab, open }: { device: ListedDevice; tab: keyof Dev
           <span>Battery: {batteryLevel > 0 ? `${batteryLevel}%` : 'N/A'}</span>
           <span>
             {lastDateStamp
-              ? `Data from ${saidTime(lastDateStamp, "h:mm:ss aa 'on' MM/dd/yy", viewerZone())}`
+              ? `Data from ${saidTime(lastDateStamp, 'h:mm:ss a on MM/DD/YY', viewerZone())}`
               : 'No data yet'}
           </span>
         </>

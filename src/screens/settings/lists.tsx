@@ -10,9 +10,9 @@ import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
+import { saidTime } from '../../platform/time/said-time';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
-import { saidTime } from '../../ui/said-time';
 import { headCoachZone } from '../../ui/zones';
 import './lists.css';
 
@@ -107,7 +107,7 @@ function lastSurvey({ latestSurveyResponses = {} }: PlayerDoc): string {
   const times = Object.values(latestSurveyResponses).flatMap(
     ({ lastCompleteSurveyInstance }) => lastCompleteSurveyInstance?.getTime() ?? [],
   );
-  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/dd/yy', headCoachZone()) : '';
+  return times.length > 0 ? saidTime(new Date(Math.max(...times)), 'MM/DD/YY', headCoachZone()) : '';
 }
 
 /** How surveys reach each player, and when the last one came back. */

@@ -4,9 +4,9 @@ import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { pathWithin } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
-import { deviceZone } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { zoneHere } from '../../platform/time/zone-names';
 import { notify } from '../../ui/notice';
 import { isLongEnough, NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
@@ -57,7 +57,7 @@ export function Login() {
     setTried(true);
     if (!isLongEnough(typed.password)) return;
     const email = typed.email.trim();
-    const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: deviceZone() };
+    const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: zoneHere() };
     try {
       await account.createUser({ username: email, email, password: typed.password, profile });
     } catch (error) {

@@ -5,9 +5,9 @@ import { DevicePlayer } from '../../frame/player-session';
 import { logserver } from '../../model/messages/support.client';
 import { playerverification } from '../../model/roster/player-verification.client';
 import { Team } from '../../model/roster/team.client';
-import { deviceZone } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { PhoneNumberErrors } from '../../platform/phone-number';
+import { zoneHere } from '../../platform/time/zone-names';
 import { notify } from '../../ui/notice';
 import { PasscodeField } from '../../ui/passcode-field';
 import { PhoneNumberField } from '../../ui/phone-number-field';
@@ -20,7 +20,7 @@ import { codePage } from './verify-number';
 /** Where every new device begins: a player's phone proves its number here, and coaches go on to their own page. */
 export function WelcomePage() {
   const playerId = DevicePlayer.id();
-  const timezone = deviceZone();
+  const timezone = zoneHere();
   useEffect(() => {
     if (playerId) {
       const soon = setTimeout(() => handOver(playerId));

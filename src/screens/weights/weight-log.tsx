@@ -16,13 +16,13 @@ import type { PlayerWeightDoc } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { newId } from '../../platform/ids';
 import { server } from '../../platform/server.client';
+import { saidTime } from '../../platform/time/said-time';
 import { PlayerWeightsGraph } from '../../ui/charts/player/trend-charts';
 import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { NotSetUp } from '../../ui/player-tasks';
-import { saidTime } from '../../ui/said-time';
 import { chosenDates, labelOf, presetRange, rangeLabels, upToNow, type WeightRange } from './ranges';
 import { canRecord, sendWeight, weightsOfLastMonth, withUnsent } from './sending';
 import { asText, weightOf } from './typed-weight';
@@ -228,7 +228,7 @@ export function PlayerWeightsView({
         <SectionBar count={`(${playerWeights.length})`}>RECENT PLAYER WEIGHTS</SectionBar>
         {playerWeights.map((one) => (
           <Row key={one.uuid} onTouchTap={() => onOpen(one)} side={<WeightText record={one} />}>
-            {saidTime(one.date, 'MMM d, yyyy')}
+            {saidTime(one.date, 'MMM D, YYYY')}
           </Row>
         ))}
       </section>

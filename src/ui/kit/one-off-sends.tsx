@@ -3,10 +3,10 @@ import Link from '@mui/material/Link';
 import { DateTime } from 'luxon';
 import { useEffect, useRef, useState } from 'react';
 import { reasonOf } from '../../platform/failure';
+import { saidTime } from '../../platform/time/said-time';
 import { BusyForm } from '../busy-form';
 import { DeleteIconWithConfirm } from '../confirm-delete';
 import { notify } from '../notice';
-import { saidTime } from '../said-time';
 import { LoadedView, useLoaded } from './loaded';
 import { DateField, TimeField } from './moment-fields';
 import { Row } from './rows';
@@ -78,7 +78,7 @@ export function OneOffSends({ heading, of, sends: load, remove: removeOne, stays
           found.length > 0 && (
             <div className="card card--flush">
               {found.map(({ _id, after }) => {
-                const time = saidTime(after, 'ccc MMM do, yy @ h:mm aa', form.zone);
+                const time = saidTime(after, 'ddd MMM Do, YY @ h:mm a', form.zone);
                 const question = (
                   <>
                     Are you sure you want to delete this scheduled survey:

@@ -1,4 +1,4 @@
-import { deviceZone } from '../../platform/device.client';
+import { zoneHere } from '../../platform/time/zone-names';
 import { viewerZone } from '../zones';
 import { TimeField } from './moment-fields';
 
@@ -12,6 +12,6 @@ interface OwnTimeInputs {
 /** A time by which something comes to or from the coach. It names the zone where that isn't the device's. */
 export function OwnTimeField({ label, value, change }: OwnTimeInputs) {
   const zone = viewerZone();
-  const note = zone === deviceZone() ? undefined : { helperText: `On the clocks of ${zone.replaceAll('_', ' ')}` };
+  const note = zone === zoneHere() ? undefined : { helperText: `On the clocks of ${zone.replaceAll('_', ' ')}` };
   return <TimeField label={label} hint="e.g. 9 am" {...note} canClear value={value} change={change} />;
 }

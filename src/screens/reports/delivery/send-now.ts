@@ -19,8 +19,8 @@ import { pathOf, ROUTES } from '../../../model/routes';
 import { SurveyExports } from '../../../model/wellness/survey-exports.client';
 import { Failure } from '../../../platform/failure';
 import { serverOrigin } from '../../../platform/phone-shell';
+import { saidDay } from '../../../platform/time/said-time';
 import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
-import { saidTime } from '../../../ui/said-time';
 import { type DateRangeRecord, daysAgo } from './report-dates';
 
 /** What a coach orders: which report of which team, and of which days. */
@@ -43,7 +43,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
     if (!isWhole(await GetDailyReportsData(of), day, zone)) {
       tell('Creating report data now. Please wait...');
       if (!(await CreateDailyReportsData(of))) {
-        const when = day === daysAgo(1) ? 'yesterday' : said(day, zone);
+        const when = day === daysAgo(1) ? 'yesterday' : saidDay(day, 'MMM Do');
         throw new Failure('no-data', `There was no survey response data to report for ${when}.`);
       }
     }
@@ -88,7 +88,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
     if (!isWhole(await GetBiometricReportsData(of), day, zone)) {
       tell('Creating report data now. Please wait...');
       if (!(await CreateBiometricReportsData(of))) {
-        throw new Failure('no-data', `There was no biometric data to report for ${said(day, zone)}`);
+        throw new Failure('no-data', `There was no biometric data to report for ${saidDay(day, 'MMM Do')}`);
       }
     }
     tell('Sending PDF Report');
@@ -101,7 +101,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
     if (!isWhole(await GetBiometricWeeklyReportsData(of), day, zone)) {
       tell('Creating weekly report data now. Please wait...');
       if (!(await CreateBiometricWeeklyReportsData({ teamId, userId, reportDate }))) {
-        throw new Failure('no-data', `There was no biometric weekly data to report for ${said(day, zone)}`);
+        throw new Failure('no-data', `There was no biometric weekly data to report for ${saidDay(day, 'MMM Do')}`);
       }
     }
     tell('Sending PDF Report');
@@ -119,6 +119,3 @@ const mailBiometric = (of: Parameters<typeof getReportUrl>[0] & Parameters<typeo
   GetPDF({ reportUrl: getReportUrl(of), ...getReportText(of) });
 
 const at = (path: string) => ({ reportUrl: serverOrigin() + path });
-
-/** Such as "Mar 3rd". */
-const said = (day: Day, zone: string): string => saidTime(startOfDay(day, zone), 'MMM do', zone);

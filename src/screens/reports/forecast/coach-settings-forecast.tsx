@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { ZoneTimes } from '../../../model/people/time-utils';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
 import { rounded } from '../../../platform/statistics';
+import { saidTime } from '../../../platform/time/said-time';
 import { BarChart } from '../../../ui/charts/core/bar-chart';
 import { colors } from '../../../ui/colors';
 import { Card } from '../../../ui/kit/card';
-import { saidTime } from '../../../ui/said-time';
 import { viewerZone } from '../../../ui/zones';
 import { forTeam } from '../../roster/for-team';
 import { DaySlider } from './day-slider';
@@ -46,7 +46,7 @@ export const CoachSettingsForecast = forTeam(function CoachSettingsForecast({ te
   const zone = viewerZone();
   const forecasts = [useForecast(teamId, one), useForecast(teamId, two), useForecast(teamId, three)];
   const bars = forecasts.map((value, index) => ({
-    label: saidTime(ZoneTimes.addDays(new Date(), index + 1, zone), 'ccc', zone),
+    label: saidTime(ZoneTimes.addDays(new Date(), index + 1, zone), 'ddd', zone),
     value: value ?? 0,
     color: colorOf(value ?? 0),
   }));

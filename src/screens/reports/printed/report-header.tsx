@@ -1,7 +1,6 @@
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
-import { deviceZone } from '../../../platform/device.client';
+import { saidDay, saidTime } from '../../../platform/time/said-time';
 import type { Day } from '../../../platform/time/zones';
-import { type DateStyle, dateText } from '../../../ui/charts/core/dates';
 import { Logo } from '../../../ui/logo';
 import { ReportStatus } from './report-status';
 import './report-header.css';
@@ -47,13 +46,10 @@ export function ReportHeader({ reportTitle, teamName, teamStatusColor, teamSessi
 
 /** Such as "Mar 9, 2026", or "Mar 2 - Mar 9". */
 export function reportedDates({ reportDate = new Date(), timezone, startDate, endDate }: ReportedDates): string {
-  if (startDate && endDate) return `${dayText(startDate, 'date')} - ${dayText(endDate, 'date')}`;
-  if (typeof reportDate === 'string') return dayText(reportDate, 'fullDate');
-  return dateText(reportDate, 'fullDate', timezone ?? deviceZone());
+  if (startDate && endDate) return `${dayText(startDate, 'MMM D')} - ${dayText(endDate, 'MMM D')}`;
+  if (typeof reportDate === 'string') return dayText(reportDate, 'MMM D, YYYY');
+  return saidTime(reportDate, 'MMM D, YYYY', timezone);
 }
 
 /** What an address calls a day may be none. */
-function dayText(day: Day, style: DateStyle): string {
-  const midnight = Date.parse(day);
-  return Number.isNaN(midnight) ? day : dateText(midnight, style, 'UTC');
-}
+const dayText = (day: Day, form: string): string => (Number.isNaN(Date.parse(day)) ? day : saidDay(day, form));

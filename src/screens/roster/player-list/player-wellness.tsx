@@ -3,10 +3,10 @@ import TrendingFlatIcon from '@mui/icons-material/TrendingFlat';
 import TrendingUpIcon from '@mui/icons-material/TrendingUp';
 import { memo } from 'react';
 import type { PlayerDoc } from '../../../model/people/roster';
+import { timeAgo } from '../../../platform/time/said-time';
 import { colors } from '../../../ui/colors';
 import { Gauge, Meter, wholePercent } from '../../../ui/kit/figures';
 import { StatusMark } from '../../../ui/kit/status';
-import { timeAgo } from '../../../ui/said-time';
 import './player-wellness.css';
 
 /** A player's stored wellness as small pictures. */

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { milesPerMetre } from '../../../model/packets/packet';
 import type { LivePacket } from '../../../model/sensors/packet-feed.client';
+import { saidTime } from '../../../platform/time/said-time';
 import { Lines } from '../../../ui/kit/plain-table';
-import { saidTime } from '../../../ui/said-time';
 import { viewerZone } from '../../../ui/zones';
 import { milesPerHour } from './console-totals';
 
@@ -47,7 +47,7 @@ export const movement = (units: Units): Columns => {
 
 export const source: Columns = {
   'T / GW': ({ transmitterId, gatewayName, dateStamp }) => (
-    <Lines of={[transmitterId, gatewayName, dateStamp && saidTime(dateStamp, 'MM/dd/yyyy hh:mm:ss', viewerZone())]} />
+    <Lines of={[transmitterId, gatewayName, dateStamp && saidTime(dateStamp, 'MM/DD/YYYY hh:mm:ss', viewerZone())]} />
   ),
 };
 

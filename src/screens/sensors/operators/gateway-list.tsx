@@ -5,11 +5,11 @@ import { User } from '../../../model/roster/user.client';
 import { Gateway } from '../../../model/sensors/devices.client';
 import type { GatewayDoc } from '../../../model/sensors/sensors';
 import { account } from '../../../platform/server.client';
+import { saidTime } from '../../../platform/time/said-time';
 import { Search } from '../../../ui/kit/choices';
 import { Lines, PlainTable } from '../../../ui/kit/plain-table';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
-import { saidTime } from '../../../ui/said-time';
 import { viewerZone } from '../../../ui/zones';
 import './gateway-list.css';
 
@@ -59,7 +59,7 @@ const Mark = ({ good, children }: { good: boolean | undefined; children: ReactNo
   <strong style={{ color: good ? 'var(--green-deep)' : 'var(--red-deep)' }}>{children}</strong>
 );
 
-const seenText = (at: Date) => saidTime(at, 'MMM d @ HH:mm:ss', viewerZone());
+const seenText = (at: Date) => saidTime(at, 'MMM D @ HH:mm:ss', viewerZone());
 
 const columns: Readonly<Record<string, (gateway: GatewayDoc) => readonly ReactNode[]>> = {
   'School / Location': ({ info }) => [<strong key="org">{said(info?.org)}</strong>, said(info?.location)],

@@ -4,11 +4,11 @@ import type { organisationDeviceMethods } from '../../../model/biometrics/organi
 import type { playerBiometricsMethods } from '../../../model/biometrics/player-biometrics.server';
 import { remote } from '../../../platform/server.client';
 import type { PlainDate } from '../../../platform/time/calendar';
+import { saidTime } from '../../../platform/time/said-time';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Lines, PlainTable } from '../../../ui/kit/plain-table';
 import { SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
-import { saidTime } from '../../../ui/said-time';
 import { viewerZone } from '../../../ui/zones';
 
 /** For operators: the sensors of all organisations, and how much they have sent. */
@@ -55,7 +55,7 @@ export const ViewAllBiometrics = () => (
               id,
               cells: [
                 transmitterId,
-                lastSeenAt && saidTime(lastSeenAt, 'MM/dd/yy hh:mm:ss aa', viewerZone()),
+                lastSeenAt && saidTime(lastSeenAt, 'MM/DD/YY hh:mm:ss a', viewerZone()),
                 lastGatewayName,
               ],
               onTouchTap: () => router.go(`/admin/viewallbiometrics/${encodeURIComponent(transmitterId)}`),

@@ -4,8 +4,8 @@ import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import { observer } from 'mobx-react-lite';
 import { memo, useState } from 'react';
+import { saidTime } from '../../../platform/time/said-time';
 import { Card } from '../../../ui/kit/card';
-import { saidTime } from '../../../ui/said-time';
 import { headCoachZone } from '../../../ui/zones';
 import { figureOf, unitOf } from './live-figures';
 import type { LiveTransmitterTotalsRecord } from './transmitter-totals';
@@ -30,7 +30,7 @@ export const WearerCard = observer(function WearerCard({ totals, isWide, showEMG
     <Card
       className="wearer"
       title={playerName ?? transmitterId}
-      note={lastUpdate ? saidTime(lastUpdate, 'MM/dd/yy hh:mm:ss', headCoachZone()) : 'Not heard yet'}
+      note={lastUpdate ? saidTime(lastUpdate, 'MM/DD/YY hh:mm:ss', headCoachZone()) : 'Not heard yet'}
     >
       <FigureList className="wearer__lead" of={leadOf(totals)} />
       {(isWide || isOpen) && (

@@ -1,4 +1,6 @@
 import { DateTime } from 'luxon';
+import { saidTime } from '../../../platform/time/said-time';
+import { dayOf } from '../../../platform/time/zones';
 
 /** The day and time that somebody picks, on the clock of a zone: "2026-03-05" and "16:30". */
 export interface Picked {
@@ -6,10 +8,10 @@ export interface Picked {
   time: string;
 }
 
-export const pickedOf = (moment: Date, zone: string): Picked => {
-  const local = DateTime.fromJSDate(moment, { zone });
-  return { date: local.toFormat('yyyy-MM-dd'), time: local.toFormat('HH:mm') };
-};
+export const pickedOf = (moment: Date, zone: string): Picked => ({
+  date: dayOf(moment, zone),
+  time: saidTime(moment, 'HH:mm', zone),
+});
 
 /** The next whole hour, which late in the evening is tomorrow's first. */
 export const nextHour = (now: Date, zone: string): Date =>

@@ -9,10 +9,10 @@ import { Team } from '../../../model/roster/team.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { phoneShell } from '../../../platform/phone-shell';
 import { sum } from '../../../platform/statistics';
+import { saidTime } from '../../../platform/time/said-time';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
-import { saidTime } from '../../../ui/said-time';
 import { headCoachZone } from '../../../ui/zones';
 import { figureOf, unitOf } from '../live/live-figures';
 import { FatigueChart } from '../results/fatigue-chart';
@@ -71,7 +71,7 @@ const ActiveSession = observer(function ActiveSession({ teamId, teamSessionId }:
 });
 
 /** Such as "Mar 5th @ 3:04 PM", which the style sheet sets in capitals. */
-export const dateText = (date: Date): string => saidTime(date, 'MMM do @ h:mm a', headCoachZone());
+export const dateText = (date: Date): string => saidTime(date, 'MMM Do @ h:mm A', headCoachZone());
 
 /** Of one player, as the plan is. */
 const meanOf = (

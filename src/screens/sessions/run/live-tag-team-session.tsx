@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { router } from '../../../frame/navigation';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
-import { saidTime } from '../../../ui/said-time';
+import { saidTime } from '../../../platform/time/said-time';
 import { headCoachZone } from '../../../ui/zones';
 import { ActivePlayers } from './active-players';
 import { dateText } from './active-team-session';
@@ -42,7 +42,7 @@ const Panel = observer(function Panel({
   const { date, notes } = run.stored;
   return (
     <div className="session session--panel">
-      <h2>{run.startedAt ? saidTime(run.startedAt, 'MMM d @ h:mm a', headCoachZone()) : dateText(date)}</h2>
+      <h2>{run.startedAt ? saidTime(run.startedAt, 'MMM D @ h:mm A', headCoachZone()) : dateText(date)}</h2>
       {notes && <p className="session__notes">{notes}</p>}
       <ActivePlayers
         className={singlePlayerId ? 'is-single' : ''}

@@ -1,6 +1,6 @@
 import TextField from '@mui/material/TextField';
 import type { SurveyDoc } from '../../../model/surveys/surveys';
-import { deviceZone } from '../../../platform/device.client';
+import { zoneHere } from '../../../platform/time/zone-names';
 import { clockTime } from '../../../ui/kit/clock-time';
 import { BrovikTimePicker } from '../../../ui/kit/moment-fields';
 
@@ -16,7 +16,7 @@ const local = (time: Date | null | undefined) => (time ? clockTime(time) : null)
 
 /** The times as this device's clocks show them: the server sends by these. */
 export const localTimesOf = (delivery: Delivery) => ({
-  localTimeZone: deviceZone(),
+  localTimeZone: zoneHere(),
   localSurveyDeliveryTime: local(delivery.surveyDeliveryTime),
   localSurveyReminderTime: local(delivery.surveyReminderTime),
   localSurveySecondReminderTime: local(delivery.surveySecondReminderTime),

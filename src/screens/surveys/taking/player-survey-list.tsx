@@ -8,13 +8,13 @@ import { useSubscriptions } from '../../../frame/subscriptions';
 import { surveyInstances, surveys } from '../../../model/surveys/records.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
+import { saidTime } from '../../../platform/time/said-time';
 import { useLate } from '../../../ui/kit/late';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { PlayerIntro } from '../../../ui/player-intro';
 import { NotSetUp, PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
-import { saidTime } from '../../../ui/said-time';
 import { submittedSurveys } from './sending';
 
 /** Milliseconds in which the first survey usually arrives. */
@@ -90,7 +90,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
 const titleOf = ({ surveyId }: SurveyInstanceDoc) => surveys().get(surveyId)?.title;
 
 /** Such as "Tue, Mar 5th, 2019". */
-const dayOf = ({ created }: SurveyInstanceDoc): string => saidTime(created, 'ccc, MMM do, yyyy');
+const dayOf = ({ created }: SurveyInstanceDoc): string => saidTime(created, 'ddd, MMM Do, YYYY');
 
 export const SurveysIntro = () => (
   <PlayerIntro icon={<AssignmentIcon />} title="Surveys">

@@ -4,11 +4,11 @@ import { goTo } from '../../../frame/navigation';
 import type { PlayerDoc } from '../../../model/people/roster';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import type { PlayerDetailsRecord } from '../../../model/wellness/player-details.server';
+import { saidTime } from '../../../platform/time/said-time';
 import { PlayerChangeGraph } from '../../../ui/charts/player/trend-charts';
 import { Card } from '../../../ui/kit/card';
 import { wholePercent } from '../../../ui/kit/figures';
 import { Warning } from '../../../ui/kit/status';
-import { saidTime } from '../../../ui/said-time';
 import { Tile, TileGroup, TilePage } from '../../../ui/tiles';
 import { headCoachZone } from '../../../ui/zones';
 import { LocalAssessments } from '../../assessments/local-assessments';
@@ -90,7 +90,7 @@ function CommentTile({ player }: Inputs) {
           <h2 className="tile__header large-tile__header-text">Last Comment</h2>
           {playerComments ? (
             <p className="player-comment">
-              {on && <strong>{saidTime(on, 'ccc, MMM dd, yyyy', headCoachZone())}</strong>}
+              {on && <strong>{saidTime(on, 'ddd, MMM DD, YYYY', headCoachZone())}</strong>}
               {playerComments}
             </p>
           ) : (
@@ -191,7 +191,7 @@ function OnTheField({ playerId, sessions }: { playerId: string; sessions: readon
             content={
               <>
                 <strong className="on-the-field__notes">{notes}</strong>
-                <span className="on-the-field__date">{saidTime(date, 'MM/dd/yy', headCoachZone(teamId))}</span>
+                <span className="on-the-field__date">{saidTime(date, 'MM/DD/YY', headCoachZone(teamId))}</span>
               </>
             }
             onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id })}

@@ -9,12 +9,12 @@ import type { MissingSessionDayRecord } from '../../../model/biometrics/packet-d
 import { pathOf, ROUTES } from '../../../model/routes';
 import type { AcuteChronicLoadPointRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
+import { saidTime } from '../../../platform/time/said-time';
 import type { ChartSeriesRecord } from '../../../ui/charts/core/series';
 import { ReportAcuteChronicLoadGraph } from '../../../ui/charts/report/load-chart';
 import { Card } from '../../../ui/kit/card';
 import { useWide } from '../../../ui/kit/tap';
 import { notify } from '../../../ui/notice';
-import { saidTime } from '../../../ui/said-time';
 import { StopSessionButton } from '../../sessions/run/stop-button';
 import { stopSession } from '../../sessions/run/stop-session';
 import './team-summary.css';
@@ -141,7 +141,7 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
   return (
     <div className="home__session">
       <button type="button" className="home__when" onClick={() => edit(session)}>
-        <strong>{saidTime(startedAt ?? date, 'MMM do @ h:mm aa', timezone)}</strong>
+        <strong>{saidTime(startedAt ?? date, 'MMM Do @ h:mm a', timezone)}</strong>
         <span className="card__note">
           {type === 'game' && <GameIcon titleAccess="Game" />}
           {notes}

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react';
+import { saidTime } from '../../../platform/time/said-time';
 import { headCoachZone } from '../../zones';
 import type { FrameInputs } from '../core/chart-frame';
-import { dateText } from '../core/dates';
 import type { Named } from '../core/legend';
 import { LineChart } from '../core/line-chart';
 import { timesBetween } from '../core/ranges';
@@ -62,7 +62,7 @@ export const LiveChart = ({ name, lines, cover, hasClock, hasLegend, ...frame }:
 
 const clock = {
   ticks: ([from, to]: readonly [number, number]) => timesBetween(from, to, 4),
-  text: (at: number) => dateText(at, 'clock', headCoachZone()),
+  text: (at: number) => saidTime(at, 'hh:mm:ss A', headCoachZone()),
 };
 
 const threeDecimals = (value: number) => String(Number(value.toFixed(3)));

@@ -1,5 +1,5 @@
+import { saidTime } from '../../../platform/time/said-time';
 import { headCoachZone } from '../../zones';
-import { dateText } from '../core/dates';
 import type { LineChartInputs, Span } from '../core/line-chart';
 import { ticksBetween } from '../core/ranges';
 import type { ChartPointRecord, ChartSeriesRecord } from '../core/series';
@@ -62,7 +62,7 @@ export function LivePlayerDataPlayerSpeedGraph(inputs: GraphInputs & { maxSpeedD
     <LineChartGraph
       {...size}
       data={graphData}
-      xAxisFormat={(at) => dateText(at, 'minutes', headCoachZone())}
+      xAxisFormat={(at) => saidTime(at, 'mm:ss', headCoachZone())}
       chartModifier={ticks(1, 3, [0, 20])}
     />
   );
@@ -75,7 +75,7 @@ export function LivePlayerDataPlayerAccelerationGraph(inputs: GraphInputs & { to
     <LineChartGraph
       {...size}
       data={graphData}
-      xAxisFormat={(at) => dateText(at, 'namedDay', headCoachZone())}
+      xAxisFormat={(at) => saidTime(at, 'MMM DD', headCoachZone())}
       chartModifier={ticks(4, 3)}
     />
   );

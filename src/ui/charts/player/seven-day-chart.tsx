@@ -31,7 +31,7 @@ export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undef
   // Who answered twice on a day has two bars with its date.
   const days = responseArray.map(([day, answer], at) => ({
     at,
-    text: dayText(day, 'day', headCoachZone()),
+    text: dayText(day, 'MM/DD', headCoachZone()),
     value: percentOf(answer),
     color: (answer ?? 0) <= lowAnswer ? colors.red : colors.blue,
     usual: percentOf(usual.get(day)) || undefined,

@@ -1,9 +1,11 @@
 import { memo } from 'react';
 import type { PlayerDoc } from '../../../model/people/roster';
+import { saidDay, saidTime } from '../../../platform/time/said-time';
+import { addDays, dayOf } from '../../../platform/time/zones';
 import { colors } from '../../colors';
 import { useWide } from '../../kit/tap';
 import { headCoachZone } from '../../zones';
-import { dateText, dayAgo, dayText } from '../core/dates';
+import { dayText } from '../core/dates';
 import { ticksBetween, timesBetween } from '../core/ranges';
 import { type ChartPointRecord, readable } from '../core/series';
 import { DiscreteBarChartView } from './discrete-bar-chart-view';
@@ -24,7 +26,7 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
       data={{
         key: seriesNames[key] ?? key,
         values: values.map(({ value, color, day }) => ({
-          label: dayText(day, 'weekday', headCoachZone()),
+          label: dayText(day, 'ddd', headCoachZone()),
           value,
           color,
         })),
@@ -53,8 +55,9 @@ interface ZScoreInputs {
 /** How unusual each of the player's last seven days was. */
 export const PlayerTrendZScoreGraph = memo(function PlayerTrendZScoreGraph({ playerDoc }: ZScoreInputs) {
   const days = playerDoc.stats?.dailyZScores ?? [];
+  const today = dayOf(Date.now(), headCoachZone());
   const values = days.map(({ dayZScore: { totalZScore } }, index) => ({
-    label: dayAgo(6 - index, 'shortDay', headCoachZone()),
+    label: saidDay(addDays(today, index - 6), 'M/DD'),
     value: totalZScore,
     color: zScoreColor(totalZScore),
   }));
@@ -90,7 +93,7 @@ export function PlayerReactionTimeGraph({ graphData }: ReactionInputs) {
     const date = graphData[0]?.values[at]?.date;
     if (!date) return undefined;
     if (date.getFullYear() === 1969) console.error('A reaction time has no date', graphData);
-    return dateText(date, 'namedDay', headCoachZone());
+    return saidTime(date, 'MMM DD', headCoachZone());
   };
   return (
     <LineChartGraph
@@ -123,7 +126,7 @@ export function PlayerWeightsGraph({ displayWeights }: WeightsInputs) {
       data={[{ key: 'Daily', color: colors.blue, values }]}
       width="100%"
       height={140}
-      xAxisFormat={(at) => dateText(at, 'namedDay', headCoachZone())}
+      xAxisFormat={(at) => saidTime(at, 'MMM DD', headCoachZone())}
       chartModifier={({ positions }) => ({
         positions: positions && {
           ...positions,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { deviceZone } from '../../../platform/device.client';
 import { rounded } from '../../../platform/statistics';
-import { dateText } from '../core/dates';
+import { saidTime } from '../../../platform/time/said-time';
+import { zoneHere } from '../../../platform/time/zone-names';
 import { colorAt } from '../core/legend';
 import { LineChart } from '../core/line-chart';
 
@@ -25,7 +25,7 @@ interface CorrelationInputs {
 
 /** The team's daily averages of two questions that moved together, or against each other. It draws what it was first given. */
 export function CorrelationLineGraph(first: CorrelationInputs) {
-  const [{ graphData, chartId = 'debugGraph', zone = deviceZone() }] = useState(first);
+  const [{ graphData, chartId = 'debugGraph', zone = zoneHere() }] = useState(first);
   const { questionALabel, questionBLabel, questionAGraphData, questionBGraphData } = graphData;
   // Each point of the first question has one of the second on the same day.
   const pointsOf = (points: readonly DayPoint[]) =>
@@ -33,7 +33,7 @@ export function CorrelationLineGraph(first: CorrelationInputs) {
       const point = points[index];
       return point ? { at: point.numDate, value: rounded(point.value, 2) } : [];
     });
-  const dayAt = (numDate: number) => dateText(numDate, 'weekday', zone);
+  const dayAt = (numDate: number) => saidTime(numDate, 'ddd', zone);
   return (
     <LineChart
       id={chartId}

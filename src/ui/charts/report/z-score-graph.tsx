@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import { saidTime } from '../../../platform/time/said-time';
 import { colors } from '../../colors';
 import { BarChart } from '../core/bar-chart';
-import { dateText } from '../core/dates';
 import './report-charts.css';
 
 interface ZScorePoint {
@@ -35,7 +35,7 @@ export function ZScoreGraph(first: ZScoreInputs) {
         width={chartWidth}
         height={chartHeight}
         bars={graphData.zScores.map(({ score, zScoreDate }) => ({
-          label: dateText(zScoreDate, 'weekday', inputs.zone ?? 'UTC'),
+          label: saidTime(zScoreDate, 'ddd', inputs.zone ?? 'UTC'),
           value: score,
           color: colorOf(score),
         }))}
