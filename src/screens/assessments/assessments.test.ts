@@ -110,11 +110,14 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
   await page.getByText('No connection').first().waitFor();
   await tap(page, 'Stop Recording');
   await says(page, 'The recording is on this device.');
+  await tap(page, 'Save As');
+  await page.getByLabel('New Name').fill('sprint');
+  await tap(page, 'Rename');
   await page.context().setOffline(false);
   await page.goto('/main/player/lea');
   await vi.waitFor(async () => {
     await page.reload();
-    await page.locator('.assessments__tile').nth(1).waitFor({ timeout: 2000 });
+    await page.locator('.assessments__tile', { hasText: 'sprint' }).waitFor({ timeout: 2000 });
   });
 });
 

@@ -11,7 +11,7 @@ import { server } from '../../platform/server.client';
 import type { MuscleSample } from '../../ui/charts/live/six-channel-emg-graph';
 import { notify } from '../../ui/notice';
 import { viewerZone } from '../../ui/zones';
-import { type SentAssessment, sendAssessment } from './sending';
+import { type SentAssessment, sendAssessment, sendName } from './sending';
 
 type Samples = readonly MuscleSample[];
 
@@ -55,10 +55,10 @@ export class RecordingFile {
     if (!file) return this.keep({ customName: name });
     const renamed = await Assessments.rename(file, name);
     if (!renamed) return undefined;
-    const serverId = this.file?.serverId;
-    this.set({ ...renamed, serverId });
-    // The server has got its copy in the meantime, with the old name.
-    return serverId && !file.serverId ? Assessments.rename({ ...renamed, serverId }, name) : renamed;
+    if (!file.serverId) sendName(renamed);
+    // By now another recording may be on show.
+    if (this.file?.date === file.date) this.set({ ...renamed, serverId: this.file.serverId });
+    return renamed;
   }
 
   /** In the phone's own viewer; a browser saves it as a file. */
@@ -90,7 +90,7 @@ export class RecordingFile {
       if (!server().connected) notify('The recording is on this device. The server gets it with the next connection.');
       sendAssessment({ file, teamId, table }).then((copy) => {
         notify(saved, saved === usual ? {} : { duration: null });
-        return this.link(copy);
+        this.link(copy);
       });
       return file;
     } catch (error) {
@@ -101,13 +101,9 @@ export class RecordingFile {
     }
   }
 
-  private async link({ date, customName, serverId }: SentAssessment): Promise<void> {
+  private link({ date, serverId }: SentAssessment): void {
     const { file } = this;
-    if (file?.date !== date) return;
-    const linked = { ...file, serverId };
-    this.set(linked);
-    // It got its name while the copy was on its way.
-    if (file.customName !== customName) await Assessments.rename(linked, file.customName);
+    if (file?.date === date) this.set({ ...file, serverId });
   }
 
   private async transmitterId(): Promise<string | null | undefined> {

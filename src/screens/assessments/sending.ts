@@ -1,4 +1,4 @@
-import type { AssessmentName } from '../../model/assessments/assessment';
+import { type AssessmentName, fileNameOf } from '../../model/assessments/assessment';
 import { Assessments } from '../../model/assessments/assessments.client';
 import { outbox } from '../../platform/outbox.client';
 import { phoneShell } from '../../platform/phone-shell';
@@ -15,7 +15,7 @@ interface WaitingAssessment {
 
 export type SentAssessment = AssessmentName & { serverId: string };
 
-const kind = 'assessment';
+const [kind, naming] = ['assessment', 'assessment-name'] as const;
 
 /** Pages that wait for the copy, by its date. */
 const waiting = new Map<number, (sent: SentAssessment) => void>();
@@ -42,12 +42,34 @@ outbox.handle<WaitingAssessment>(kind, {
   refused: (_, reason) => notify(reason ?? 'The server did not take the recording.', { duration: 15_000 }),
 });
 
+outbox.handle<AssessmentName>(naming, {
+  isPersonal: true,
+  async send(name) {
+    const copies = await Assessments.onServer(name.playerId);
+    if (!copies) return false;
+    const named = { ...name, fileInfo: { name: fileNameOf(name) } };
+    const { serverId } = Assessments.together([named], copies).all.find(({ date }) => date === name.date) ?? {};
+    // Without a copy it has been deleted meanwhile.
+    return !serverId || (await Assessments.rename({ ...named, serverId }, name.customName)) !== undefined;
+  },
+  refused: () => notify('The server did not take the name of the recording.'),
+});
+
+const nameOf = ({ date, playerId, transmitterId, customName }: AssessmentName): AssessmentName => ({
+  date,
+  playerId,
+  transmitterId,
+  customName,
+});
+
+/** A name that came before the server had the recording: it gets there behind it. */
+export const sendName = (file: AssessmentName): void => outbox.put(naming, nameOf(file));
+
 /** Fulfilled when the server has its copy, if the page is still there. */
 export function sendAssessment({ table, ...assessment }: WaitingAssessment): Promise<SentAssessment> {
-  const { date, playerId, transmitterId, customName } = assessment.file;
-  const file = { date, playerId, transmitterId, customName };
+  const file = nameOf(assessment.file);
   return new Promise((resolve) => {
-    waiting.set(date, resolve);
+    waiting.set(file.date, resolve);
     outbox.put(kind, { ...assessment, file, ...(!phoneShell.files && { table }) } satisfies WaitingAssessment);
   });
 }
