@@ -128,7 +128,8 @@ function CalyxaDeviceListingView({ orgId, teamId, devices, playerData, reload }:
       {transmitterId && (
         <AssignCalyxaDialog
           {...{ orgId, transmitterId, playerData }}
-          onClose={() => setTransmitterId(undefined)}
+          // Another one may be open when a slow move is done.
+          onClose={() => setTransmitterId((open) => (open === transmitterId ? undefined : open))}
           onMoved={reload}
         />
       )}
