@@ -14,6 +14,7 @@ import { BusyForm } from '../../../ui/busy-form';
 import { Card } from '../../../ui/kit/card';
 import { Row } from '../../../ui/kit/rows';
 import { DownloadData } from '../download-data';
+import { Mark } from '../mark';
 import { useAllModules } from './all-modules';
 import './debug.css';
 
@@ -51,11 +52,8 @@ export const PreviousRecordings = observer(function PreviousRecordings() {
 });
 
 const Streaming = observer(function Streaming() {
-  return gatewayStream.isActive() ? (
-    <span className="debug__good">Streaming...</span>
-  ) : (
-    <span className="debug__bad">Not Streaming...</span>
-  );
+  const isActive = gatewayStream.isActive();
+  return <Mark good={isActive}>{isActive ? 'Streaming...' : 'Not Streaming...'}</Mark>;
 });
 
 function NewRecording() {

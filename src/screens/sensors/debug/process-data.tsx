@@ -4,6 +4,7 @@ import { router } from '../../../frame/navigation';
 import { gatewayStream } from '../../../model/sensors/gateway-stream.client';
 import { rounded } from '../../../platform/statistics';
 import { PlayerSpeedGraph } from '../../../ui/charts/live/reading-graphs';
+import { Mark } from '../mark';
 import { SpeedProcessing } from './speed-processing';
 import './debug.css';
 
@@ -22,11 +23,7 @@ const Processing = observer(function Processing({ playerId }: { playerId: string
       <section className="card">
         <PlayerSpeedGraph />
         <p>
-          Processing Data (
-          <strong className={isActive ? 'debug__good' : 'debug__bad'}>
-            {isActive ? 'Connected' : 'Not Connected'}
-          </strong>
-          ) ({day.numProcessed})
+          Processing Data (<Mark good={isActive}>{isActive ? 'Connected' : 'Not Connected'}</Mark>) ({day.numProcessed})
         </p>
         <div className="debug__lines">
           <p>

@@ -11,6 +11,7 @@ import { Lines, PlainTable } from '../../../ui/kit/plain-table';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { viewerZone } from '../../../ui/zones';
+import { Mark } from '../mark';
 import './gateway-list.css';
 
 /** Gateways write of themselves what they like: anything but a text or a number stays away. */
@@ -54,10 +55,6 @@ export function uptimeText(seconds: unknown): string {
   const minutes = Math.round(Number(seconds) / 60);
   return `${minutes >= 1 ? minutes : '< 1'} min`;
 }
-
-const Mark = ({ good, children }: { good: boolean | undefined; children: ReactNode }) => (
-  <strong style={{ color: good ? 'var(--green-deep)' : 'var(--red-deep)' }}>{children}</strong>
-);
 
 const seenText = (at: Date) => saidTime(at, 'MMM D @ HH:mm:ss', viewerZone());
 
