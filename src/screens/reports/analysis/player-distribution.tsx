@@ -14,7 +14,10 @@ export function PlayerDistContainer() {
       {(series) => (
         <div key={keyOfData(series)} className="card-column card-column--wide analysis">
           <div className="card analysis__whole">
-            <ScatterPlot graphData={series} width={200} height={400} chartId={2} showLabels />
+            <ScatterPlot graphData={series} width={560} height={400} chartId={2} showLabels />
+            <p className="analysis__note">
+              Players stand here by their numbers, once their last days differ from what is usual for the team.
+            </p>
           </div>
         </div>
       )}

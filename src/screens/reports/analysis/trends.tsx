@@ -36,7 +36,7 @@ export const Trends = forTeam(function Trends({ teamId }) {
             ))}
           </div>
         ) : (
-          <Empty>Nobody on this team has answered a survey yet.</Empty>
+          <Empty>Nobody on this team has answered a survey in the last four weeks.</Empty>
         )
       }
     </LoadedView>
