@@ -89,7 +89,7 @@ const dailyOf = ({ players, groups }: Squad): DailyReport => ({
     groupName,
     teams: ['team'],
     players: own.map(playerOf),
-    ...(groupName !== 'Other Players' && { groupStats: statsOf(10 * index) }),
+    groupStats: statsOf(10 * index),
   })),
 });
 

@@ -76,7 +76,7 @@ export async function buildDailyRecord({
       teamGroupsWithPlayerDocs: groups.map((group) => ({
         ...group,
         players: group.players.map(asListed),
-        ...(group.coachId && { groupStats: averagesOf(group.players) }),
+        groupStats: averagesOf(group.players),
       })),
       teamPlayerDocsWithMoreStats: reported,
       playersVsTeamScatterPlotData: playersAgainstTeam(reported, { has: () => true }),

@@ -103,6 +103,9 @@ describe.each([
     const weekOf = ['leo', 'lea'].map((playerId) => shareOf(playerId, 7));
     expect(report.teamStats.sevenDayAverage).toBeCloseTo(mean(weekOf), 2);
     expect(report.groupsVsTeamScatterPlotData[0]?.values).toHaveLength(1);
+    // Leo is in no group.
+    const others = report.teamGroupsWithPlayerDocs.find(({ groupName }) => groupName === 'Other Players');
+    expect(others?.groupStats?.sevenDayAverage).toBeCloseTo(weekOf[0] ?? 0, 2);
     const usual = Math.round(mean(['leo', 'lea'].map((playerId) => shareOf(playerId, 21))) * 100) / 100;
     for (const [place, { x }] of report.playersVsTeamScatterPlotData[0]?.values.entries() ?? []) {
       expect(x).toBeCloseTo((weekOf[place] ?? 0) - usual, 2);

@@ -34,10 +34,11 @@ export type WellnessGroupPlayer = Pick<
 > &
   Wellness;
 
-/** The players whom no group has stand in one of their own, without a coach and without stats. */
+/** The players whom no group has stand in one of their own, without a coach. */
 export interface WellnessGroup extends Omit<GroupDoc, 'players' | 'coachId'> {
   coachId?: string;
   players: WellnessGroupPlayer[];
+  /** Earlier records have none of the players whom no group has. */
   groupStats?: AverageStats;
 }
 
