@@ -9,6 +9,8 @@ interface TableInputs<Player> {
   /** The rows of the head, which all lists share. */
   head: ReactNode;
   className?: string;
+  /** What else the marks mean on this sheet. */
+  note?: string | false | undefined;
   /** A player's cells. */
   children: (player: Player) => ReactNode;
 }
@@ -42,6 +44,6 @@ export const GroupedTable = <Player extends { _id: string }>(inputs: TableInputs
         </tbody>
       ))}
     </table>
-    <StatusKey />
+    <StatusKey note={inputs.note} />
   </div>
 );
