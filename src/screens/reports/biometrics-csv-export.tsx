@@ -3,7 +3,7 @@ import { exportPackets } from '../../model/biometrics/player-biometrics.client';
 import { Team } from '../../model/roster/team.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { daysAgo } from '../../platform/time/spans';
-import { BusyButton } from '../../ui/busy-button';
+import { FormPage } from '../../ui/kit/form-page';
 import { notify } from '../../ui/notice';
 
 async function download(): Promise<void> {
@@ -21,12 +21,7 @@ async function download(): Promise<void> {
 
 /** What the team's sensors have sent in the last 24 hours, as a file. */
 export const BiometricsCSVExportContainer = () => (
-  <div className="form-page">
-    <div className="card form-card">
-      <p className="form-card__whole">Every packet of the last 24 hours, in one table.</p>
-      <BusyButton className="form-card__whole" variant="contained" run={download}>
-        Download CSV Data Now
-      </BusyButton>
-    </div>
-  </div>
+  <FormPage button="Download CSV Data Now" onSubmit={download}>
+    <p className="form-card__whole">Every packet of the last 24 hours, in one table.</p>
+  </FormPage>
 );

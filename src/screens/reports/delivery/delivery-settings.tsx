@@ -139,8 +139,7 @@ function DeliveryForm({ delivery, teamId, teamName, record, user }: FormInputs) 
                 change={(picked) => (picked ? changed(setTime)(picked) : setTime(undefined))}
               />
               <p className="delivery__summary form-card__whole" role="status">
-                {whenItComes({ typeOfReport, dayOfWeek, localTimeOfDay: time })}
-                {address && ` to ${address}`}
+                {whenItComes({ typeOfReport, dayOfWeek, localTimeOfDay: time }, address)}
               </p>
             </>
           )}

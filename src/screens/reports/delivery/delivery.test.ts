@@ -3,10 +3,12 @@ import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { takeOutbox } from '../../../../test/outbox';
+import { readPdf } from '../../../../test/pdf';
 import { users } from '../../../model/people/records.server';
 import { reportSendTimes } from '../../../model/report-delivery/records.server';
 import { wellnessReports, wellnessWeeklyReports } from '../../../model/reports/records.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
+import type { OutboxMessage } from '../../../platform/outgoing/outbox.server';
 import { settings } from '../../../platform/settings.server';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 
@@ -89,7 +91,7 @@ test('a mail that fails is told as failed, and can be tried again', async () => 
   await page.getByText('Report sent', { exact: true }).waitFor();
 });
 
-test('a chosen week holds its last day, and is seven days long', async () => {
+test('a chosen week holds its last day, and the mail calls it as its paper does', async () => {
   await surveyInstances.insert({
     surveyId: 's',
     playerId: 'leo',
@@ -103,7 +105,12 @@ test('a chosen week holds its last day, and is seven days long', async () => {
   } as never);
   const page = await open('/weekly/lions');
   await page.getByLabel('End Date').fill('2026-03-07');
-  await expect.poll(() => page.getByLabel('Start Date').inputValue()).toBe('2026-03-01');
+  await expect.poll(() => page.getByLabel('Start Date').inputValue()).toBe('2026-02-28');
   await tap(page, 'EMAIL WEEKLY REPORT NOW');
-  await expect.poll(subjects).toEqual(['Lions - Weekly Team Report (03/01 - 03/07)']);
+  await page.getByText('Report sent', { exact: true }).waitFor();
+  const { subject, attachments } = (await takeOutbox(settings().dataDir)).at(-1) as OutboxMessage;
+  expect(subject).toBe('Lions - Weekly Team Report (02/28 - 03/07)');
+  const [{ content }] = attachments as [{ content: string }];
+  const { pages } = await readPdf(Buffer.from(content, 'base64'));
+  expect(pages[0]).toContain('Feb 28 - Mar 7');
 });

@@ -31,10 +31,10 @@ export function ReportsCalendar({ dateRange, setDateRange, isDateRange, isOneWee
     <>
       {picker('Start Date', startDate, (day) => ({
         startDate: day,
-        endDate: isOneWeek ? addDays(day, 6) : later(day, endDate),
+        endDate: isOneWeek ? addDays(day, 7) : later(day, endDate),
       }))}
       {picker('End Date', endDate, (day) => ({
-        startDate: isOneWeek ? addDays(day, -6) : earlier(day, startDate),
+        startDate: isOneWeek ? addDays(day, -7) : earlier(day, startDate),
         endDate: day,
       }))}
     </>
