@@ -1,20 +1,32 @@
+interface Waiting {
+  rank: number;
+  begin: () => void;
+}
+
 /** Lets only some of what wants to run do so at a time; the others wait in line. */
 export class Places {
   private taken = 0;
-  private readonly line: (() => void)[] = [];
+  private readonly line: Waiting[] = [];
 
   constructor(public atOnce: number) {}
 
-  async run<T>(work: () => Promise<T>): Promise<T> {
+  /** Whoever has waited longest comes next. With `behind`, those come first who arrive up to so many milliseconds later. */
+  async run<T>(work: () => Promise<T>, behind = 0): Promise<T> {
     if (this.taken < this.atOnce) this.taken++;
-    else await new Promise<void>((begin) => this.line.push(begin));
+    else await this.turn(performance.now() + behind);
     try {
       return await work();
     } finally {
-      // Whoever has waited longest takes the place over.
       const next = this.line.shift();
-      if (next) next();
+      if (next) next.begin();
       else this.taken--;
     }
+  }
+
+  private turn(rank: number): Promise<void> {
+    return new Promise((begin) => {
+      const place = this.line.findLastIndex((other) => other.rank <= rank) + 1;
+      this.line.splice(place, 0, { rank, begin });
+    });
   }
 }

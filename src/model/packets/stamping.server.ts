@@ -61,7 +61,8 @@ export async function stampPackets(session: StampedSession, stretches: readonly 
 }
 
 const minute = 60_000;
-const hour = 60 * minute;
+/** Of a large team, which has 50,000 packets in this time, the minutes are counted within a tenth of a second. */
+const looked = 20 * minute;
 
 /**
  * When the players have packets, in spans of about as many as are changed at a time. A day of a large team in which nothing
@@ -70,12 +71,12 @@ const hour = 60 * minute;
 async function busySpans({ playerIds }: StampedSession, stretches: readonly Stretch[]) {
   const spans: { from: number; to: number; packets: number }[] = [];
   const end = stretches.reduce((last, { to }) => Math.max(last, to), 0);
-  for (let start = stretches[0]?.from ?? end; start < end; start += hour) {
+  for (let start = stretches[0]?.from ?? end; start < end; start += looked) {
     const minutes = await query<{ from: number; packets: number }>(
       `select floor(extract(epoch from "reportTime") / 60)::float8 * ${minute} as from, count(*)::int as packets
        from ${packetTable} where "playerId" = any($1::text[]) and "reportTime" >= $2 and "reportTime" < $3
        group by 1 order by 1`,
-      [playerIds, new Date(start), new Date(Math.min(end, start + hour))],
+      [playerIds, new Date(start), new Date(Math.min(end, start + looked))],
     );
     for (const { from, packets } of minutes) {
       const last = spans.at(-1);
@@ -122,19 +123,24 @@ export async function clearStamps(session: StampedSession, span = { from: 0, to:
   }
 }
 
-/** What has come for a session since then, and what has no session's stamp yet. */
+/** What has come for a session since then, and what has no session's stamp yet. Indexes find both among all its packets. */
 export async function countUnseen(
   { playerIds, excludedTransmitters = [] }: StampedSession,
   span: { from: number; to: number },
   since: Date,
 ): Promise<{ newData: number; untaggedData: number }> {
-  const [counts] = await query<{ newData: number; untaggedData: number }>(
-    `select (count(*) filter (where "storedAt" >= $5))::int as "newData",
-            (count(*) filter (where "teamSessionId" is null))::int as "untaggedData"
-     from ${packetTable} where ${counted} and "reportTime" >= $3 and "reportTime" < $4`,
-    [playerIds, excludedTransmitters, new Date(span.from), new Date(span.to), since],
-  );
-  return counts ?? { newData: 0, untaggedData: 0 };
+  const count = async (condition: string, ...values: unknown[]) => {
+    const [row] = await query<{ packets: number }>(
+      `select count(*)::int as packets from ${packetTable}
+       where ${counted} and "reportTime" >= $3 and "reportTime" < $4 and ${condition}`,
+      [playerIds, excludedTransmitters, new Date(span.from), new Date(span.to), ...values],
+    );
+    return row?.packets ?? 0;
+  };
+  return {
+    newData: await count('"storedAt" >= $5', since),
+    untaggedData: await count('"teamSessionId" is null'),
+  };
 }
 
 /** Whose packets may change hands, beside those of nobody that the team's coaches or gateways have sent. */

@@ -11,15 +11,16 @@ import { Places } from '../places.server';
 export class Question {
   /** Once nobody wants the answer any more, it ends with its next look into the database. */
   isWanted = true;
-  /** Milliseconds that it has waited for the database so far. */
+  /** Milliseconds that it has kept the database busy so far. */
   private taken = 0;
 
   ask<T>(look: () => Promise<T>): Promise<T> {
     if (this.taken <= brief) return urgent.run(() => this.timed(look));
+    // Who has taken little so far goes before those who have kept the database for long.
     return places.run(async () => {
       await urgent.quiet();
       return this.timed(look);
-    });
+    }, this.taken);
   }
 
   private async timed<T>(look: () => Promise<T>): Promise<T> {
@@ -28,10 +29,15 @@ export class Question {
     try {
       return await look();
     } finally {
-      this.taken += performance.now() - start;
+      const end = performance.now();
+      // A database that does one thing after the other only began with it when it had answered the one before.
+      this.taken += end - (places.atOnce === 1 ? Math.max(start, lastAnswer) : start);
+      lastAnswer = end;
     }
   }
 }
+
+let lastAnswer = 0;
 
 const brief = 100;
 
