@@ -251,7 +251,7 @@ test('who sends at the moment, and how long before its last packet the one befor
   });
   await insertPackets([
     sent('both', 40, 80),
-    sent('both', 100, 70),
+    sent('both', 100, 70, now - 90_000),
     sent('back', 10, 60),
     sent('back', 86_400, 90, now - 86_400_000),
     sent('new', 5, 50),

@@ -41,34 +41,80 @@ export interface RecentTransmitterRecord {
 }
 
 export async function getRecentTransmittersIdsWithBiometrics(when: AroundNow = {}): Promise<RecentTransmitterRecord[]> {
-  const rows = await query<RecentTransmitterRecord & { latest: Date | null; before: Date | null }>(
-    `select sent.*, coalesce(stamps[2], (
-         select "dateStamp" from ${packetTable} as earlier
-         where earlier."transmitterId" = sent."transmitterId" and "storedAt" < $1 and "dateStamp" is not null
-         order by "reportTime" desc limit 1)) as before, stamps[1] as latest
-     from (
-       select "transmitterId", max("storedAt") as "storedAt", min("batteryLife") as "batteryLife",
-              max("dateStamp") as "dateStamp",
-              array_agg("dateStamp" order by "storedAt" desc, "dateStamp" desc)
-                filter (where "dateStamp" is not null) as stamps
-       from ${packetTable} as packet
-       where "storedAt" between $1 and $2 and "transmitterId" is not null and (
-         "playerId" is not null or "senderId" is null or exists (
-           select from "calyxaDevices" as device join users on users._id = "senderId"
-           where device."transmitterId" = to_jsonb(packet."transmitterId")
-             and device.doc -> 'orgId' = users.doc -> 'profile' -> 'orgId'))
-       group by 1
-     ) as sent order by 1`,
-    around(when),
+  const [from = new Date(), to = from] = around(when);
+  const sent = new Map<string, SentRecently>();
+  // After a training all transmitters send what they have kept, and the database is free for others after each minute of it.
+  for (let start = from.getTime(); start < to.getTime(); start += minute) {
+    for (const of of await sentWithin(new Date(start), new Date(Math.min(to.getTime(), start + minute)))) {
+      const earlier = sent.get(of.transmitterId);
+      sent.set(of.transmitterId, earlier ? joined(earlier, of) : of);
+    }
+  }
+  const alone = [...sent.values()].filter(({ stamps }) => stamps.length === 1);
+  const before = await lastStampsBefore(
+    from,
+    alone.map(({ transmitterId }) => transmitterId),
   );
-  return rows.map(({ transmitterId, storedAt, batteryLife, dateStamp, latest, before }) => ({
-    _id: transmitterId,
-    transmitterId,
-    storedAt,
-    batteryLife,
-    dateStamp,
-    ...(latest && before && { lastPacketDateStamp: latest, dateStampDiff: latest.getTime() - before.getTime() }),
-  }));
+  return [...sent.values()]
+    .sort((one, other) => (one.transmitterId < other.transmitterId ? -1 : 1))
+    .map(({ stamps: [latest, second], ...of }) => {
+      const previous = second ?? before.get(of.transmitterId);
+      return {
+        _id: of.transmitterId,
+        ...of,
+        ...(latest &&
+          previous && { lastPacketDateStamp: latest, dateStampDiff: latest.getTime() - previous.getTime() }),
+      };
+    });
+}
+
+/** What a transmitter has sent in a while, with when its last two packets were measured. */
+interface SentRecently
+  extends Pick<RecentTransmitterRecord, 'transmitterId' | 'storedAt' | 'batteryLife' | 'dateStamp'> {
+  stamps: Date[];
+}
+
+const minute = 60_000;
+
+const joined = (earlier: SentRecently, later: SentRecently): SentRecently => ({
+  ...later,
+  batteryLife: preferred(earlier.batteryLife, later.batteryLife, (one, other) => one < other),
+  dateStamp: preferred(earlier.dateStamp, later.dateStamp, (one, other) => one > other),
+  stamps: [...later.stamps, ...earlier.stamps].slice(0, 2),
+});
+
+/** Of two values the better one, or the only one that is known. */
+const preferred = <T>(one: T | null, other: T | null, better: (one: T, other: T) => boolean): T | null =>
+  one === null || (other !== null && better(other, one)) ? other : one;
+
+/** Without its end. */
+const sentWithin = (from: Date, to: Date): Promise<SentRecently[]> =>
+  query(
+    `select "transmitterId", max("storedAt") as "storedAt", min("batteryLife") as "batteryLife",
+            max("dateStamp") as "dateStamp",
+            coalesce((array_agg("dateStamp" order by "storedAt" desc, "dateStamp" desc)
+              filter (where "dateStamp" is not null))[1:2], '{}') as stamps
+     from ${packetTable} as packet
+     where "storedAt" >= $1 and "storedAt" < $2 and "transmitterId" is not null and (
+       "playerId" is not null or "senderId" is null or exists (
+         select from "calyxaDevices" as device join users on users._id = "senderId"
+         where device."transmitterId" = to_jsonb(packet."transmitterId")
+           and device.doc -> 'orgId' = users.doc -> 'profile' -> 'orgId'))
+     group by 1`,
+    [from, to],
+  );
+
+/** By transmitter. */
+async function lastStampsBefore(time: Date, transmitterIds: readonly string[]): Promise<Map<string, Date>> {
+  const rows = await query<{ id: string; stamp: Date | null }>(
+    `select id, (
+       select "dateStamp" from ${packetTable}
+       where "transmitterId" = id and "storedAt" < $1 and "dateStamp" is not null
+       order by "reportTime" desc limit 1) as stamp
+     from unnest($2::text[]) as sent (id)`,
+    [time, transmitterIds],
+  );
+  return new Map(rows.flatMap(({ id, stamp }) => (stamp ? [[id, stamp] as const] : [])));
 }
 
 /** The player's latest packet, in a list. */
