@@ -95,13 +95,13 @@ export const PlayerMotion = observer(function PlayerMotion() {
         <Figure name="Speed">
           {gatewayStream.getSpeed()} <small>mph</small>
         </Figure>
-        <PlayerSpeedGraph width={550} />
+        <PlayerSpeedGraph width="100%" />
       </section>
       <section className="card modules__chart">
         <Figure name="Acceleration">
           {gatewayStream.getAcceleration()} <small>m/s²</small>
         </Figure>
-        <PlayerAccelerationGraph width={550} />
+        <PlayerAccelerationGraph width="100%" />
       </section>
     </div>
   );

@@ -42,7 +42,7 @@ interface LiveChartInputs extends Omit<FrameInputs, 'summary' | 'children'> {
   lines: readonly (Named & { window: SampleWindow })[];
   /** The axis reaches these values, whatever the readings. */
   cover?: readonly number[];
-  /** Positions are times: the clock stands below. */
+  /** Positions are times: the clock stands below, once there is one. */
   hasClock?: boolean;
   hasLegend?: boolean;
 }
@@ -53,7 +53,7 @@ export const LiveChart = ({ name, lines, cover, hasClock, hasLegend, ...frame }:
     {...frame}
     lines={lines.map(({ key, color, window }) => ({ key, color, points: window.points }))}
     values={{ cover, text: threeDecimals }}
-    positions={hasClock ? clock : undefined}
+    positions={hasClock && lines.some(({ window }) => window.points.length > 0) ? clock : undefined}
     hasLegend={hasLegend}
     isLive
     summary={`${name}: ${lines.map(newestOf).join(', ')}`}

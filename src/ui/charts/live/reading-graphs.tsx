@@ -10,7 +10,7 @@ interface ReadingGraphInputs {
   read: (readings: LiveReadings) => number | undefined;
   /** How many readings stay. */
   limit: number;
-  width: number;
+  width: number | string;
   height?: number;
 }
 
@@ -36,7 +36,7 @@ function ReadingGraph({ id, name, read, limit, width, height = 200 }: ReadingGra
   );
 }
 
-export const PlayerAccelerationGraph = ({ width = 340 }: { width?: number }) => (
+export const PlayerAccelerationGraph = ({ width = 340 }: { width?: number | string }) => (
   <ReadingGraph
     id="playerAccelerationGraph"
     name="Acceleration"
@@ -46,7 +46,7 @@ export const PlayerAccelerationGraph = ({ width = 340 }: { width?: number }) => 
   />
 );
 
-export const PlayerSpeedGraph = ({ width = 340 }: { width?: number }) => (
+export const PlayerSpeedGraph = ({ width = 340 }: { width?: number | string }) => (
   <ReadingGraph id="playerSpeedGraph" name="Speed" read={(readings) => readings.getSpeed()} limit={100} width={width} />
 );
 
