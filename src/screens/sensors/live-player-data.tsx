@@ -50,8 +50,9 @@ export function LivePlayerDataContainer() {
   const [liveData, setLiveData] = useState<LiveDataRecord>({});
   useEffect(() => {
     followPlayer(playerId);
-    setLiveData({});
-    const timer = setInterval(() => GetLiveData().then(setLiveData), beat);
+    const show = () => GetLiveData().then(setLiveData);
+    void show();
+    const timer = setInterval(show, beat);
     return () => {
       clearInterval(timer);
       gatewayStream.stop();

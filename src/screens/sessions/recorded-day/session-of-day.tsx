@@ -9,7 +9,8 @@ import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.cl
 import { TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
-import { endOfDay, startOfDay } from '../../../platform/time/zones';
+import { textOfDay } from '../../../platform/time/calendar';
+import { dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';
 import { colors } from '../../../ui/colors';
 import { Card } from '../../../ui/kit/card';
@@ -170,7 +171,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
         </div>
         {hasSchedule && (
           <aside className="recorded-day__schedule">
-            <h2>Today</h2>
+            <h2>{day === dayOf(Date.now(), zone) ? 'Today' : textOfDay(day)}</h2>
             <Region>
               <SessionSchedule
                 key={day}

@@ -75,7 +75,7 @@ export function LivePlayerDataPlayerAccelerationGraph(inputs: GraphInputs & { to
     <LineChartGraph
       {...size}
       data={graphData}
-      xAxisFormat={(at) => saidTime(at, 'MMM DD', headCoachZone())}
+      xAxisFormat={(at) => saidTime(at, 'mm:ss', headCoachZone())}
       chartModifier={ticks(4, 3)}
     />
   );
