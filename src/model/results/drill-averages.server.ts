@@ -1,16 +1,18 @@
+import { groupBy } from '../../platform/group-by';
+import { sum } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import type { CachedSession } from './cached-sessions.server';
 import { type MuscleZone, muscleZones } from './player-days.server';
 
 /** A drill by its name, over all its runs, with the team's sums. Times are in milliseconds but for whole ones, in seconds. */
-export type DrillAveragesRecord = Record<MuscleZone | keyof typeof sums, number> & {
+export type DrillAveragesRecord = Record<Figure, number> & {
   _id: string;
   /** On so many it ran. */
   days: number;
   sessions: number;
   totalTime: number;
-  avgTime: number | null;
-  avgActiveTime: number | null;
+  avgTime: number;
+  avgActiveTime: number;
   sessionIds: string[];
 };
 
@@ -24,31 +26,58 @@ const sums = {
 };
 const summed = [...Object.entries(sums), ...muscleZones.map((zone) => [zone, zone] as const)];
 
+type Figure = MuscleZone | keyof typeof sums;
+const figures = summed.map(([name]) => name as Figure);
+
 /** What is no number counts as nothing. */
 const sumOf = (value: string) =>
   `coalesce(sum(case when jsonb_typeof(${value}) = 'number' then ${value}::float8 end), 0)`;
 const columns = (expression: (name: string, figure: string) => string) =>
   summed.map(([name, figure]) => expression(name, figure)).join(', ');
 
+/** The runs of a drill in some of the sessions. */
+type Runs = Record<Figure | 'runs' | 'seconds', number> & { name: string; nths: number[] };
+
+/** So many sessions are read at a time, so that others are answered in between. */
+const atATime = 50;
+
 /** The drills of these sessions by their names. One that brought next to no load isn't among them. */
 export async function drillAverages(sessions: readonly CachedSession[]): Promise<DrillAveragesRecord[]> {
-  const rows = await query<Omit<DrillAveragesRecord, 'sessionIds'> & { found: string }>(
-    `with wanted as materialized (select * from unnest($1::text[], $2::text[]) with ordinality as _ (id, day, nth)),
-     days as materialized (
-       select drill ->> 'name' as name, day, count(*) as runs, jsonb_agg(distinct nth) as nths,
-         ${sumOf(`(drill -> 'actualDurationSecs')`)} as seconds, ${columns((name, figure) => `${sumOf(`"${figure}"`)} as "${name}"`)}
-       from wanted join "teamSessions" on _id = id
-         cross join lateral jsonb_array_elements(case jsonb_typeof(doc -> 'tags') when 'array' then doc -> 'tags' end) as drill
-         cross join lateral jsonb_to_record(case jsonb_typeof(drill -> 'sessionData') when 'object' then drill -> 'sessionData' else '{}' end)
-           as figures (${columns((_, figure) => `"${figure}" jsonb`)})
-       group by 1, 2)
-     select name as _id, count(*)::int as days, sum(runs)::int as sessions, sum(seconds) as "totalTime", avg(seconds) as "avgTime",
-       avg("totalActiveTime") as "avgActiveTime", jsonb_agg(nths order by day) as found, ${columns((name) => `sum("${name}") as "${name}"`)}
-     from days group by name having sum("traditionalPlayerLoad") > 1 order by name collate "C"`,
-    [sessions.map(({ _id }) => _id), sessions.map(({ day }) => day)],
-  );
-  return rows.map(({ found, ...row }) => ({
-    ...row,
-    sessionIds: (JSON.parse(found) as number[][]).flat().flatMap((nth) => sessions[nth - 1]?._id ?? []),
-  }));
+  const found: (Runs & { sessions: CachedSession[] })[] = [];
+  for (let start = 0; start < sessions.length; start += atATime) {
+    const some = sessions.slice(start, start + atATime);
+    for (const runs of await runsIn(some.map(({ _id }) => _id))) {
+      found.push({ ...runs, sessions: runs.nths.flatMap((nth) => some[nth - 1] ?? []) });
+    }
+  }
+  return [...groupBy(found, ({ name }) => name)]
+    .map(([name, runs]) => {
+      const total = (figure: Figure | 'runs' | 'seconds') => sum(runs.map((of) => of[figure]));
+      const ran = runs.flatMap((of) => of.sessions);
+      const days = new Set(ran.map(({ day }) => day)).size;
+      return {
+        _id: name,
+        days,
+        sessions: total('runs'),
+        totalTime: total('seconds'),
+        avgTime: total('seconds') / days,
+        avgActiveTime: total('totalActiveTime') / days,
+        ...(Object.fromEntries(figures.map((figure) => [figure, total(figure)])) as Record<Figure, number>),
+        sessionIds: ran.map(({ _id }) => _id),
+      };
+    })
+    .filter(({ traditionalPlayerLoad }) => traditionalPlayerLoad > 1)
+    .sort((one, other) => (one._id < other._id ? -1 : 1));
 }
+
+const runsIn = (teamSessionIds: readonly string[]): Promise<Runs[]> =>
+  query(
+    `select drill ->> 'name' as name, count(*)::int as runs, array_agg(distinct nth::int) as nths,
+       ${sumOf(`(drill -> 'actualDurationSecs')`)} as seconds, ${columns((name, figure) => `${sumOf(`"${figure}"`)} as "${name}"`)}
+     from unnest($1::text[]) with ordinality as wanted (id, nth) join "teamSessions" on _id = id
+       cross join lateral jsonb_array_elements(case jsonb_typeof(doc -> 'tags') when 'array' then doc -> 'tags' end) as drill
+       cross join lateral jsonb_to_record(case jsonb_typeof(drill -> 'sessionData') when 'object' then drill -> 'sessionData' else '{}' end)
+         as figures (${columns((_, figure) => `"${figure}" jsonb`)})
+     group by 1`,
+    [teamSessionIds],
+  );
