@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { Methods, Publications } from '../src/platform/ddp/contract.server';
 import { daysAgo } from '../src/platform/time/spans';
+import type { WireClient } from './wire';
 
 /** Calls of whatever a server offers, with arguments that its tables take. */
 
@@ -16,6 +17,20 @@ export function argumentsFor({ args }: Row, own: string, ids: Ids): unknown[][] 
   const valuesOf = valuesFrom(own, ids);
   if (Array.isArray(args)) return product(args.map((schema) => valuesOf(schema, '')));
   return valuesOf(z.object(args as z.ZodRawShape), '').map((value) => [value]);
+}
+
+/** Makes the calls from several pages at the same time, and shows each answer: one alone would mostly wait. */
+export async function callAll(
+  pages: readonly WireClient[],
+  name: string,
+  calls: readonly unknown[][],
+  look: (answer: Awaited<ReturnType<WireClient['call']>>) => void,
+): Promise<void> {
+  const left = [...calls];
+  const callOn = async (page: WireClient) => {
+    for (let given = left.shift(); given; given = left.shift()) look(await page.call(name, ...given));
+  };
+  await Promise.all(pages.map(callOn));
 }
 
 const product = (choices: readonly unknown[][]): unknown[][] =>
@@ -41,7 +56,7 @@ const valuesFrom = (own: string, ids: Ids) =>
     if (schema instanceof z.ZodEnum) return schema.options.slice(0, 1);
     if (schema instanceof z.ZodUnion) return valuesOf(schema.options[0] as z.ZodType, name);
     const named = Object.entries(ids).filter(([kind]) => name.toLowerCase().includes(kind));
-    const known = (named.length > 0 ? named : Object.entries(ids)).map(([, id]) => id);
+    const known = new Set((named.length > 0 ? named : Object.entries(ids)).map(([, id]) => id));
     const fitting = (values: readonly unknown[]) => values.filter((value) => schema.safeParse(value).success);
     const isId = named.length > 0 || !schema.safeParse('').success;
     const found = isId ? fitting([...known, own || 'x']) : [];

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useClubs } from '../../test/clubs';
-import { argumentsFor, type Ids, rowsOf } from '../../test/every-call';
+import { argumentsFor, callAll, type Ids, rowsOf } from '../../test/every-call';
 import { becoming, clientOf } from '../../test/people';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
@@ -119,8 +119,17 @@ test.each([
   ['some', 'lea'],
   ['grouped', 'leo'],
 ])('%s gets nothing of %s', async (userId, playerId) => {
-  const client = await clientOf(served.url(), userId);
-  const ids = { ...common, player: playerId, inst: `done-${playerId}`, coach: userId, game: `game-${playerId}` };
+  const open = () => clientOf(served.url(), userId);
+  const pages = await Promise.all([open(), open(), open(), open()]);
+  const ids = {
+    ...common,
+    player: playerId,
+    inst: `done-${playerId}`,
+    coach: userId,
+    user: userId,
+    by: userId,
+    game: `game-${playerId}`,
+  };
   const reached = new Set<string>();
   const look = (name: string, shown: unknown) => {
     const text = toText(shown ?? null);
@@ -134,11 +143,14 @@ test.each([
     toText(all.flat().filter((doc) => known.has(doc._id) || ('playerId' in doc && doc.playerId === playerId)));
 
   for (const [name, row] of methods) {
-    for (const given of argumentsFor(row, userId, ids)) look(name, (await client.call(name, ...given)).result);
+    await callAll(pages, name, argumentsFor(row, userId, ids), ({ result }) => look(name, result));
     const after = await stored();
     if (own(after) !== own(before)) reached.add(`${name} changes`);
-    if (toText(after) !== toText(before)) for (const putBack of restore) await putBack();
+    for (const [index, putBack] of restore.entries()) {
+      if (toText(after[index]) !== toText(before[index])) await putBack();
+    }
   }
+  const [client] = pages;
   client.documents();
   for (const [name, row] of rowsOf(offer.publications)) {
     for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
@@ -147,6 +159,6 @@ test.each([
     }
   }
   // The next one's writes needn't reach all that it has subscribed to.
-  client.socket.terminate();
+  for (const { socket } of pages) socket.terminate();
   expect([...reached]).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useClubs } from '../../test/clubs';
-import { argumentsFor, type Ids, rowsOf } from '../../test/every-call';
+import { argumentsFor, callAll, type Ids, rowsOf } from '../../test/every-call';
 import { becoming, clientOf } from '../../test/people';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
@@ -15,6 +15,7 @@ import { questions, responses, surveyInstances, surveys } from '../model/surveys
 import { playerWeights } from '../model/weights/records.server';
 import { sessions } from '../model/wellness/records.server';
 import { accountMethods } from '../platform/accounts/accounts.server';
+import { query } from '../platform/store/database.server';
 import { toText } from '../platform/values';
 import { offer } from './offer.server';
 
@@ -58,6 +59,9 @@ const ids: Ids = {
   player: 'leo',
   group: 'cubs',
   coach: 'ann',
+  user: 'ann',
+  by: 'ann',
+  transmitter: 'tap-leo',
   org: 'zoo',
   announcement: 'news',
   session: 'training',
@@ -115,19 +119,20 @@ test.each([
   ['an assistant of another club', 'rob'],
   ['somebody who is not signed in', ''],
 ])('%s gets nothing of it', async (_, userId) => {
-  const client = userId ? await clientOf(served.url(), userId) : await WireClient.connect(served.url());
+  const open = () => (userId ? clientOf(served.url(), userId) : WireClient.connect(served.url()));
+  const pages = await Promise.all([open(), open(), open(), open()]);
   const reached = new Set<string>();
   let club = await annsClub();
   for (const [name, row] of rowsOf(offer.methods.filter((table) => table !== accountMethods))) {
-    for (const given of argumentsFor(row, userId, ids)) {
-      const { result, error } = await client.call(name, ...given);
+    await callAll(pages, name, argumentsFor(row, userId, ids), ({ result, error }) => {
       expect(error?.reason, name).not.toBe('Invalid arguments');
       if (toText(result ?? null).includes(hidden)) reached.add(name);
-    }
+    });
     const after = await annsClub();
     if (after !== club) reached.add(name);
     club = after;
   }
+  const [client] = pages;
   client.documents();
   for (const [name, row] of rowsOf(offer.publications)) {
     for (const [index, given] of argumentsFor(row, userId, ids).entries()) {
@@ -136,24 +141,19 @@ test.each([
     }
   }
   // The next one's writes needn't reach all that it has subscribed to.
-  client.socket.terminate();
+  for (const { socket } of pages) socket.terminate();
   expect([...reached].filter((name) => !forPhones.includes(name))).toEqual([]);
 });
 
 /** All that is stored of the club, or about it. */
 async function annsClub(): Promise<string> {
-  const all = (await Promise.all(collections.map((collection) => collection.find()))).flat();
-  return toText(
-    all
-      .filter(({ _id }) => !others.includes(_id))
-      .map(toText)
-      .filter((doc) => names.some((name) => doc.includes(name))),
-  );
+  const all = collections.map(({ name }) => `select _id, doc::text from "${name}"`).join(' union all ');
+  return toText(await query(`select * from (${all}) as stored where _id <> all($1) and doc ~ $2`, [others, names]));
 }
 
 const collections = [
   ...[users, teams, players, groups, orgs, surveys, questions, surveyInstances],
   ...[announcements, playerWeights, reactionTimes, reactionTimeTests, sessions, teamSessions, teamSessionTags],
 ];
-const names = ['"lions"', '"leo"', '"ann"', hidden];
+const names = `"(lions|leo|ann)"|${hidden}`;
 const others = ['bob', 'rob', 'dogs', 'rex', 'pack'];
