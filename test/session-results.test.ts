@@ -22,7 +22,7 @@ async function download(page: Page, entry: string): Promise<string[]> {
 }
 
 test('a session is looked back at by team, player and drill, and its files hold what its packets say', async () => {
-  const { coachId, teamId } = await addDemo();
+  const { coachId, teamId } = await addDemo({ season: false, sensors: { players: 4, days: 21 } });
   const team = await teams.get(teamId);
   const [session] = await teamSessions.find({ teamId, completedAt: { $ne: null } }, { sort: { date: -1 }, limit: 1 });
   const sums = await query<{ playerId: string; load: number; packets: number }>(

@@ -24,8 +24,8 @@ export interface DemoCoach {
 interface Wanted {
   /** Without it the team is as on its first day: players, and nothing of them yet. */
   season?: boolean;
-  /** Without them it takes a quarter of the time. */
-  sensors?: boolean;
+  /** Without them it takes a quarter of the time, and with those of a few players and days little longer. */
+  sensors?: boolean | { players: number; days: number };
 }
 
 /** Fills an empty database with a coach's team and its season, through the operations that the screens use too. */
@@ -50,8 +50,9 @@ export async function addDemo({ season = true, sensors = season }: Wanted = {}):
     await addSessions(team);
   }
   if (sensors) {
-    const wearers = await addTransmitters(teamId, playerIds);
-    await addTeamSessions(team, wearers);
+    const some = sensors === true ? undefined : sensors;
+    const wearers = await addTransmitters(teamId, playerIds.slice(0, some?.players));
+    await addTeamSessions(team, wearers, some?.days);
     await addOwnTraining(wearers, timezone);
     await addAssessments(wearers, timezone);
   }
