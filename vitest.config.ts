@@ -6,7 +6,7 @@ process.env.TZ = 'UTC';
 export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'test/**/*.test.ts', 'phone/*.test.ts'],
-    globalSetup: ['test/empty-database.ts', 'test/lent-database.ts'],
+    globalSetup: ['test/empty-database.ts', 'test/shared.ts'],
     // Each file that uses a store has a whole PostgreSQL to itself.
     maxWorkers: 6,
     // On a busy machine everything takes its time.

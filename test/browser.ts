@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll } from 'vitest';
 import type { RunningServer } from '../src/app/server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
-import { type Gallery, startGallery } from './gallery';
+import type { Gallery } from './gallery';
 import { openPage, startProgram, type Visit } from './program';
 
 export { desktop, phone } from './program';
@@ -39,6 +39,8 @@ export function useGallery(): { open: (page: string, visit?: Omit<Visit, 'path'>
   let browser: Browser;
 
   beforeAll(async () => {
+    // It brings along what builds the client, which takes most other files longer to load than anything else.
+    const { startGallery } = await import('./gallery');
     [gallery, browser] = await Promise.all([startGallery(), launchChromium()]);
   });
 

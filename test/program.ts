@@ -9,7 +9,7 @@ import { buildClient } from '../scripts/build.js';
 import { type RunningServer, startServer } from '../src/app/server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import makeEmptyDatabase, { emptyDatabase } from './empty-database';
-import { borrowDatabase } from './lent-database';
+import { borrowDatabase, haveClientBuilt } from './shared';
 
 export const phone = { width: 390, height: 844 };
 export const desktop = { width: 1280, height: 800 };
@@ -24,7 +24,7 @@ export interface Visit {
 
 /** Starts the whole program, as built, on a free port and a new database. `stop` leaves nothing behind. */
 export async function startProgram(environment: NodeJS.ProcessEnv = {}): Promise<RunningServer> {
-  await makeEmptyDatabase();
+  await Promise.all([makeEmptyDatabase(), haveClientBuilt()]);
   const dataDir = await mkdtemp(join(tmpdir(), 'program-'));
   const server = await startServer(
     { PORT: String(await freePort()), DATA_DIR: dataDir, ...environment },

@@ -52,7 +52,8 @@ afterAll(async () => {
   await rm(dataDir, { recursive: true });
 });
 
-test.each([
+// These leave the running server alone, so that they needn't wait for each other.
+test.concurrent.each([
   ['a wrong setting', async () => ({ PORT: 'eighty' }), 'The setting PORT must be a port number'],
   ['a data folder in use', async () => ({}), `Another process is using the data folder ${'dataDir'}`],
   [
@@ -73,7 +74,7 @@ test.each([
   );
 });
 
-test('a database that does not answer yet is waited for', async () => {
+test.concurrent('a database that does not answer yet is waited for', async () => {
   const { process, output, ended } = start({
     DATABASE_URL: `postgres://club:secret@127.0.0.1:${await freePort()}/club`,
   });

@@ -2,7 +2,7 @@ import pg from 'pg';
 import { afterAll, beforeAll } from 'vitest';
 import { newId } from '../src/platform/ids';
 import { closeStore, openStore } from '../src/platform/store/store.server';
-import { borrowDatabase } from './lent-database';
+import { borrowDatabase } from './shared';
 
 /**
  * Gives the tests of a file a store of their own: an embedded database, or, with `TEST_DATABASE_URL`, a new database

@@ -18,6 +18,14 @@ vi.mock('graphile-worker', async (load) => {
   return { ...library, runTaskList };
 });
 
+// After a failure the next worker comes in ten seconds, and here in one.
+vi.mock('node:timers/promises', async (load) => {
+  const timers = await load<typeof import('node:timers/promises')>();
+  const setTimeout: typeof timers.setTimeout = (milliseconds = 0, ...rest) =>
+    timers.setTimeout(Math.min(milliseconds, 1000), ...rest);
+  return { ...timers, setTimeout };
+});
+
 useStore();
 
 interface Letter {

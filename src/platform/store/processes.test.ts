@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import pg from 'pg';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test as plain } from 'vitest';
 import { emptyDatabase } from '../../../test/empty-database';
 import { newDatabase } from '../../../test/store';
 
@@ -53,24 +53,26 @@ class Writer {
   }
 }
 
-let dataDir: string;
-const writers: Writer[] = [];
-const start = (url?: string) => {
-  const writer = new Writer(dataDir, url);
-  writers.push(writer);
-  return writer;
-};
-
-beforeEach(async () => {
-  dataDir = await mkdtemp(join(tmpdir(), 'writer-'));
+/** Each test has a data folder of its own, so all of them run at the same time: a process takes seconds to start. */
+const test = plain.extend<{ dataDir: string; start: (url?: string) => Writer }>({
+  // biome-ignore lint/correctness/noEmptyPattern: what a fixture needs is read from there
+  dataDir: async ({}, use) => {
+    const dataDir = await mkdtemp(join(tmpdir(), 'writer-'));
+    await use(dataDir);
+    await rm(dataDir, { recursive: true, force: true });
+  },
+  start: async ({ dataDir }, use) => {
+    const writers: Writer[] = [];
+    await use((url) => {
+      const writer = new Writer(dataDir, url);
+      writers.push(writer);
+      return writer;
+    });
+    await Promise.all(writers.map((writer) => writer.kill()));
+  },
 });
 
-afterEach(async () => {
-  await Promise.all(writers.splice(0).map((writer) => writer.kill()));
-  await rm(dataDir, { recursive: true, force: true });
-});
-
-test('what was stored before a sudden end is there at the next start', async () => {
+test.concurrent('what was stored before a sudden end is there at the next start', async ({ start }) => {
   let stored = -1;
   for (let run = 0; run < 3; run++) {
     const writer = start();
@@ -83,7 +85,10 @@ test('what was stored before a sudden end is there at the next start', async () 
   }
 });
 
-test('a process whose database can’t write any more ends, and the next one has all that was stored', async () => {
+test.concurrent('a process whose database can’t write any more ends, and the next one has all that was stored', async ({
+  dataDir,
+  start,
+}) => {
   const writer = start();
   await writer.line('stored 5');
   // As on a full disk: the next file of its log can't be made.
@@ -96,7 +101,7 @@ test('a process whose database can’t write any more ends, and the next one has
   expect((await start().kept()).length).toBeGreaterThan(stored);
 });
 
-test('a second process on the same folder is refused, until the first has ended', async () => {
+test.concurrent('a second process on the same folder is refused, until the first has ended', async ({ start }) => {
   const first = start();
   await first.kept();
   expect(await start().line('refused')).toContain('Another process is using the data folder');
@@ -104,9 +109,9 @@ test('a second process on the same folder is refused, until the first has ended'
   await start().kept();
 });
 
-test.runIf(process.env.TEST_DATABASE_URL)(
+test.runIf(process.env.TEST_DATABASE_URL).concurrent(
   'a second process on the same PostgreSQL database stands by, and takes over',
-  async () => {
+  async ({ start }) => {
     const { url, remove } = await newDatabase();
     const first = start(url);
     await first.line('stored 5');
@@ -121,9 +126,9 @@ test.runIf(process.env.TEST_DATABASE_URL)(
   60_000,
 );
 
-test.runIf(process.env.TEST_DATABASE_URL)(
+test.runIf(process.env.TEST_DATABASE_URL).concurrent(
   'a process that may no longer be the only one stops writing',
-  async () => {
+  async ({ start }) => {
     const { url, remove } = await newDatabase();
     const writer = start(url);
     await writer.line('stored 5');
@@ -140,9 +145,9 @@ test.runIf(process.env.TEST_DATABASE_URL)(
   60_000,
 );
 
-test.runIf(process.env.TEST_DATABASE_URL)(
+test.runIf(process.env.TEST_DATABASE_URL).concurrent(
   'a database that comes after the program is waited for',
-  async () => {
+  async ({ start }) => {
     const { url, remove } = await newDatabase();
     const { hostname, port } = new URL(url);
     const late = createServer((socket) => {

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
@@ -8,15 +9,16 @@ import { type EmbeddedDatabase, openEmbedded } from '../src/platform/store/embed
 import { emptyDatabase } from './empty-database';
 
 /**
- * The process that lends embedded databases to test files, one after the other: an embedded database takes seconds to start, and
- * a moment to be emptied. Whoever connects reads the port of an empty one, and has it for as long as this connection lasts.
+ * The process that does once what each test file would take seconds for. It lends embedded databases to one file after the
+ * other, as a database is emptied much faster than started: whoever asks for one reads the port of an empty one, and has it
+ * for as long as the connection lasts.
  */
 interface Lent {
   database: EmbeddedDatabase;
   server: Server;
 }
 
-const folder = await mkdtemp(join(tmpdir(), 'lent-databases-'));
+const folder = await mkdtemp(join(tmpdir(), 'shareds-'));
 const free: Lent[] = [];
 const opened: Promise<Lent>[] = [];
 
@@ -57,7 +59,7 @@ async function empty({ database }: Lent): Promise<void> {
   await client.end();
 }
 
-const lender = await listening(async (borrower) => {
+async function lend(borrower: Socket): Promise<void> {
   const given = once(borrower, 'close');
   let lent = free.pop();
   if (!lent) {
@@ -69,6 +71,20 @@ const lender = await listening(async (borrower) => {
   await given;
   await empty(lent);
   free.push(lent);
+}
+
+let building: Promise<unknown> | undefined;
+
+/** The test files that come first all need the client, and each would build it. */
+async function build(asking: Socket): Promise<void> {
+  const script = `import('${new URL('../scripts/build.js', import.meta.url)}').then((build) => build.buildClient())`;
+  building ??= once(spawn(process.execPath, ['-e', script], { stdio: 'inherit' }), 'exit');
+  await building;
+  asking.end('built\n');
+}
+
+const lender = await listening((asking) => {
+  asking.once('data', (wanted) => (String(wanted) === 'client' ? build(asking) : lend(asking)));
 });
 
 process.send?.(portOf(lender));
