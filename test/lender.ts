@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { rmSync } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -18,9 +19,9 @@ interface Lent {
   server: Server;
 }
 
-const folder = await mkdtemp(join(tmpdir(), 'shareds-'));
+const folder = await mkdtemp(join(tmpdir(), 'lent-databases-'));
 const free: Lent[] = [];
-const opened: Promise<Lent>[] = [];
+let opened = 0;
 
 const portOf = (server: Server) => (server.address() as AddressInfo).port;
 
@@ -35,7 +36,7 @@ async function listening(serve: (socket: Socket) => void): Promise<Server> {
 }
 
 async function open(): Promise<Lent> {
-  const database = await openEmbedded({ dataDir: join(folder, String(opened.length)), dumpFile: emptyDatabase });
+  const database = await openEmbedded({ dataDir: join(folder, `${opened++}`), dumpFile: emptyDatabase });
   const server = await listening((socket) => {
     const connection = database.connect();
     socket.on('close', () => connection.destroy());
@@ -61,16 +62,11 @@ async function empty({ database }: Lent): Promise<void> {
 
 async function lend(borrower: Socket): Promise<void> {
   const given = once(borrower, 'close');
-  let lent = free.pop();
-  if (!lent) {
-    const opening = open();
-    opened.push(opening);
-    lent = await opening;
-  }
+  const lent = free.pop() ?? (await open());
   borrower.write(`${portOf(lent.server)}\n`);
   await given;
-  await empty(lent);
-  free.push(lent);
+  // One that has ended by itself is lent no more.
+  await empty(lent).then(() => free.push(lent), console.error);
 }
 
 let building: Promise<unknown> | undefined;
@@ -88,8 +84,8 @@ const lender = await listening((asking) => {
 });
 
 process.send?.(portOf(lender));
-process.on('disconnect', async () => {
-  for (const { database } of await Promise.all(opened)) await database.close();
-  await rm(folder, { recursive: true });
+// Nobody needs what they hold, so they needn't end in good order.
+process.on('disconnect', () => {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   process.exit();
 });
