@@ -62,7 +62,7 @@ export const CoachSettingsForecast = forTeam(function CoachSettingsForecast({ te
           values={{ text: (value) => value.toFixed(1) }}
           figure={(value) => value.toFixed(1)}
         />
-        {forecasts.every((value) => value === undefined) && (
+        {forecasts.every((value) => value === null) && (
           <p>The forecast needs a week of the team’s answers on sleep, nutrition and practice.</p>
         )}
       </div>
@@ -83,15 +83,15 @@ export const CoachSettingsForecast = forTeam(function CoachSettingsForecast({ te
   );
 });
 
-/** The score that the server expects of such a day; `undefined` while it has too few answers for that. */
-function useForecast(teamId: string, expected = start): number | undefined {
-  const [forecast, setForecast] = useState<number>();
+/** The score that the server expects of such a day: `null` when it has too few answers for that, nothing until it says so. */
+function useForecast(teamId: string, expected = start): number | null | undefined {
+  const [forecast, setForecast] = useState<number | null>();
   const x = kinds.reduce((total, { kind, weight }) => total + weight * expected[kind], -3);
   useEffect(() => {
     let isNewest = true;
     const ask = async () => {
       const answer = await TeamForecast.sevenDaySimpleForecast({ teamId, x });
-      if (isNewest) setForecast(Number.isFinite(answer) ? answer : undefined);
+      if (isNewest) setForecast(Number.isFinite(answer) ? answer : null);
     };
     const timer = setTimeout(() => {
       ask().catch((error) => {
