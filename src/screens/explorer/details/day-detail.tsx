@@ -116,6 +116,8 @@ export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetail
             width="100%"
             showLabelsInBars
             labelInBarsDecimals={1}
+            // High speed is a matter of hundredths of a mile.
+            noForcedRounding={metric === 'distance' || metric === 'highSpeedDistance'}
           />
         </CustomizablePaneContent>
       ))}
