@@ -1,5 +1,6 @@
 import { when } from 'mobx';
 import { type ComponentType, type ReactNode, use, useEffect, useState } from 'react';
+import { after } from '../platform/after';
 import { server } from '../platform/server.client';
 import { Waiting } from './region';
 import type { Place } from './router';
@@ -71,8 +72,10 @@ const isReachable = () => {
 
 /** Loads the code of screens that may come next, one after the other, whenever the page has nothing else to do. */
 export async function loadAhead(names: readonly ScreenName[]): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, pause));
+  await after(pause);
   for (const name of new Set(names)) {
+    // All at once they would keep a phone busy for seconds, just when somebody has it in the hand.
+    await after(breath);
     await idle();
     // Without a link the code would fail to load, for good.
     if (!navigator.onLine) await noticedLoss();
@@ -84,7 +87,9 @@ export async function loadAhead(names: readonly ScreenName[]): Promise<void> {
 /** A link that has just gone seems to stand for a moment. */
 const noticedLoss = () => when(() => !isReachable(), { timeout: 5000 }).catch(() => {});
 
+/** Milliseconds. */
 const pause = 3000;
+const breath = 150;
 
 /** Safari has no word for it. */
 const idle = () =>

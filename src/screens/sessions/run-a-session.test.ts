@@ -105,7 +105,8 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.context().setOffline(false);
   await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThanOrEqual(tapped);
 
-  // A drill once more comes behind the one whose turn it is.
+  // A drill once more comes behind the one whose turn it is. Right after its break it would be a double tap.
+  await page.clock.fastForward(1000);
   await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).dblclick();
   await drill(page, '4. Shuttles').waitFor();
   await page.getByRole('button', { name: 'Start Warm-up' }).click();
