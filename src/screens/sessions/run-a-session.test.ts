@@ -32,7 +32,7 @@ async function runOut(page: Page, name: string): Promise<void> {
   await page.clock.setSystemTime(Date.now() - 30_000);
   await tap(page, 'Edit Tags');
   await tap(page, 'Cancel');
-  await page.getByRole('timer', { name: 'Time left' }).getByText('0:').waitFor();
+  await page.getByRole('timer', { name: 'Time left' }).getByText(/^0:/).waitFor();
   await pass(page, 30_000);
 }
 
