@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { nextLooks, pass, withClock } from '../../../test/page-clock';
 import { insertPackets } from '../../model/packets/packet-table.server';
@@ -263,4 +263,29 @@ test('a coach whose session somebody else deletes reads it, instead of tapping o
   await page.getByText('Press').first().waitFor();
   await teamSessions.remove({ _id: 'gone' });
   await nextLooks(page, page.getByText("This session doesn't exist any more."));
+});
+
+test('what a coach types while the server deletes a drill stays on the list', async () => {
+  await teamSessions.remove({});
+  const tags = ['Rondo', 'Game'].map((name) => ({ _id: name, name, duration: 10 }));
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', date: new Date(), tags });
+  let answer: (() => void) | undefined;
+  const page = await program.open({
+    path: `/main/coach/teamsession/active/${teamSessionId}`,
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['deleteTeamSessionTag'], ({ send }) => {
+        answer = send;
+      }),
+  });
+  await tap(page, 'Edit Tags');
+  await tap(page, 'Delete Rondo');
+  await tap(page, 'Delete It');
+  await expect.poll(() => answer).toBeDefined();
+  await page.getByLabel('Notes, Game').fill('Two goals');
+  answer?.();
+  await page.getByLabel('Notes, Rondo').waitFor({ state: 'detached' });
+  await tap(page, 'Save Changes');
+  await expect.poll(drills).toMatchObject([{ name: 'Game', notes: 'Two goals' }]);
 });

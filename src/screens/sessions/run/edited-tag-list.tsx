@@ -14,14 +14,17 @@ export const notSaved = 'The tags could not be saved. Please try again.';
 interface EditedInputs {
   run: SessionRun;
   draft: readonly EditedTag[];
-  change: (draft: EditedTag[]) => void;
+  change: (next: (draft: EditedTag[]) => EditedTag[]) => void;
   leave: () => void;
   allTags: readonly TeamSessionTagDoc[];
 }
 
 /** The list between "Edit Tags" and "Save Changes". */
 export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs) {
-  const [asked, setAsked] = useState<EditedTag>();
+  const [asked, setAsked] = useState<string>();
+  // What is typed while the server answers stays.
+  const latest = useRef(draft);
+  latest.current = draft;
   // What others add to the session meanwhile was never on this list, and stays.
   const held = useRef(run.tags.map(({ _id }) => _id));
 
@@ -45,8 +48,8 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
     return once(async () => save(verifyTags(onTopOf(draft, await run.latestTags())).verified), notSaved);
   };
   const remove = (tag: EditedTag) => {
-    const left = draft.filter((one) => one !== tag);
-    const forget = () => (left.length > 0 ? change(left) : leave());
+    const forget = () =>
+      latest.current.length > 1 ? change((before) => before.filter(({ key }) => key !== tag.key)) : leave();
     setAsked(undefined);
     const { stored } = tag;
     if (!stored) return forget();
@@ -65,16 +68,16 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
             tag={tag}
             place={place}
             allTags={allTags}
-            isAsked={asked === tag}
-            onTagChange={(changed) => change(changeTags(draft, place, changed, allTags))}
-            onDelete={() => setAsked(tag)}
+            isAsked={asked === tag.key}
+            onTagChange={(changed) => change((before) => changeTags(before, place, changed, allTags))}
+            onDelete={() => setAsked(tag.key)}
             onKeep={() => setAsked(undefined)}
             onConfirmDelete={() => remove(tag)}
           />
         ))}
       </ol>
       <div className="session__bar session__bar--save" aria-busy={isBusy}>
-        <Button startIcon={<AddIcon />} onClick={() => change([...draft, newTag()])}>
+        <Button startIcon={<AddIcon />} onClick={() => change((before) => [...before, newTag()])}>
           Add Tag
         </Button>
         <span>

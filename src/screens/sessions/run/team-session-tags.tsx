@@ -63,7 +63,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
         <EditedTags
           run={run}
           draft={draft}
-          change={setDraft}
+          change={(next) => setDraft((before) => before && next(before))}
           leave={leave}
           allTags={tagsForType(catalogue.answer ?? [], run.stored?.type)}
         />
