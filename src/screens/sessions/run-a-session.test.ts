@@ -78,8 +78,8 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await expect.poll(async () => (await drills())[0]?.startedAt).toBeInstanceOf(Date);
   await expect.poll(() => page.getByRole('timer', { name: 'Session time' }).textContent()).not.toBe('0:00');
   const [leo, lea] = [new SimulatedWearer('tap-leo', 1), new SimulatedWearer('tap-lea', 2)];
-  // Enough for the drill that a busy machine begins much later.
-  const seconds = { from: new Date(), to: new Date(Date.now() + 120_000), effort: 1 };
+  // They are on the move already, and go on for as long as a busy machine needs.
+  const seconds = { from: new Date(Date.now() - 60_000), to: new Date(Date.now() + 120_000), effort: 1 };
   await insertPackets([
     ...leo.packets(seconds).map((packet) => ({ ...packet, playerId: 'leo', storedAt: new Date() })),
     ...lea.packets(seconds).map((packet) => ({ ...packet, playerId: 'lea', storedAt: new Date() })),
@@ -94,7 +94,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   const load = drill(page, '2. Shuttles')
     .locator('dt', { hasText: /^load:/ })
     .locator('xpath=../dd');
-  await expect.poll(async () => Number(await load.textContent())).toBeGreaterThan(0);
+  await nextLooks(page, load.getByText(/[1-9]/));
 
   // Without a network a tap counts at its moment all the same.
   await goOffline(page);
@@ -157,7 +157,8 @@ test('what one coach edits in a running session takes nothing from the other', a
   const others = [tag('Rondo', { startedAt: at, notes: 'Two touches' }), tag('Finishing'), added];
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: { tags: others } });
   await tap(page, 'Save Changes');
-  await page.getByText('Tag name is required.').waitFor();
+  // On a phone it lies over what is tapped next.
+  await page.getByRole('alert').filter({ hasText: 'Tag name is required.' }).getByRole('button').click();
   await expect.poll(drills).toMatchObject([
     { name: 'Rondo', duration: 10, startedAt: at, notes: 'Two touches' },
     { name: 'Finishing', notes: 'From the left' },
