@@ -1,11 +1,13 @@
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
+import { matcher } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import type { Expression } from '../expressions.server';
 import { muscles } from '../packets/packet';
 import { type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
+import { isAssistant } from '../people/access';
 import { callingUser, openPlayers } from '../people/access.server';
 import { coachIdsOf } from '../people/assistants.server';
 import { players } from '../people/records.server';
@@ -199,7 +201,10 @@ export function meanLoadsOf(rows: IntervalRows<Figures<typeof loadFigures>>, tim
   });
 }
 
-/** Never anybody beyond the teams of the calling coach. */
+/**
+ * Never anybody beyond the teams of the calling coach, who leaves out only players whom it sees: what is missing without one of
+ * the others would be that one's own load.
+ */
 async function wearersOf({
   teamId,
   includeAllTeams,
@@ -211,7 +216,9 @@ async function wearersOf({
   const everywhere = Boolean(includeAllTeams && user);
   const teamIds = everywhere ? (await Team.getTeamsForCoach({ coachId: user?._id })).map(({ _id }) => _id) : [teamId];
   const onTeams = { teams: { $in: teamIds } };
-  const isIncluded = ({ transmitterId }: PlayerDoc) => !transmitterId || !excludedTransmitters.includes(transmitterId);
+  const isSeen = matcher(isAssistant(user) ? await openPlayers(user) : {});
+  const isIncluded = (player: PlayerDoc) =>
+    !player.transmitterId || !excludedTransmitters.includes(player.transmitterId) || !isSeen(player);
 
   if (queryMode === 'transmitterId') {
     const roster = await players.find(onTeams);

@@ -181,6 +181,17 @@ test('the mean load of an interval is that of the players whom the coach may cho
     ['2:05p', 0.4, grey],
   ]);
   expect(await loadsOf({ excludedTransmitters: ['tap-leo'] })).toHaveLength(2);
+  // Without the others the mean would be the load of the one who is left.
+  const assistant = await clientOf(served.url(), 'some');
+  const asked = { teamId: 'lions', ...day };
+  const [whole, without, alone] = await Promise.all(
+    [[], ['tap-lea'], ['tap-leo']].map((excludedTransmitters) =>
+      assistant.call('getRpeLoadForTeamByInterval', { ...asked, excludedTransmitters }),
+    ),
+  );
+  expect(whole?.result).toHaveLength(3);
+  expect(without?.result).toEqual(whole?.result);
+  expect(alone?.result).toHaveLength(2);
   expect(await loadsOf({ queryMode: 'transmitterId' })).toHaveLength(3);
   // Whoever says that its player has a transmitter of another club gets nothing of that.
   await players.updateOne({ _id: 'kit' }, { $set: { transmitterId: 'tap-rex' } });
