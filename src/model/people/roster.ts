@@ -115,7 +115,7 @@ export interface LatestResponsesRecord {
 }
 
 /** The transmitter that the player wears; "n/a" stands for none. */
-export const transmitterOf = (player: PlayerDoc | undefined): string | null =>
+export const transmitterOf = (player: { transmitterId?: string | null | undefined } | undefined): string | null =>
   player?.transmitterId && player.transmitterId !== 'n/a' ? player.transmitterId : null;
 
 interface Named {

@@ -29,6 +29,7 @@ import {
 import { groups, players, teams } from '../people/records.server';
 import { fullNameOf, type PlayerDoc, transmitterOf, type UserId } from '../people/roster';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from '../people/visible';
+import { mayReassign } from '../sensors/transmitter-access.server';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { keepPlayersInSight } from './own-additions.server';
@@ -248,10 +249,18 @@ const changes = z
   })
   .refine((fields) => Object.keys(fields).every((name) => /^[a-z]\w*$/i.test(name)));
 
-/** Whoever may see a player may change it, but hands it only to teams and coaches that it acts for itself. */
-async function mayUpdate(playerId: string, { coach, teams: teamIds = [] }: z.output<typeof changes>): Promise<boolean> {
+/**
+ * Whoever may see a player may change it, but hands it only to teams and coaches that it acts for itself, and gives it no
+ * transmitter that it couldn't move.
+ */
+async function mayUpdate(playerId: string, fields: z.output<typeof changes>): Promise<boolean> {
+  const { coach, teams: teamIds = [] } = fields;
   const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
   if (!user || !player || !(await coachOfPlayer({ playerId }))) return false;
+  const [transmitterId, worn] = [transmitterOf(fields), transmitterOf(player)];
+  const orgId = user.profile?.orgId ?? undefined;
+  const isNew = transmitterId !== null && transmitterId !== worn;
+  if (isNew && !(await mayReassign({ orgId, transmitterId, newPlayerId: playerId }))) return false;
   const owners = [player.coach, ...player.teams.map((teamId) => headCoachOf(user, teamId))];
   if (coach && !owners.includes(coach)) return false;
   return coachOfTeams(teamIds.filter((teamId) => !player.teams.includes(teamId)));

@@ -7,13 +7,12 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { FindOptions, Selector } from '../../platform/store/documents';
 import { hearPackets } from '../packets/upload.server';
-import { seesChoice } from '../people/access';
-import { callingUser, coachOfPlayer, coachOfTeam, signedIn, userIfAny } from '../people/access.server';
-import { players, teams, users } from '../people/records.server';
-import type { PlayerDoc } from '../people/roster';
+import { signedIn, userIfAny } from '../people/access.server';
+import { players, users } from '../people/records.server';
 import { Team } from '../roster/team.server';
 import { calyxaDevices } from './records.server';
 import { byTeam, type CalyxaDeviceDoc, devicesOf } from './sensors';
+import { mayReassign, type Reassignment, reachableWearers } from './transmitter-access.server';
 
 /** The motion sensors of all clubs: whose they are, whether they send, and how far behind they are with it. */
 
@@ -114,50 +113,6 @@ async function devicesOfCoach(coachId: string): Promise<Selector<CalyxaDeviceDoc
 
 const wornIn = async (teamIds: string[]): Promise<string[]> =>
   (await Team.getPlayersInTeamWithDevices({ teamIds })).flatMap(({ transmitterId }) => transmitterId || []);
-
-interface Reassignment {
-  /** A coach may have none. */
-  orgId?: string | undefined;
-  transmitterId: string;
-  newPlayerId?: string | undefined;
-}
-
-/**
- * Two clubs may claim one transmitter. Only those count whom the caller may change; for the server itself all do.
- */
-async function reachableWearers({ orgId, transmitterId }: Reassignment): Promise<PlayerDoc[]> {
-  const wearers = await players.find({ transmitterId });
-  if (!callerId()) return wearers;
-  const reachable = await Promise.all(wearers.map((player) => isReachable(player, orgId)));
-  return wearers.filter((_, index) => reachable[index]);
-}
-
-/** Whom the caller coaches, or who is of its organisation. An assistant who sees only some players gets at no others. */
-async function isReachable(player: PlayerDoc, orgId: string | undefined): Promise<boolean> {
-  if (await coachOfPlayer({ playerId: player._id })) return true;
-  if (!orgId) return false;
-  const user = await callingUser();
-  if (!user || seesChoice(user)) return false;
-  return (await teams.count({ _id: { $in: player.teams }, orgId })) > 0;
-}
-
-async function mayReassign({ newPlayerId, ...asked }: Reassignment): Promise<boolean> {
-  const user = await callingUser();
-  if (!user || (user.profile?.orgId ?? undefined) !== asked.orgId) return false;
-  const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
-  if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) return false;
-  const isWorn = (await players.count({ transmitterId: asked.transmitterId })) > 0;
-  return isWorn ? (await reachableWearers(asked)).length > 0 : isFree(asked);
-}
-
-/** Nobody wears it, and it is no other club's spare one. */
-async function isFree({ orgId, transmitterId }: Reassignment): Promise<boolean> {
-  const device = await calyxaDevices.findOne({ transmitterId });
-  if (device?.orgId) return device.orgId === orgId;
-  const teamId = device?.teamId;
-  if (!teamId || (await coachOfTeam({ teamId }))) return true;
-  return orgId !== undefined && (await teams.count({ _id: teamId, orgId })) > 0;
-}
 
 /** Transmitters that have a record. They are never removed. */
 const known = new Set<string>();

@@ -6,13 +6,14 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players, teams, users } from '../people/records.server';
+import { playerMethods } from '../roster/player.server';
 import { CalyxaDevices, deviceMethods, devicePublications } from './devices.server';
 import { removeOldest } from './raw-data.server';
 import { recordingMethods, recordingPublications } from './recordings.server';
 import { calyxaDevices, rawData } from './records.server';
 
 const served = useEndpoint({
-  methods: [deviceMethods, recordingMethods, playerBiometricsMethods, becoming],
+  methods: [deviceMethods, recordingMethods, playerBiometricsMethods, playerMethods, becoming],
   publications: [devicePublications, recordingPublications],
 });
 useSettingsOf({});
@@ -49,6 +50,18 @@ test.each([
   expect((await worn()).filter((line) => !before.includes(line)).sort()).toEqual([...changes].sort());
   const device = await calyxaDevices.findOne({ transmitterId });
   if (changes.length > 0) expect(device).toMatchObject({ orgId: 'zoo', lastUpdatedAt: expect.any(Date) });
+});
+
+test.each([
+  ['the coach of both', 'ann', 'leo', 'tap-lea', true],
+  ['an assistant who sees only one of both', 'some', 'leo', 'tap-lea', false],
+  ['another club', 'bob', 'rex', 'tap-lea', false],
+  ['a new one', 'bob', 'rex', 'brand new', true],
+  ['no more', 'some', 'leo', 'n/a', true],
+])('the record of a player names a transmitter: %s', async (_, coach, playerId, transmitterId, isNamed) => {
+  const client = await clientOf(served.url(), coach);
+  expect((await client.call('updatePlayer', playerId, { transmitterId })).result).toBe(isNamed ? 1 : undefined);
+  expect((await players.get(playerId))?.transmitterId).toBe(isNamed ? transmitterId : `tap-${playerId}`);
 });
 
 test('a spare transmitter stays with its club', async () => {
