@@ -6,6 +6,7 @@ import { scriptOf } from '../../../test/page-script';
 import { WireClient } from '../../../test/wire';
 import { newLogin } from '../../platform/accounts/logins.server';
 import { launchChromium } from '../../platform/browser/chromium.server';
+import { users } from '../people/records.server';
 import { gateways } from './records.server';
 
 const key = 'a key for gateways';
@@ -90,7 +91,8 @@ test('what pages and gateways tell each other reaches nobody else', async () => 
     await client.subscribe('calls', 'webRTCMessagesForGateways', { gatewayName, key: secret });
     return client;
   };
-  const [ann, bob] = [await coach('ann'), await coach('bob')];
+  await users.updateOne({ _id: 'some' }, { $set: { 'profile.orgId': 'zoo' } });
+  const [ann, bob, some] = [await coach('ann'), await coach('bob'), await coach('some')];
   const known = await gateway('zoo gate', key);
   const free = await gateway('free gate', key);
   const stranger = await gateway('zoo gate', 'another key');
@@ -102,10 +104,11 @@ test('what pages and gateways tell each other reaches nobody else', async () => 
     });
   };
 
-  const offer = (client: WireClient, gatewayName: string, text: string) =>
-    client.call('webRTCProxy', { gatewayName, transactionId: 'one', type: 'offer', offer: text });
+  const offer = (client: WireClient, gatewayName: string, text: string, transactionId = 'one') =>
+    client.call('webRTCProxy', { gatewayName, transactionId, type: 'offer', offer: text });
   await offer(ann, 'zoo gate', 'from ann');
   await offer(bob, 'zoo gate', 'from bob');
+  await offer(some, 'zoo gate', 'from an assistant who sees some of the players around it', 'two');
   await offer(ann, 'free gate', 'to nobody’s gate');
   expect([await heard(known), await heard(free), await heard(stranger)]).toEqual([['from ann'], [], []]);
 

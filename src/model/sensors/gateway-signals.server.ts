@@ -3,6 +3,7 @@ import { id, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Feed } from '../../platform/ddp/feed.server';
+import { seesChoice } from '../people/access';
 import { callingUser, signedIn } from '../people/access.server';
 import { hasGatewayKey } from './gateway-key.server';
 import { gateways } from './records.server';
@@ -49,13 +50,17 @@ function pass({ gatewayName, key: _key, ...said }: Passed): void {
   if (call?.gatewayName === gatewayName) toCoaches.send(said, call.userId);
 }
 
-/** A gateway by its key, a coach for the gateways of the own organisation. Nobody takes over another's call. */
+/**
+ * A gateway by its key, a coach for the gateways of the own organisation. Nobody takes over another's call. A gateway tells
+ * whoever calls it how all players around it are, so that an assistant who sees only some has what the server passes on.
+ */
 async function mayPass({ gatewayName, transactionId = '', key }: Passed): Promise<boolean> {
   const userId = callerId();
   if (!userId) return hasGatewayKey({ key });
   const [user, gateway] = await Promise.all([callingUser(), gateways.findOne({ name: gatewayName })]);
   const isOwn = (calls.get(transactionId)?.userId ?? userId) === userId;
-  return isOwn && gateway?.orgId !== undefined && gateway.orgId === user?.profile?.orgId;
+  if (!isOwn || !user || seesChoice(user)) return false;
+  return gateway?.orgId !== undefined && gateway.orgId === user.profile?.orgId;
 }
 
 export const gatewaySignalMethods = methods({
