@@ -15,8 +15,11 @@ export type Ids = Record<string, string>;
 /** Every way to call the row with these ids and with the caller's own. What isn't an id has one value. */
 export function argumentsFor({ args }: Row, own: string, ids: Ids): unknown[][] {
   const valuesOf = valuesFrom(own, ids);
-  if (Array.isArray(args)) return product(args.map((schema) => valuesOf(schema, '')));
-  return valuesOf(z.object(args as z.ZodRawShape), '').map((value) => [value]);
+  const ways = Array.isArray(args)
+    ? product(args.map((schema) => valuesOf(schema, '')))
+    : valuesOf(z.object(args as z.ZodRawShape), '').map((value) => [value]);
+  if (ways.length === 0) throw new Error(`Nothing fits ${Object.keys(args)}: the call would go untried`);
+  return ways;
 }
 
 /** Makes the calls from several pages at the same time, and shows each answer: one alone would mostly wait. */
@@ -54,6 +57,7 @@ const valuesFrom = (own: string, ids: Ids) =>
     }
     if (schema instanceof z.ZodPipe) return valuesOf(schema.in as z.ZodType, name);
     if (schema instanceof z.ZodEnum) return schema.options.slice(0, 1);
+    if (schema instanceof z.ZodLiteral) return [...schema.values];
     if (schema instanceof z.ZodUnion) return valuesOf(schema.options[0] as z.ZodType, name);
     const named = Object.entries(ids).filter(([kind]) => name.toLowerCase().includes(kind));
     const known = new Set((named.length > 0 ? named : Object.entries(ids)).map(([, id]) => id));

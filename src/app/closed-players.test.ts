@@ -42,6 +42,9 @@ beforeAll(async () => {
   await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
   const [questionId = ''] = (await surveys.get(surveyId))?.questions ?? [];
   common = { team: 'lions', group: 'cubs', survey: surveyId, question: questionId, session: 'training', tag: 'game' };
+  // Coaches of one organisation see more of each other's players, but not these two.
+  await teams.updateOne({ _id: 'lions' }, { $set: { orgId: 'zoo' } });
+  await users.updateMany({ _id: { $in: ['some', 'grouped'] } }, { $set: { 'profile.orgId': 'zoo' } });
   await groups.insert({ _id: 'pride', groupName: 'Pride', players: ['leo', 'lea'], coachId: 'ann', teams: ['lions'] });
   const trained = daysAgo(0.8);
   const hour = { startedAt: daysAgo(0.9), completedAt: daysAgo(0.7) };
