@@ -8,6 +8,8 @@ import { useEndpoint } from '../../../test/wire';
 import { SimulatedPhone } from '../../platform/bluetooth/simulated-phone';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { packetsWhere } from '../packets/packet-table.server';
+import { SimulatedWearer } from '../packets/simulated-wearer';
+import type { HeldPacket } from '../packets/upload.server';
 import { players } from '../people/records.server';
 import { liveFeedMethods } from '../sensors/live-feeds.server';
 import type { GatewayServer } from './gateway-server.client';
@@ -93,6 +95,39 @@ const servedNames = () =>
     .get()
     .filter(isServed)
     .map(({ device }) => device.name);
+
+test('packets that come while the server takes its time leave soon after it has failed', async () => {
+  vi.useFakeTimers();
+  const kept = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => void kept.set(key, text),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+  const queue = new PacketQueue(storage, [], () => 'ann');
+  let calls = 0;
+  const upload = new PacketUpload(queue, {
+    getCurrentSchema: async () => undefined,
+    getForeignTransmitters: async () => undefined,
+    tapPacketStream: () => {},
+    storePacketsArrayFromApp: async ({ newPackets }) => {
+      calls++;
+      if (calls > 1) return newPackets as HeldPacket[];
+      await new Promise((resolve) => setTimeout(resolve, 10 * second));
+      throw new Error('The server is busy');
+    },
+  });
+  const from = new Date();
+  const drill = { from, to: new Date(from.getTime() + 8 * second), effort: 1 };
+  for (const packet of new SimulatedWearer('tap', 1).packets(drill)) {
+    queue.add(packet);
+    upload.added();
+    await vi.advanceTimersByTimeAsync(second);
+  }
+  expect([calls, queue.length]).toEqual([1, 8]);
+  await vi.advanceTimersByTimeAsync(8 * second);
+  expect([calls, queue.length]).toEqual([2, 0]);
+});
 
 test('thirty transmitters, a network that goes and an app that is closed: each packet is stored once, for its player', async () => {
   const ann = await clientOf(served.url(), 'ann');

@@ -29,9 +29,10 @@ export class PacketUpload {
 
   /** All that waits. Called again meanwhile it does nothing. */
   send = async (): Promise<void> => {
-    if (this.isSending) return;
     clearTimeout(this.next);
+    // Also while another one is under way: a timer that has rung would keep the next one from being set.
     this.next = undefined;
+    if (this.isSending) return;
     this.isSending = true;
     try {
       while (await this.sendBatch());
