@@ -89,7 +89,13 @@ export function ScatterPlot(inputs: ScatterInputs) {
                   <g key={index} transform={`translate(${x(point.x)} ${y(point.y)})`}>
                     <Mark isDown={point.y < 0} />
                     {showLabels && (
-                      <text className="label" x={10} dy="0.35em">
+                      // Away from the middle, where most players are.
+                      <text
+                        className="label"
+                        x={point.x < 0 ? -10 : 10}
+                        dy="0.35em"
+                        textAnchor={point.x < 0 ? 'end' : 'start'}
+                      >
                         {point.label}
                       </text>
                     )}
