@@ -13,6 +13,7 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { TeamPlayerFilterBar } from '../../../ui/player-filters';
 import { TilePage } from '../../../ui/tiles';
+import { sessionIsGone } from '../session-gone';
 import { FatigueChart } from './fatigue-chart';
 import './player-session-data.css';
 import { lineChartsOf, tickLabelsOf } from './session-course';
@@ -49,6 +50,7 @@ const Results = observer(function Results({ teamId, ...of }: OfPlayer & { teamId
     ]);
     return { session, stats, internalLoad };
   });
+  if (figures.answer && !figures.answer.session) return <Empty>{sessionIsGone}</Empty>;
   return (
     <TilePage className="player-session">
       <LoadedView of={figures} failure="The figures could not be loaded.">
