@@ -133,11 +133,12 @@ const isConfigured = ({ config = {} }: GatewayDoc): boolean =>
 
 /** Whatever a gateway says beside this is left out, above all commands that gateways would run. */
 const status = optional(z.unknown().refine((value) => toText(value ?? null).length <= 20_000));
+const said = optional(text);
 const reportFields = {
   orgId: optional(id),
   isConnected: optional(flag),
   lastSeenAt: optional(date),
-  info: optional(z.object({ org: text, location: text, receiver: text, details: text })),
+  info: optional(z.object({ org: said, location: said, receiver: said, details: said }).transform(withoutAbsent)),
   config: optional(
     z.object({
       storageQuotaMB: optional(number),

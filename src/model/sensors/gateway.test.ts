@@ -38,6 +38,12 @@ test('a gateway gets its configuration with its second report, and keeps it', as
   expect(await report('gate', { config: { logLevel: 'silent' } })).toEqual(config);
 });
 
+test('a gateway that knows only some of its place is kept with that', async () => {
+  expect(await report('shed', { info: { org: 'Zoo', receiver: null }, ipAddress: '10.0.0.7' })).toBeUndefined();
+  const { info, ipAddress } = (await gateways.findOne({ name: 'shed' })) ?? {};
+  expect({ info, ipAddress }).toEqual({ info: { org: 'Zoo' }, ipAddress: '10.0.0.7' });
+});
+
 test('what is asked of a gateway while it gets its configuration stays', async () => {
   const gateway = await WireClient.connect(served.url());
   const configured = (gatewayName: string) => gateway.call('updateGateway', { gatewayName, gatewayObj: {}, key });

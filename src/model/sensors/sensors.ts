@@ -42,7 +42,7 @@ export interface GatewayDoc extends Doc {
   isConnected?: boolean;
   lastSeenAt?: Date;
   config?: GatewayConfigRecord;
-  info?: { org: string; location: string; receiver: string; details: string };
+  info?: { org?: string; location?: string; receiver?: string; details?: string };
   /** What follows is as the gateway has said it. */
   server?: { cpu?: number; memoryMB?: number; disk?: { freeMB?: number } };
   nodeUptimeSecs?: number;

@@ -38,7 +38,7 @@ function byPlace(one: GatewayDoc, other: GatewayDoc): number {
 export const sortedAndFiltered = (gateways: readonly GatewayDoc[], filter: string): GatewayDoc[] =>
   gateways
     .filter(({ name, info }) =>
-      [info?.org, name, info?.receiver].some((text = '') => text.toLowerCase().includes(filter.toLowerCase())),
+      [info?.org, name, info?.receiver].some((text) => said(text).toLowerCase().includes(filter.toLowerCase())),
     )
     .sort(byPlace);
 
