@@ -83,4 +83,6 @@ test('what a coach expects of a day holds against an average that comes later', 
   // The team has answered nothing yet.
   await expect.poll(() => page.getByRole('slider', { name: 'Sleep, Day 2' }).inputValue()).toBe('1');
   expect(await page.getByRole('slider', { name: 'Sleep, Day 1' }).inputValue()).toBe('4.05');
+  await page.getByRole('button', { name: 'Sleep, Day 2: more' }).click();
+  await page.getByText('0.05', { exact: true }).waitFor();
 });

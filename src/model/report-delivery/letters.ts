@@ -10,13 +10,13 @@ const letters = {
   surveyCompliance: ['Survey Compliance Report', 'Survey Compliance Report'],
 } as const;
 
-interface Letter {
+export interface Letter {
   teamName: string;
   lastName: string;
   /** The day that the report is about, or the first and the last one. */
   days: readonly Day[];
   /** Spaces before a line, and in an empty one. */
-  indent?: readonly [line: number, blank: number];
+  indent?: readonly [line: number, blank: number] | undefined;
 }
 
 export function letterFor(

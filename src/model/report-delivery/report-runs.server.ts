@@ -15,7 +15,7 @@ import { pathOf, ROUTES } from '../routes';
 import { surveys } from '../surveys/records.server';
 import { viewerZone } from '../surveys/survey-zones.server';
 import { surveyExports } from '../wellness/survey-exports.server';
-import { letterFor } from './letters';
+import { type Letter, letterFor } from './letters';
 import { reportPageAt } from './printer.server';
 import type { ReportToSend } from './report-mail.server';
 import type { ReportKind } from './send-times';
@@ -102,12 +102,14 @@ export async function knownOf(run: Run): Promise<Known | undefined> {
   return { teamId, coachId, due, teamName, lastName, timezone, yesterday: addDays(dayOf(due, timezone), -1) };
 }
 
-/** With `isOfGroups` it has only the tables of the groups that an assistant looks after. */
-async function dailyReport({
-  day,
-  isOfGroups = false,
-  ...known
-}: Known & { day: Day; isOfGroups?: boolean | undefined }) {
+interface OfDay extends Known {
+  day: Day;
+  /** It has only the tables of the groups that an assistant looks after. */
+  isOfGroups?: boolean | undefined;
+  indent?: Letter['indent'];
+}
+
+async function dailyReport({ day, isOfGroups = false, indent, ...known }: OfDay) {
   const { teamId, coachId: userId, timezone } = known;
   // A day has one record, also when the coach has it sent at several hours of it.
   const made = await ReportsData.createTeamDailyReportData({ teamId, userId, reportDate: endOfDay(day, timezone) });
@@ -117,7 +119,7 @@ async function dailyReport({
   }
   const query = isOfGroups ? { groupOnly: 'true', ocId: userId } : {};
   const path = pathOf(ROUTES.GENERATED_TEAM_DAILY_WELLNESS_REPORTS, inAddress(known, day), query);
-  return printed(known, path, letterFor('daily', { ...known, days: [day] }));
+  return printed(known, path, letterFor('daily', { ...known, days: [day], indent }));
 }
 
 /** Of a session, or of the day that begins at `reportDate`. */
@@ -162,7 +164,7 @@ export async function reportsOfToday({ teamId, createdBy }: { teamId: string; cr
 export async function reportOfToday({ isOfGroups, ...of }: OfToday): Promise<ReportToSend | undefined> {
   const due = new Date();
   const known = await knownOf({ ...of, due });
-  return known && dailyReport({ ...known, day: dayOf(due, known.timezone), isOfGroups });
+  return known && dailyReport({ ...known, day: dayOf(due, known.timezone), isOfGroups, indent: [6, 0] });
 }
 
 const inAddress = ({ coachId: userId, teamId, teamName }: Known, reportDate: Day) => ({

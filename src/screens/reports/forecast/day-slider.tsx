@@ -19,7 +19,8 @@ interface SliderInputs {
 export function DaySlider({ label, name, value, change }: SliderInputs) {
   const move = (by: number) => {
     const moved = rounded(value + by, 2);
-    if (moved >= lowest && moved <= highest) change(moved);
+    // A team without answers begins at 0, from where there is only the way up.
+    if (by > 0 ? moved <= highest : moved >= lowest) change(moved);
   };
   return (
     <div className="day-slider">
