@@ -6,7 +6,7 @@ import { colors } from '../../../ui/colors';
 import { ChoiceField } from '../../../ui/kit/choice-field';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
-import { viewerZone } from '../../../ui/zones';
+import { headCoachZone } from '../../../ui/zones';
 import { forTeam } from '../../roster/for-team';
 import { daysAgo, ReportsCalendar } from '../delivery/report-dates';
 import { type GroupLoads, weeksOf } from './weeks';
@@ -16,11 +16,11 @@ import './analysis.css';
 export const MonthlyLoadContainer = forTeam(function MonthlyLoadContainer({ teamId }) {
   const [dateRange, setDateRange] = useState(() => ({ startDate: daysAgo(14), endDate: daysAgo(1) }));
   const loads = useLoadedOf({ teamId, ...dateRange }, async (of) => {
-    const zone = viewerZone();
-    const startDate = startOfDay(of.startDate, zone);
+    // By the team's clock, as the loads: with another one the last day picked could be the next there.
+    const zone = headCoachZone(of.teamId);
     const answer = await GetTeamDailyLoadsByGroup({
       teamId: of.teamId,
-      startDate,
+      startDate: startOfDay(of.startDate, zone),
       endDate: endOfDay(of.endDate, zone),
     });
     return answer?.groupDailyLoad;
