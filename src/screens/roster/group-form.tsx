@@ -27,7 +27,7 @@ export const GroupForm = observer(function GroupForm({ edit = false }: { edit?: 
   const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
   const playerDocs = Player.getMyPlayers(account.userId, teamId ?? undefined);
   const myGroup = edit ? groups().get(groupId) : undefined;
-  if (myGroup || !edit) return <Form key={groupId} myGroup={myGroup} playerDocs={playerDocs} />;
+  if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, ready }} />;
   return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
 });
 
@@ -37,7 +37,14 @@ export const EditGroupForm = () => <GroupForm edit />;
 /** A ticked row first shows its tick and then moves to the other list. */
 const pause = 100;
 
-function Form({ myGroup, playerDocs }: { myGroup: GroupDoc | undefined; playerDocs: readonly PlayerDoc[] }) {
+interface FormInputs {
+  myGroup: GroupDoc | undefined;
+  playerDocs: readonly PlayerDoc[];
+  /** All players are here. */
+  ready: boolean;
+}
+
+function Form({ myGroup, playerDocs, ready }: FormInputs) {
   const [groupName, setGroupName] = useFollowing(myGroup?.groupName ?? '');
   const [members, toggleMember] = useTicks(myGroup?.players ?? []);
   /** Ticked a moment ago, and still where they were. */
@@ -88,6 +95,7 @@ function Form({ myGroup, playerDocs }: { myGroup: GroupDoc | undefined; playerDo
           'Not In Group',
           playerDocs.filter((player) => !isListed(player)),
         )}
+        {ready && playerDocs.length === 0 && <Empty>This team has no players yet.</Empty>}
       </WholeRow>
     </FormPage>
   );
