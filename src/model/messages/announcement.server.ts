@@ -115,9 +115,14 @@ export const sendAnnouncement = (announcementId: string): Promise<void> =>
     for (const player of told) await notifyPlayer(player, { title: 'New Announcement', text, badge: 1, payload });
   });
 
-const dueAnnouncements = jobKind('announcements', ({ announcementId }: { announcementId: string }) =>
-  sendAnnouncement(announcementId),
-);
+/** Between order and time the coach may have been removed, and players may have gone to another club. */
+const dueAnnouncements = jobKind('announcements', async ({ announcementId }: { announcementId: string }) => {
+  const { coach, teamId, playerArray = [], status } = (await announcements.get(announcementId)) ?? {};
+  if (!coach || !teamId || status === 'sent') return;
+  const open = await openTo(coach, teamId, playerArray);
+  await announcements.updateOne({ _id: announcementId }, { $set: { playerArray: open } });
+  await sendAnnouncement(announcementId);
+});
 
 /** Sends the announcement at its time, or at once when that has passed. */
 export async function scheduleAnnouncement(announcementId: string): Promise<void> {

@@ -5,7 +5,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
-import { players } from '../people/records.server';
+import { players, users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
 import { Announcement, announcementMethods, announcementPublications } from './announcement.server';
 import type { AnnouncementDoc } from './messages';
@@ -91,6 +91,27 @@ test('an announcement for later waits for its time, also over a restart', async 
   await phone.next((message) => message.msg === 'added').finally(() => vi.useRealTimers());
   expect(phone.documents()).toMatchObject([{ fields: { message: 'Bring water' } }]);
   expect(await Announcement.getMyUnsentAnnouncements('ann')).toEqual([]);
+});
+
+test('an announcement for later reaches only players whom its coach still sees by then', async () => {
+  const later = { ...now, schedule: 'send_later', audience: 'some_players' };
+  const user = await users.get('some');
+  await stopJobs();
+  for (const coach of ['ann', 'some']) {
+    const client = await clientOf(served.url(), coach);
+    await client.call('addAnnouncement', { ...later, playerArray: ['leo', 'kit'] });
+  }
+  expect(await recipients()).toEqual([
+    ['leo', 'kit'],
+    ['leo', 'kit'],
+  ]);
+  await players.updateOne({ _id: 'kit' }, { $set: { coach: 'bob', teams: ['dogs'] } });
+  await users.remove({ _id: 'some' });
+  startJobs();
+  await vi.waitFor(async () => expect(await announcements.count({ status: 'sent' })).toBe(2));
+  expect(await recipients()).toEqual([['leo'], []]);
+  if (user) await users.insert(user);
+  await players.updateOne({ _id: 'kit' }, { $set: { coach: 'ann', teams: ['kites'] } });
 });
 
 test('a phone loads the unread announcements and the newest 30', async () => {
