@@ -128,9 +128,8 @@ test.each([
     ...common,
     player: playerId,
     inst: `done-${playerId}`,
-    coach: userId,
-    user: userId,
-    by: userId,
+    // The caller's own id is tried too.
+    ...{ coach: 'ann', user: 'ann', by: 'ann' },
     game: `game-${playerId}`,
   };
   const reached = new Set<string>();
