@@ -8,6 +8,7 @@ import { Group } from '../roster/group.server';
 import { inGroups } from '../roster/in-groups';
 import { playersAgainstTeam } from '../roster/team';
 import { groupScoresOfPlayers, type PlayerGroupScoreRecord } from '../scores/player-group-scores.server';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { contextOf, idsOf } from '../wellness/team-context.server';
 import { bodyAndMindOf, colorsOf, completionOf } from '../wellness/team-summary.server';
 import { rangeOfZScores } from '../wellness/team-z-scores.server';
@@ -34,10 +35,11 @@ export async function buildDailyRecord({
   reportDate,
   ...asked
 }: AskedRecord): Promise<string | undefined> {
-  const [team, roster, timezone] = await Promise.all([
+  const [team, roster, timezone, teamZone] = await Promise.all([
     teams.get(teamId),
     players.find({ teams: teamId }),
     zoneForReport(userId, 'reportsData.createTeamDailyReportData'),
+    surveyZoneOfTeam(teamId),
   ]);
   const day = dayOf(reportDate, timezone);
   const start = startOfDay(day, timezone);
@@ -55,8 +57,8 @@ export async function buildDailyRecord({
     completionOf(context, since),
     SurveyComments.getRecentTeamComments({ ...ofCoach, daysBackwards: 1 }),
     groupScoresOfPlayers(roster, { includeDaysBeforeNow: 7, reportDate }),
-    // A day's figure is there at its end.
-    rangeOfZScores({ teamId, startDate: endOfDay(dayOf(startingFrom, timezone), timezone), numDays: 7 }),
+    // A day's figure is there at the end of the team's day: a coach elsewhere may still have that evening to come.
+    rangeOfZScores({ teamId, startDate: endOfDay(dayOf(startingFrom, timezone), teamZone), numDays: 7 }),
   ]);
   const reported = roster.map((player): WellnessPlayer => {
     const playerComment = recentTeamComments?.find(({ playerId }) => playerId === player._id)?.comment;
@@ -72,6 +74,7 @@ export async function buildDailyRecord({
       teamId,
       reportDate,
       timezone,
+      teamZone,
       teamStats: { teamStatus, teamStatusColor: wellnessColor(teamStatus), ...averagesOf(roster) },
       teamGroupsWithPlayerDocs: groups.map((group) => ({
         ...group,

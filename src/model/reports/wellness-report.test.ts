@@ -121,6 +121,16 @@ describe.each([
       const last = days[place] ?? '';
       expect(score).toBeCloseTo(zScoreOfLast(daysFrom(dayBefore(last, 20), last)), 6);
     }
+
+    // An assistant who is elsewhere gets the same figures of the same days.
+    await users.updateOne({ _id: 'grouped' }, { $set: { 'profile.timezone': 'Europe/Berlin' } });
+    await ReportsData.createTeamDailyReportData({
+      teamId: 'lions',
+      userId: 'grouped',
+      reportDate: new Date(`${day}T12:00Z`),
+    });
+    const elsewhere = await wellnessReports.findOne({ timezone: 'Europe/Berlin' });
+    expect(elsewhere?.bodyScoreGroup).toEqual(report.bodyScoreGroup);
   });
 
   test('the week', async () => {

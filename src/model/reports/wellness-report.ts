@@ -64,6 +64,8 @@ export interface ReportsDataDoc extends StoredReport, ZScoreRangeRecord {
   reportDate: Date;
   /** Whose clock told the day. */
   timezone: string;
+  /** Whose calendar the scored days are of. Earlier records went by the coach's. */
+  teamZone?: string;
   teamStats: TeamWellnessStats;
   teamGroupsWithPlayerDocs: WellnessGroup[];
   teamPlayerDocsWithMoreStats: WellnessPlayer[];

@@ -48,7 +48,7 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
             chartId="body"
             graphData={{ zScores: bodyScoreGroup }}
             {...trendSize}
-            zone={report.timezone}
+            zone={report.teamZone ?? report.timezone}
             noLabel
           />
         </section>
@@ -58,7 +58,7 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
             chartId="mind"
             graphData={{ zScores: mindScoreGroup }}
             {...trendSize}
-            zone={report.timezone}
+            zone={report.teamZone ?? report.timezone}
             noLabel
           />
         </section>
