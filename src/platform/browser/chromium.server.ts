@@ -5,7 +5,7 @@ import { delimiter, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { createBrotliDecompress } from 'node:zlib';
-import { type Browser, chromium } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { extract, type Headers } from 'tar-fs';
 
 /** A browser on this machine, and what it needs in its environment. */
@@ -28,6 +28,8 @@ export async function launchChromium(): Promise<Browser> {
 }
 
 async function start({ executablePath, env }: Program): Promise<Browser> {
+  // It is large, and most processes print nothing for a long time.
+  const { chromium } = await import('playwright-core');
   const launch = (chromiumSandbox: boolean) =>
     chromium.launch({
       executablePath,
