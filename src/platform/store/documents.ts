@@ -1,6 +1,6 @@
 // Each from its own part of the library: the whole of it would be a tenth of what a page loads.
 import { Context } from 'mingo/core';
-import { $literal, $setIntersection } from 'mingo/operators/expression';
+import { $setIntersection } from 'mingo/operators/expression/set';
 import * as library from 'mingo/operators/query';
 import { Query } from 'mingo/query';
 import { update } from 'mingo/updater';
@@ -92,6 +92,8 @@ const $nin: typeof library.$nin = (path, unwanted, options) => {
 const { $eq, $ne, $gt, $gte, $lt, $lte, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor } = library;
 const comparisons = { $eq, $ne, $gt, $gte, $lt, $lte, $in, $nin };
 const conditions = { ...comparisons, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor };
+/** The library has it only in a part with 150 files, which each start would read. */
+const $literal: typeof $setIntersection = (_, value) => value;
 const context = Context.init({ query: conditions, expression: { $literal, $setIntersection } });
 const modifiers = new Set('$set $unset $inc $min $max $push $addToSet $pull $pullAll $setOnInsert'.split(' '));
 
