@@ -9,7 +9,7 @@ import { useHeaderTitle } from '../../frame/page-title';
 import type { Place } from '../../frame/router';
 import { hasEntry } from '../../model/people/access';
 import { groups, players } from '../../model/people/records.client';
-import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
+import { fullNameOf, type GroupDoc, type PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
@@ -20,6 +20,7 @@ import { deviceStorage } from '../../platform/device.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { NoGroup, NoPlayer } from '../../screens/roster/missing';
+import { PlayerDeletion } from '../../screens/roster/player-deletion';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 import { notify } from '../../ui/notice';
 
@@ -137,22 +138,14 @@ export const turnToPlayer = async (place: Place): Promise<void> => void (await m
 
 export async function namePlayer(place: Place): Promise<void> {
   const player = await meetPlayer(place);
-  if (player) header.title = `${player.firstName} ${player.lastName}`;
+  if (player) header.title = fullNameOf(player);
 }
 
 export async function offerPlayerDeletion(place: Place): Promise<void> {
   const { playerId = '' } = place.parameters;
   const player = await meetPlayer(place);
   if (!player) return;
-  const name = `${player.firstName} ${player.lastName}`;
-  offerDeletion(
-    'Player',
-    <>
-      Are you sure you want to delete <strong>"{name}"?</strong> All survey history and data collected from this player
-      will be erased!
-    </>,
-    () => deletePlayer(playerId, place),
-  );
+  offerDeletion('Player', <PlayerDeletion player={player} />, () => deletePlayer(playerId, place));
 }
 
 /** Leaves for the list that the coach came from when the player is gone. */
@@ -185,11 +178,10 @@ export async function offerCoachDeletion(place: Place): Promise<void> {
   await when(() => find() !== undefined || !isStillAt(place));
   const coach = find();
   if (!coach || !isStillAt(place)) return;
-  const name = `${coach.profile?.firstName} ${coach.profile?.lastName}`;
   offerDeletion(
     'Coach',
     <>
-      Are you sure you want to delete <strong>“{name}”</strong>?
+      Are you sure you want to delete <strong>“{fullNameOf(coach.profile ?? {})}”</strong>?
     </>,
     thenShow(place, ROUTES.COACH_SETTINGS_ADDITIONAL_COACHES, () => OtherCoaches.removeCoach({ otherCoachId })),
   );

@@ -20,18 +20,24 @@ import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 
+interface GroupFormInputs {
+  edit?: boolean;
+  /** All players stand in one list, and stay where they are when somebody ticks them. */
+  inOneList?: boolean;
+}
+
 /** Makes a group of the current team, or edits the one that the path names. */
-export const GroupForm = observer(function GroupForm({ edit = false }: { edit?: boolean }) {
+export const GroupForm = observer(function GroupForm({ edit = false, inOneList = false }: GroupFormInputs) {
   const teamId = Team.getCurrentTeamId();
   const { groupId = '' } = router.place.parameters;
   const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
   const playerDocs = Player.getMyPlayers(account.userId, teamId ?? undefined);
   const myGroup = edit ? groups().get(groupId) : undefined;
-  if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, ready }} />;
+  if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, inOneList, ready }} />;
   return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
 });
 
-export const AddGroupForm = GroupForm;
+export const AddGroupForm = () => <GroupForm inOneList />;
 export const EditGroupForm = () => <GroupForm edit />;
 
 /** A ticked row first shows its tick and then moves to the other list. */
@@ -40,11 +46,12 @@ const pause = 100;
 interface FormInputs {
   myGroup: GroupDoc | undefined;
   playerDocs: readonly PlayerDoc[];
+  inOneList: boolean;
   /** All players are here. */
   ready: boolean;
 }
 
-function Form({ myGroup, playerDocs, ready }: FormInputs) {
+function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
   const [groupName, setGroupName] = useFollowing(myGroup?.groupName ?? '');
   const [members, toggleMember] = useTicks(myGroup?.players ?? []);
   /** Ticked a moment ago, and still where they were. */
@@ -67,15 +74,18 @@ function Form({ myGroup, playerDocs, ready }: FormInputs) {
     );
   };
 
+  const choices = (docs: readonly PlayerDoc[]) => (
+    <ChoiceList
+      choices={docs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
+      chosen={members}
+      toggle={inOneList ? toggleMember : toggle}
+    />
+  );
   const list = (title: string, docs: readonly PlayerDoc[]) =>
     docs.length > 0 && (
       <section>
         <SectionBar count={`(${docs.length})`}>{title}</SectionBar>
-        <ChoiceList
-          choices={docs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
-          chosen={members}
-          toggle={toggle}
-        />
+        {choices(docs)}
       </section>
     );
 
@@ -90,10 +100,16 @@ function Form({ myGroup, playerDocs, ready }: FormInputs) {
         />
       </WholeRow>
       <WholeRow>
-        {list('Players In Group', playerDocs.filter(isListed))}
-        {list(
-          'Not In Group',
-          playerDocs.filter((player) => !isListed(player)),
+        {inOneList ? (
+          choices(playerDocs)
+        ) : (
+          <>
+            {list('Players In Group', playerDocs.filter(isListed))}
+            {list(
+              'Not In Group',
+              playerDocs.filter((player) => !isListed(player)),
+            )}
+          </>
         )}
         {ready && playerDocs.length === 0 && <Empty>This team has no players yet.</Empty>}
       </WholeRow>

@@ -93,6 +93,7 @@ test('a player is deleted once, and the coach hears it though the network broke 
       interceptAnswers(opened, ['removePlayer'], ({ send, lose }) => (answers++ === 0 ? lose() : send())),
   });
   await tap(page, 'Delete Player');
+  await page.getByText('"Gone"?', { exact: true }).waitFor();
   await tap(page, 'Delete');
   await closed(page, '/edit');
   expect(await players.get('leaves')).toBeUndefined();
@@ -172,6 +173,15 @@ test('a group and an assistant are added, found in their lists, changed and dele
   await tap(page, 'Delete Coach');
   await tap(page, 'Delete');
   await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
+});
+
+test('the older page of a new group has all players in one list', async () => {
+  const page = await program.open({ path: '/coach/settings/groups/add', userId: 'ann' });
+  await page.getByLabel('Group Name').fill('Heads');
+  for (const name of ['Young', 'Abbot']) await page.getByLabel(name).check();
+  expect(await page.getByText('In Group').count()).toBe(0);
+  await tap(page, 'Create Group');
+  await expect.poll(() => groups.findOne({ groupName: 'Heads' })).toMatchObject({ players: ['leo', 'lea'] });
 });
 
 test('what others tick while a form is open stays ticked', async () => {

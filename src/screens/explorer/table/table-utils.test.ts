@@ -21,9 +21,10 @@ test('a file quotes texts, keeps what they hold, and runs no formula', () => {
     { _id: '2', name: '=1+1', load: 0, value: 7 },
     { _id: '3', name: '' },
     { _id: '4', value: 3 },
+    { _id: '5', name: 'None', load: Number.NaN },
   ];
   expect(toCSV({ columns, rows })).toBe(
-    'Name,Load,Twice\n"Drill #1, ""fast""\nWet",12.5,25\n"\'=1+1",0,""\n"","",""\n3,3,6',
+    'Name,Load,Twice\n"Drill #1, ""fast""\nWet",12.5,25\n"\'=1+1",0,""\n"","",""\n3,3,6\n"None",NaN,""',
   );
   expect(toCSV({ columns, rows: [] })).toBe('Name,Load,Twice');
   expect(toCSV({ columns, rows: [], hasHeaderRow: false })).toBe('');

@@ -13,6 +13,7 @@ import { ConfirmDeleteDialog } from '../../../ui/confirm-delete';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { MenuButton } from '../../../ui/overflow-menu';
+import { PlayerDeletion } from '../../roster/player-deletion';
 
 interface Entry {
   text: string;
@@ -71,15 +72,7 @@ export function PlayerLevelOneOverflowMenu() {
         dialogTitle="Player"
         showConfirmDelete={isAsking}
         updateConfirmDialog={setAsking}
-        dialogBodyText={
-          <>
-            Are you sure you want to delete{' '}
-            <strong>
-              "{player?.firstName ?? ''} {player?.lastName ?? ''}"
-            </strong>
-            ? All survey history and data collected from this player will be erased!
-          </>
-        }
+        dialogBodyText={<PlayerDeletion player={player} />}
         onConfirmDelete={() => remove(playerId)}
       />
     </>
