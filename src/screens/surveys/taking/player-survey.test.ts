@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { nextLooks, pass, withClock } from '../../../../test/page-clock';
+import { nextLooks, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { Instances } from '../../../model/surveys/instances.server';
 import { questions, responses, surveyInstances, surveys } from '../../../model/surveys/records.server';
@@ -139,14 +139,12 @@ test('a phone that loses its network while the other screens load still shows th
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
-    onOpen: async (opened) => {
-      await withClock(opened);
-      await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
-    },
+    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'leo')),
   });
   await page.waitForLoadState('networkidle');
-  await page.route('**/assets/**', (route) => route.abort(), { times: 1 });
-  await Promise.all([page.waitForEvent('requestfailed'), pass(page, 3000)]);
+  // What comes next is the code of the weights.
+  await page.route('**/assets/survey-input-*', (route) => route.abort(), { times: 1 });
+  await page.waitForEvent('requestfailed');
   await page.context().setOffline(true);
   await page.getByText('No connection').waitFor();
   await page.context().setOffline(false);
