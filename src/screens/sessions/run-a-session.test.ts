@@ -233,7 +233,8 @@ test('a phone that wakes up has the drills follow at their planned times, and en
 test('a session that is stopped without a network ends at that moment, and the page stays', async () => {
   await teamSessions.remove({});
   const at = new Date(Date.now() - 60_000);
-  const session = { teamId: 'lions', type: 'practice', date: at, startedAt: at, tags: [] };
+  const tags = [{ _id: 'press', name: 'Press', duration: 10 }];
+  const session = { teamId: 'lions', type: 'practice', date: at, startedAt: at, tags };
   const path = `/main/coach/teamsession/active/${await teamSessions.insert(session)}`;
   const [other, page] = await Promise.all([
     program.open({ path, userId: 'all', size: phone, onOpen: withClock }),
@@ -252,6 +253,10 @@ test('a session that is stopped without a network ends at that moment, and the p
   await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
   expect((await onlySession())?.completedAt?.getTime()).toBeLessThanOrEqual(tapped);
   await nextLooks(other, other.getByText('Session has completed'));
+  // Nobody can go on with it.
+  await tap(other, 'Start Press');
+  expect(await other.getByRole('button', { name: 'Start Press' }).isVisible()).toBe(true);
+  expect((await onlySession())?.tags?.[0]?.startedAt).toBeUndefined();
 });
 
 test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {

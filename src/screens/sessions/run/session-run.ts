@@ -135,6 +135,8 @@ export class SessionRun {
     });
 
   onStartTag = (tag: SessionTagRecord): void => {
+    // Whoever has missed the news would wait for a drill that lasts no time.
+    if (this.completedAt) return this.inputs.onEndedElsewhere();
     const isFirst = !this.startedAt;
     this.tap('start', tag);
     if (isFirst) void this.look();
