@@ -4,6 +4,7 @@ import { useClubs } from '../../../test/clubs';
 import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
+import { rounded } from '../../platform/statistics';
 import { players, users } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { SurveyScores } from '../surveys/latest-scores.server';
@@ -152,6 +153,9 @@ describe.each([
       expect(clock.format(last?.zScoreDate).slice(0, 10)).toBe(day);
       expect(last?.score).toBeCloseTo(zScoreOfLast(daysFrom(dayBefore(day, 20), day)), 6);
     }
+
+    const ofCubs = averageOf(week.filter(({ playerId }) => playerId === 'lea'));
+    expect(report.positionalAnalysisGroups).toMatchObject([{ name: 'Cubs', 'Sleep (hrs)': rounded(ofCubs, 1) }]);
 
     const [pair] = report.analysisGraphsArr ?? [];
     const points = pair?.questionAGraphData ?? [];

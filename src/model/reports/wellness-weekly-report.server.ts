@@ -55,7 +55,7 @@ export const ReportsWeeklyData = {
       TeamScores.getTeamSummaryData({ ...ofCoach, startingFrom: weekStart }),
       TeamScores.getParticipationInWeek({ ...ofCoach, weeks }),
       TeamScores.getTeamStatus({ teamId }),
-      GroupScores.getKeyScoresForAllGroups({ teamId }),
+      GroupScores.getKeyScoresForAllGroups({ teamId, week: weeks.current }),
     ]);
     if (reportZscores.length === 0) {
       log.error(`The team ${teamId} has no scores of the questions that its weekly report tells of`);

@@ -1,6 +1,7 @@
 import { id, ids, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { rounded } from '../../platform/statistics';
+import type { Span } from '../../platform/time/calendar';
 import { daysAgo } from '../../platform/time/spans';
 import { players, teams } from '../people/records.server';
 import type { GroupDoc, PlayerDoc } from '../people/roster';
@@ -92,8 +93,14 @@ export const GroupScores = {
     );
   },
 
-  /** Each group's week in the key questions, to one decimal. */
-  async getKeyScoresForAllGroups({ teamId }: { teamId: string }): Promise<GroupKeyScoresRecord[] | undefined> {
+  /** Each group's week in the key questions, to one decimal; the last seven days unless another week is named. */
+  async getKeyScoresForAllGroups({
+    teamId,
+    week = { from: daysAgo(7), to: new Date() },
+  }: {
+    teamId: string;
+    week?: Span;
+  }): Promise<GroupKeyScoresRecord[] | undefined> {
     const coachId = (await teams.get(teamId))?.coachId;
     if (!coachId) return undefined;
     const [divided, all] = await Promise.all([Group.getMyGroups(coachId, teamId), surveys.find({ teamId })]);
@@ -101,10 +108,7 @@ export const GroupScores = {
     const surveyIds = idsOf(all.filter(({ coach, enableAutoSend }) => coach === coachId && enableAutoSend));
     return Promise.all(
       divided.map(async ({ groupName, players: playerIds }) => {
-        const averages = await averageAnswers(
-          { surveyIds, questionIds: idsOf(key), playerIds, from: daysAgo(7), to: new Date() },
-          'questionId',
-        );
+        const averages = await averageAnswers({ surveyIds, questionIds: idsOf(key), playerIds, ...week }, 'questionId');
         const scores = key.map(({ _id, reportLabel = '' }) => [reportLabel, rounded(averages.get(_id) ?? 0, 1)]);
         return { name: groupName, ...Object.fromEntries(scores) };
       }),
