@@ -267,6 +267,8 @@ test('a coach whose session somebody else deletes reads it, instead of tapping o
   const path = '/main/coach/teamsession/active/gone';
   const page = await program.open({ path, userId: 'ann', size: phone, onOpen: withClock });
   await page.getByText('Press').first().waitFor();
+  // Nobody has moved yet.
+  await page.getByText('0.00 mi').waitFor();
   await teamSessions.remove({ _id: 'gone' });
   await nextLooks(page, page.getByText("This session doesn't exist any more."));
 });

@@ -83,12 +83,11 @@ const Facts = observer(function Facts({ run, session }: { run: SessionRun; sessi
   const { _id, date, notes, plannedDuration, plannedLoad } = session;
   const { figures } = run;
   const isWide = useWide();
-  const distance = figures && meanOf(figures, 'totalDistance');
   const facts = {
     'Planned Duration': TimeUtils.displaySecondsAsClock({ seconds: (plannedDuration ?? 0) * 60 }),
     'Planned Load': (plannedLoad ?? 0).toFixed(1),
     'Actual Load': figures && meanOf(figures, 'traditionalPlayerLoad').toFixed(1),
-    Distance: distance && `${figureOf('distance', distance)} ${unitOf('distance')}`,
+    Distance: figures && `${figureOf('distance', meanOf(figures, 'totalDistance'))} ${unitOf('distance')}`,
   };
   const monitor = `/liveteamstats/session/${_id}`;
   return (
