@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
+import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
-import { readSettings, useSettings } from '../../platform/settings.server';
 import { insertPackets } from '../packets/packet-table.server';
 import { users } from '../people/records.server';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { surveys } from '../surveys/records.server';
 import { knownOf, reportOf } from './report-runs.server';
 
-useSettings(readSettings({}));
+useSettingsOf({ SEND_EXTERNAL_EMAIL: 'true' });
 useStore();
 useClubs();
 
@@ -23,4 +26,24 @@ test('a coach whose own clock nobody knows gets the day that the team had', asyn
   const [reportDate = ''] = /2026-\d\d-\d\d/.exec(report?.page?.path ?? '') ?? [];
   const printed = { teamId: 'lions', userId: 'all', reportDate };
   expect(await ReportsBiometricData.getTeamBiometricReportData(printed)).toMatchObject({ traditionalPlayerLoad: 5 });
+});
+
+test('the tables that an assistant gets by mail have the players whom it sees by then', async () => {
+  const { wellnessSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
+  const survey = await surveys.get(wellnessSurveyId);
+  const yesterday = new Date(Date.now() - 86_400_000);
+  for (const playerId of ['leo', 'lea']) {
+    if (survey) await storeAnswered({ survey, playerId, created: yesterday, answers: 3 });
+  }
+  const namesIn = async (kind: 'CSVWeeklyDump' | 'surveyCompliance', due: Date) => {
+    const known = await knownOf({ teamId: 'lions', coachId: 'some', due });
+    const report = known && (await reportOf[kind](known));
+    return report && ['Young', 'Abbot'].filter((name) => String(report.file?.data).includes(name));
+  };
+  const both = () => Promise.all([namesIn('CSVWeeklyDump', new Date()), namesIn('surveyCompliance', yesterday)]);
+  expect(await both()).toEqual([['Young'], ['Young']]);
+  await users.updateOne({ _id: 'some' }, { $set: { 'access.0.playerArray': ['kit'] } });
+  expect(await both()).toEqual([[], []]);
+  await users.updateOne({ _id: 'some' }, { $set: { access: [] } });
+  expect(await both()).toEqual([undefined, undefined]);
 });
