@@ -6,9 +6,10 @@ import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
-import { accessFor, isAssistant } from '../people/access';
+import type { Those } from '../../platform/store/documents';
+import { accessFor, headCoachOf, isAssistant } from '../people/access';
 import { callingUser, coachOfTeam, isCaller, signedIn } from '../people/access.server';
-import { assistantsOf, byLastNameInProfile, canOutgrow } from '../people/assistants';
+import { assistantsOf, canOutgrow } from '../people/assistants';
 import {
   getAccessForTeam,
   getAdminCoach,
@@ -243,6 +244,11 @@ const withoutPlayers = {
   'access.adminCoachId': 1,
 } as const;
 
+/** Of an assistant's access what this head coach has given. What another club has opened to it names that one's players. */
+const givenBy = (headCoachId: string | undefined): Those => ({
+  $filter: { input: '$access', cond: { $eq: ['$$this.adminCoachId', { $literal: headCoachId ?? '' }] } },
+});
+
 export const otherCoachesPublications = publications({
   getOtherCoachesForTeam: {
     args: [id],
@@ -252,11 +258,11 @@ export const otherCoachesPublications = publications({
       const assistants = coach && assistantsOf(coach, teamId);
       if (!assistants) return undefined;
       const fields = { username: 1, emails: 1, profile: 1, role: 1, adminCoachId: 1 } as const;
-      const whole = { ...byLastNameInProfile, fields: { ...fields, access: 1 } } as const;
-      if ((await seenPlayers({ teamId })).ids === null) return users.live(assistants, whole);
+      const seesAll = (await seenPlayers({ teamId })).ids === null;
+      const opened = seesAll ? { access: givenBy(headCoachOf(coach, teamId)) } : withoutPlayers;
       return [
-        users.live({ $and: [assistants], _id: coach._id }, whole),
-        users.live({ $and: [assistants], _id: { $ne: coach._id } }, { fields: { ...fields, ...withoutPlayers } }),
+        users.live({ $and: [assistants], _id: coach._id }, { fields: { ...fields, access: 1 } }),
+        users.live({ $and: [assistants], _id: { $ne: coach._id } }, { fields: { ...fields, ...opened } }),
       ];
     },
   },

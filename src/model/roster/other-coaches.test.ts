@@ -258,6 +258,27 @@ test('an assistant who sees some players learns of others only how much of the t
   expect(sent.find(({ id }) => id === 'grouped')).toHaveProperty('access', await accessOf('grouped'));
 });
 
+test('what another club has opened to an assistant of both is for that club alone', async () => {
+  const own = await accessOf('some');
+  const entry: TeamAccessRecord = {
+    teamId: 'dogs',
+    playerAccess: 'some_players',
+    playerArray: ['rex'],
+    adminCoachId: 'bob',
+  };
+  await users.updateOne({ _id: 'some' }, { $push: { access: entry } });
+  const shown = async (coach: string, teamId: string) => {
+    const client = await clientOf(served.url(), coach);
+    await client.subscribe('s', 'getOtherCoachesForTeam', teamId);
+    const sent = client.documents().find((doc) => doc.msg === 'added' && doc.id === 'some');
+    return sent?.msg === 'added' ? sent.fields?.access : undefined;
+  };
+  for (const coach of ['ann', 'all']) expect(await shown(coach, 'lions')).toEqual(own);
+  expect(await shown('bob', 'dogs')).toEqual([entry]);
+  expect(await shown('some', 'dogs')).toEqual([...(own ?? []), entry]);
+  await users.updateOne({ _id: 'some' }, { $set: { access: own ?? [] } });
+});
+
 test('strangers and assistants without access see no assistants', async () => {
   for (const user of ['bob', target]) {
     const client = await clientOf(served.url(), user);

@@ -1,5 +1,7 @@
 // Each from its own part of the library: the whole of it would be a tenth of what a page loads.
 import { Context } from 'mingo/core';
+import { $filter } from 'mingo/operators/expression/array';
+import { $eq as $isEqual } from 'mingo/operators/expression/comparison';
 import { $setIntersection } from 'mingo/operators/expression/set';
 import * as library from 'mingo/operators/query';
 import { Query } from 'mingo/query';
@@ -57,11 +59,19 @@ export interface Modifier<T> {
   $setOnInsert?: Partial<T> | Record<Path, unknown>;
 }
 
-export type Fields<T> = { [K in keyof T]?: 0 | 1 | Common } | Record<string, 0 | 1>;
+export type Fields<T> = { [K in keyof T]?: 0 | 1 | Common | Those } | Record<string, 0 | 1>;
 
 /** Of a stored list, only what the given one holds too. */
 export interface Common {
   $setIntersection: readonly [field: `$${string}`, given: { $literal: readonly unknown[] }];
+}
+
+/** Of a stored list of records, only those whose field has this value. */
+export interface Those {
+  $filter: {
+    input: `$${string}`;
+    cond: { $eq: readonly [field: `$$this.${string}`, value: { $literal: unknown }] };
+  };
 }
 
 export type Sort<T> = { [K in keyof T]?: 1 | -1 } | Record<Path, 1 | -1>;
@@ -94,7 +104,7 @@ const comparisons = { $eq, $ne, $gt, $gte, $lt, $lte, $in, $nin };
 const conditions = { ...comparisons, $exists, $not, $all, $size, $elemMatch, $regex, $and, $or, $nor };
 /** The library has it only in a part with 150 files, which each start would read. */
 const $literal: typeof $setIntersection = (_, value) => value;
-const context = Context.init({ query: conditions, expression: { $literal, $setIntersection } });
+const context = Context.init({ query: conditions, expression: { $literal, $setIntersection, $filter, $eq: $isEqual } });
 const modifiers = new Set('$set $unset $inc $min $max $push $addToSet $pull $pullAll $setOnInsert'.split(' '));
 
 /** A test of documents against the selector. An operator that the store doesn't take is refused with its name. */
