@@ -11,7 +11,7 @@ import { type TableRowRecord, TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
 
 const columns = TableUtils.defineColumns([
-  { label: 'Name', dataKey: 'name', visible: true, letters: 18 },
+  { label: 'Name', dataKey: 'name', visible: true, letters: 13 },
   ...playerColumns({ showsSides: true }),
 ]);
 

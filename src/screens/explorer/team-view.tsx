@@ -25,7 +25,7 @@ const notesCell: TableColumnRecord['columnRenderer'] = ({ cell, value }) => (
 
 const columns = TableUtils.defineColumns([
   { label: 'Date', dataKey: 'date', sortKey: 'dateEpoch', visible: true },
-  { label: 'Notes', dataKey: 'notes', visible: true, columnRenderer: notesCell, letters: 18 },
+  { label: 'Notes', dataKey: 'notes', visible: true, columnRenderer: notesCell, letters: 14 },
   { label: 'Time (min)', dataKey: 'time', visible: true },
   { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv', visible: true },
   { label: 'Load', dataKey: 'load', visible: true, columnRenderer: barCell },

@@ -5,7 +5,7 @@ import { contentOf, type SortMark, type TableColumnRecord, type TableRowRecord }
 
 /** A column's least width (rem): its heading fits beside the sort mark, and none is narrower than 80 px. */
 export const widthOf = ({ label, letters = 0 }: TableColumnRecord): number =>
-  Math.max(5, 2 + 0.46 * label.length, 1 + 0.46 * letters);
+  Math.max(5, 1.6 + 0.46 * label.length, 1 + 0.46 * letters);
 
 interface HeaderInputs {
   columns: readonly TableColumnRecord[];
