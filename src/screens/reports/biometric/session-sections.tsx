@@ -1,7 +1,9 @@
 import { ZoneTimes } from '../../../model/people/time-utils';
 import type { BiometricReport, MeasuredPlayer } from '../../../model/reports/biometric-report';
+import { dayOf } from '../../../platform/time/zones';
 import type { BarColumn } from '../../../ui/charts/report/bar-table';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
+import { BuiltLater } from '../printed/built-later';
 import { ReportHeader } from '../printed/report-header';
 import { PlayerCounts } from '../printed/report-status';
 import { figureText, type ReportUnits } from './report-units';
@@ -32,11 +34,14 @@ export const SessionHeader = ({ report, teamName, title, hasNotes }: Titled) => 
 );
 
 export const WellnessBreakdown = ({ report }: Pick<FormInputs, 'report'>) => (
-  <div className="report-line">
-    <h2>Wellness Breakdown</h2>
-    <span>({report.allCount || 0} players):</span>
-    <PlayerCounts {...report} />
-  </div>
+  <section>
+    <div className="report-line">
+      <h2>Wellness Breakdown</h2>
+      <span>({report.allCount || 0} players):</span>
+      <PlayerCounts {...report} />
+    </div>
+    <BuiltLater report={report} day={dayOf(report.reportDate, report.timezone ?? 'UTC')} />
+  </section>
 );
 
 export const SessionSummary = ({ report, units }: Pick<FormInputs, 'report'> & { units: ReportUnits }) => (
