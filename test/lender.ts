@@ -42,7 +42,9 @@ async function open(): Promise<Lent> {
     socket.on('close', () => connection.destroy());
     socket.pipe(connection).pipe(socket);
   });
-  return { database, server };
+  const lent = { database, server };
+  await empty(lent);
+  return lent;
 }
 
 /** Leaves nothing of what the last test file has stored, prepared or set. */
@@ -50,6 +52,8 @@ async function empty({ database }: Lent): Promise<void> {
   const client = new pg.Client({ stream: database.connect as () => never, user: 'postgres', database: 'postgres' });
   await client.connect();
   await client.query('discard all');
+  // What is stored needn't outlive a power cut, and each write would wait for the disk.
+  await client.query('set synchronous_commit = off');
   await client.query(`do $$ declare name text; begin
     for name in select nspname from pg_namespace where nspname !~ '^pg_' and nspname <> 'information_schema' loop
       execute format('drop schema %I cascade', name);

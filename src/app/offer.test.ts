@@ -148,7 +148,8 @@ test.each([
 /** All that is stored of the club, or about it. */
 async function annsClub(): Promise<string> {
   const all = collections.map(({ name }) => `select _id, doc::text from "${name}"`).join(' union all ');
-  return toText(await query(`select * from (${all}) as stored where _id <> all($1) and doc ~ $2`, [others, names]));
+  const ofAnn = `select * from (${all}) as stored where _id <> all($1) and doc ~ $2 order by _id, doc`;
+  return toText(await query(ofAnn, [others, names]));
 }
 
 const collections = [

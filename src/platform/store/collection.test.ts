@@ -16,7 +16,7 @@ interface Counter extends Doc {
 }
 
 const counters = collection<Counter>('counters', { index: ['name', 'created'], lists: ['teams'] });
-useStore();
+useStore({ inside: true });
 
 test('two writers of one document never lose a change', async () => {
   const _id = await counters.insert({ name: 'writers', count: 0 });

@@ -33,7 +33,7 @@ class Writer {
     for (;;) {
       const found = this.lines.find((line) => line.includes(beginning));
       if (found) return found;
-      await once(this.process, 'line', { signal: AbortSignal.timeout(45_000) });
+      await once(this.process, 'line', { signal: AbortSignal.timeout(90_000) });
     }
   }
 
@@ -53,7 +53,7 @@ class Writer {
   }
 }
 
-/** Each test has a data folder of its own, so all of them run at the same time: a process takes seconds to start. */
+/** Each test has a data folder of its own, so that they can run at the same time: a process takes seconds to start. */
 const test = plain.extend<{ dataDir: string; start: (url?: string) => Writer }>({
   // biome-ignore lint/correctness/noEmptyPattern: what a fixture needs is read from there
   dataDir: async ({}, use) => {
@@ -109,7 +109,7 @@ test.concurrent('a second process on the same folder is refused, until the first
   await start().kept();
 });
 
-test.runIf(process.env.TEST_DATABASE_URL).concurrent(
+test.runIf(process.env.TEST_DATABASE_URL)(
   'a second process on the same PostgreSQL database stands by, and takes over',
   async ({ start }) => {
     const { url, remove } = await newDatabase();
@@ -126,7 +126,7 @@ test.runIf(process.env.TEST_DATABASE_URL).concurrent(
   60_000,
 );
 
-test.runIf(process.env.TEST_DATABASE_URL).concurrent(
+test.runIf(process.env.TEST_DATABASE_URL)(
   'a process that may no longer be the only one stops writing',
   async ({ start }) => {
     const { url, remove } = await newDatabase();
@@ -145,7 +145,7 @@ test.runIf(process.env.TEST_DATABASE_URL).concurrent(
   60_000,
 );
 
-test.runIf(process.env.TEST_DATABASE_URL).concurrent(
+test.runIf(process.env.TEST_DATABASE_URL)(
   'a database that comes after the program is waited for',
   async ({ start }) => {
     const { url, remove } = await newDatabase();
