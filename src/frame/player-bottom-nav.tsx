@@ -4,8 +4,11 @@ import Badge from '@mui/material/Badge';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect } from 'react';
 import { Announcement } from '../model/messages/announcement.client';
+import { reactionResult } from '../model/reaction/reaction';
 import { ReactionTime } from '../model/reaction/reaction-time.client';
+import { submission } from '../model/surveys/survey';
 import { Survey } from '../model/surveys/survey.client';
+import { outbox } from '../platform/outbox.client';
 import { subscribe } from '../platform/server.client';
 import { PlayerReactionTimeIcon, PlayerWeightsIcon } from '../ui/player-icons';
 import type { BarSettings } from './page';
@@ -84,10 +87,19 @@ export const PlayerBottomNav = observer(function PlayerBottomNav({ selectedIndex
     <BetterBottomNav
       selectedIndex={selectedIndex}
       unreadAnnouncementCount={playerId ? Announcement.getPlayerUnreadAnnouncements(playerId).length : 0}
-      incompleteSurveysCount={playerId ? Survey.getIncompleteSurveysForUser(playerId).length : 0}
+      incompleteSurveysCount={playerId ? notDoneYet(Survey.getIncompleteSurveysForUser(playerId)) : 0}
       incompleteReactionTimeTestsCount={
-        playerId ? ReactionTime.getIncompleteReactionTimesForUser({ playerId }).length : 0
+        playerId ? notDoneYet(ReactionTime.getIncompleteReactionTimesForUser({ playerId })) : 0
       }
     />
   );
 });
+
+/** What was done without a network is done for the player, whether or not the server has it. */
+function notDoneYet(open: readonly { _id: string }[]): number {
+  const done = new Set([
+    ...outbox.waiting<{ surveyInstanceId: string }>(submission).map(({ content }) => content.surveyInstanceId),
+    ...outbox.waiting<{ id: string }>(reactionResult).map(({ content }) => content.id),
+  ]);
+  return open.filter(({ _id }) => !done.has(_id)).length;
+}

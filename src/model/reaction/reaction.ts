@@ -30,6 +30,9 @@ const newest = { sort: { created: -1 }, limit: 11 } as const;
 
 export const hoursToComplete = 3;
 
+/** How the outbox calls a result that the server doesn't have yet. */
+export const reactionResult = 'reaction-time';
+
 /** The player's tests of the last three weeks. */
 export const recentTests = (playerId: string): Selector<ReactionTimeDoc> => ({
   playerId,

@@ -8,6 +8,9 @@ import type { ResponseDoc, SurveyInstanceDoc } from './surveys';
 export const oldestFirst = { sort: { created: 1 } } as const;
 export const newestFirst = { sort: { created: -1 } } as const;
 
+/** How the outbox calls a submitted survey that the server doesn't have yet. */
+export const submission = 'survey-submission';
+
 /** Whose surveys a coach works with on a team: its own, or, for an assistant with access, the head coach's. */
 export function surveyOwner(coachId: string, coach: UserDoc | undefined, teamId?: string): string | undefined {
   if (!isAssistant(coach)) return coachId;

@@ -22,6 +22,9 @@ test('a player plays a test without a network, and its average stands on the lis
       await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
     },
   });
+  const toDo = page.locator('.MuiBadge-badge:not(.MuiBadge-invisible)');
+  await page.getByRole('button', { name: 'START NOW' }).waitFor();
+  expect(await toDo.allInnerTexts()).toEqual(['1']);
   await page.getByRole('button', { name: 'START NOW' }).click();
   await page.getByRole('button', { name: 'START' }).click();
   // By now the server has taken back what only the list had asked for.
@@ -41,6 +44,7 @@ test('a player plays a test without a network, and its average stands on the lis
   await page.getByRole('button', { name: 'DONE' }).click();
   await page.getByText(`${averageMs} ms`).waitFor();
   await expect.poll(() => page.getByRole('button', { name: 'START NOW' }).count()).toBe(0);
+  expect(await toDo.count()).toBe(0);
   expect(await reactionTimes.get(testId)).toMatchObject({ completed: false });
 
   await page.context().setOffline(false);

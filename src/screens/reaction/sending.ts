@@ -1,4 +1,4 @@
-import type { ReactionTimeDoc } from '../../model/reaction/reaction';
+import { reactionResult as kind, type ReactionTimeDoc } from '../../model/reaction/reaction';
 import { ReactionTime } from '../../model/reaction/reaction-time.client';
 import { outbox } from '../../platform/outbox.client';
 import { notify } from '../../ui/notice';
@@ -9,8 +9,6 @@ interface Result {
   id: string;
   averageMs: number;
 }
-
-const kind = 'reaction-time';
 
 outbox.handle<Result>(kind, {
   // A refused call returns `undefined`.

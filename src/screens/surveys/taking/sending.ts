@@ -1,3 +1,4 @@
+import { submission } from '../../../model/surveys/survey';
 import { Survey } from '../../../model/surveys/survey.client';
 import { outbox } from '../../../platform/outbox.client';
 import { notify } from '../../../ui/notice';
@@ -14,7 +15,6 @@ type SurveySubmission = Parameters<typeof Survey.submitSurveyForUserEx>[0];
 const submitted = new Set<string>();
 
 const answer = 'survey-answer';
-const submission = 'survey-submission';
 
 outbox.handle<SurveyAnswer>(answer, {
   send: Survey.submitAnswerForUser,
