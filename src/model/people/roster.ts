@@ -153,6 +153,8 @@ export interface PlayerDoc extends Doc {
   /** There while the player's phone takes notices, by this service. */
   push?: { service: 'GCM' | 'APN' };
   transmitterId?: string | null;
+  /** Nothing here sets it. A record that comes with it is of a player who has worn a sensor. */
+  hasBiometricData?: boolean | null;
   externalDevices?: { hr?: string };
   biometrics?: { coefficients?: { one: number; two: number; three: number } };
   /** The wellness state, kept here so that no screen has to work it out. */

@@ -94,7 +94,11 @@ export const PlayerDetails = {
       players.get(playerId),
       surveyInstances.find({ playerId, complete: true, created: { $gte: startRange } }, { sort: { created: -1 } }),
     ]);
-    return { playerDoc, surveyInstanceDocs: instances.filter(({ playerComments }) => playerComments) };
+    // An opened box without a word in it is an answer too.
+    return {
+      playerDoc,
+      surveyInstanceDocs: instances.filter(({ playerComments }) => typeof playerComments === 'string'),
+    };
   },
 };
 

@@ -34,7 +34,7 @@ beforeAll(async () => {
   for (let ago = 18; ago >= 0; ago--) {
     const created = daysAfter(now, -ago);
     const answered = { survey: wellness, playerId: 'lea', created, answers: ago > 4 ? 4 : 2, complete: ago > 0 };
-    await storeAnswered({ ...answered, playerComments: `${ago} days ago` });
+    await storeAnswered({ ...answered, playerComments: ago === 2 ? '' : `${ago} days ago` });
   }
   await PlayerScores.getPlayerAverages('lea');
 });
@@ -74,9 +74,7 @@ test('a week of a player, also for a coach without a zone', async () => {
     playerId: 'lea',
     startRange: daysAfter(now, -3),
   });
-  expect(surveyInstanceDocs.map(({ playerComments }) => playerComments)).toEqual(
-    [1, 2, 3].map((ago) => `${ago} days ago`),
-  );
+  expect(surveyInstanceDocs.map(({ playerComments }) => playerComments)).toEqual(['1 days ago', '', '3 days ago']);
 });
 
 test('a coach who doesn’t have all teams of a player learns of the sessions of its own', async () => {

@@ -31,7 +31,7 @@ export const TeamPlayerLevelOneView = ({ player, isWellness }: Inputs & { isWell
   );
 
 const hasBiometrics = ({ playerDoc, allTeamSessionsForPlayer = [] }: PlayerSoFar) =>
-  'transmitterId' in playerDoc || allTeamSessionsForPlayer.length > 0;
+  'transmitterId' in playerDoc || playerDoc.hasBiometricData === true || allTeamSessionsForPlayer.length > 0;
 
 /** Whole pounds of the weight to one decimal: 179.96 is 180, 179.94 is 179. */
 const poundsOf = (weight: number) => Math.trunc(Math.round(10 * weight) / 10);

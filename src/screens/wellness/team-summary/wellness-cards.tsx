@@ -97,7 +97,7 @@ export function SurveyCompletionCard(inputs: Tappable & Completion & { title?: R
       {isOpen && (
         <>
           <div className="home__done">
-            <Meter share={percentComplete} />
+            {done > 0 && <Meter share={percentComplete} />}
             <span className="figure">
               {done}
               <small> / {total}</small>
