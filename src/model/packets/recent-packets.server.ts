@@ -34,6 +34,8 @@ export interface RecentTransmitterRecord {
   /** The lowest one. */
   batteryLife: number | null;
   dateStamp: Date | null;
+  /** What brought the packet that was stored last. */
+  gatewayName: string | null;
   /** When the packet was measured that was stored last. Only where there was one before it. */
   lastPacketDateStamp?: Date;
   /** How long before that one the packet before it was measured, in milliseconds. */
@@ -70,7 +72,7 @@ export async function getRecentTransmittersIdsWithBiometrics(when: AroundNow = {
 
 /** What a transmitter has sent in a while, with when its last two packets were measured. */
 interface SentRecently
-  extends Pick<RecentTransmitterRecord, 'transmitterId' | 'storedAt' | 'batteryLife' | 'dateStamp'> {
+  extends Pick<RecentTransmitterRecord, 'transmitterId' | 'storedAt' | 'batteryLife' | 'dateStamp' | 'gatewayName'> {
   stamps: Date[];
 }
 
@@ -80,6 +82,7 @@ const joined = (earlier: SentRecently, later: SentRecently): SentRecently => ({
   ...later,
   batteryLife: preferred(earlier.batteryLife, later.batteryLife, (one, other) => one < other),
   dateStamp: preferred(earlier.dateStamp, later.dateStamp, (one, other) => one > other),
+  gatewayName: later.gatewayName ?? earlier.gatewayName,
   stamps: [...later.stamps, ...earlier.stamps].slice(0, 2),
 });
 
@@ -92,6 +95,7 @@ const sentWithin = (from: Date, to: Date): Promise<SentRecently[]> =>
   query(
     `select "transmitterId", max("storedAt") as "storedAt", min("batteryLife") as "batteryLife",
             max("dateStamp") as "dateStamp",
+            (array_agg("gatewayName" order by "storedAt" desc) filter (where "gatewayName" is not null))[1] as "gatewayName",
             coalesce((array_agg("dateStamp" order by "storedAt" desc, "dateStamp" desc)
               filter (where "dateStamp" is not null))[1:2], '{}') as stamps
      from ${packetTable} as packet

@@ -26,11 +26,12 @@ export async function updateConnections(): Promise<string> {
   return `Updated # of Gateways / Transmitters: ${lost + found} / ${devices}`;
 }
 
-function stateOf({ storedAt, batteryLife, dateStamp, lastPacketDateStamp, dateStampDiff }: RecentTransmitterRecord) {
-  const lastDateStamp = lastPacketDateStamp ?? dateStamp;
+function stateOf({ storedAt, batteryLife, dateStampDiff, gatewayName, ...sent }: RecentTransmitterRecord) {
+  const lastDateStamp = sent.lastPacketDateStamp ?? sent.dateStamp;
   return {
     isConnected: true,
     lastSeenAt: storedAt,
+    ...(gatewayName && { lastGatewayName: gatewayName }),
     // Below zero the transmitter didn't tell.
     ...(batteryLife !== null && batteryLife >= 0 && { batteryLevel: batteryLife }),
     ...(lastDateStamp && { lastDateStamp }),

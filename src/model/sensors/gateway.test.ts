@@ -109,14 +109,19 @@ test('who was heard within two minutes is connected', async () => {
   ]);
   const packet = { transmitterId: 'sends', reportTime: ago(400) };
   await insertPackets([
-    { ...packet, clientId: '1', storedAt: ago(150), batteryLife: 40, dateStamp: ago(402) },
-    { ...packet, clientId: '2', storedAt: ago(60), batteryLife: 44, dateStamp: ago(400) },
+    { ...packet, clientId: '1', storedAt: ago(150), batteryLife: 40, dateStamp: ago(402), gatewayName: 'Hall' },
+    { ...packet, clientId: '2', storedAt: ago(60), batteryLife: 44, dateStamp: ago(400), gatewayName: 'Pitch' },
   ]);
   expect(await updateConnections()).toMatch(/^Updated # of Gateways \/ Transmitters: \d+ \/ 1$/);
   expect(await stored('back')).toMatchObject({ isConnected: true });
   expect(await stored('lost')).toMatchObject({ isConnected: false });
   const [sends, silent] = await CalyxaDevices.getCalyxaDevices({ transmitterId: { $in: ['sends', 'silent'] } });
-  expect(sends).toMatchObject({ isConnected: true, batteryLevel: 40, hasDataToDownload: true });
+  expect(sends).toMatchObject({
+    isConnected: true,
+    batteryLevel: 40,
+    lastGatewayName: 'Pitch',
+    hasDataToDownload: true,
+  });
   expect(Math.round((sends?.millisecondsBehind ?? 0) / 1000)).toBe(340);
   expect(sends?.dateStampDiff).toBeGreaterThan(1900);
   expect(silent).toMatchObject({ isConnected: false });
