@@ -1,20 +1,31 @@
-/** Long work of the processor, cut into pieces: one runs in each turn of the event loop, whoever else has some too. */
+import { isLongQuestion } from './store/questions.server';
+
+/** Long work of the processor, cut into pieces, between which everybody else has a turn. */
 
 /** Milliseconds of a piece. */
 const longest = 5;
 
-const waiting: (() => void)[] = [];
+type Line = (() => void)[];
 
+/** What somebody waits for, such as a long list for a screen, has a line of its own beside exports and jobs. */
+const brief: Line = [];
+const long: Line = [];
+let isGoingOn = false;
+
+/** One piece of each line runs in a turn of the event loop. */
 function goOn(): void {
-  waiting.shift()?.();
-  if (waiting.length > 0) setImmediate(goOn);
+  brief.shift()?.();
+  long.shift()?.();
+  isGoingOn = brief.length + long.length > 0;
+  if (isGoingOn) setImmediate(goOn);
 }
 
-/** Fulfilled when everybody else had a turn. */
+/** Fulfilled when everybody else in the line had a turn. */
 export const turn = (): Promise<void> =>
   new Promise((resolve) => {
-    waiting.push(resolve);
-    if (waiting.length === 1) setImmediate(goOn);
+    (isLongQuestion() ? long : brief).push(resolve);
+    if (!isGoingOn) setImmediate(goOn);
+    isGoingOn = true;
   });
 
 /** `map` for lists that take long. */

@@ -14,8 +14,12 @@ export class Question {
   /** Milliseconds that it has kept the database busy so far. */
   private taken = 0;
 
+  get isLong(): boolean {
+    return this.taken > brief;
+  }
+
   ask<T>(look: () => Promise<T>): Promise<T> {
-    if (this.taken <= brief) return urgent.run(() => this.timed(look));
+    if (!this.isLong) return urgent.run(() => this.timed(look));
     // Who has taken little so far goes before those who have kept the database for long.
     return places.run(async () => {
       await urgent.quiet();
@@ -73,6 +77,9 @@ export const places = new Places(1);
 const ambient = new AsyncLocalStorage<Question>();
 
 export const asQuestion = <T>(question: Question, work: () => T): T => ambient.run(question, work);
+
+/** Whether what is running may take long and has done so already. */
+export const isLongQuestion = (): boolean => ambient.getStore()?.isLong ?? false;
 
 /** Looks into the database for whatever is running. */
 export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.getStore()?.ask(look) ?? urgent.run(look);
