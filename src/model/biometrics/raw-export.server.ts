@@ -28,12 +28,12 @@ interface AskedExport {
 /** Nobody can take in more than this as one answer: who wants more asks for the next page. */
 const longestPage = 20_000;
 
-/** Each page is long in memory, and whoever comes first has it soonest. */
-const exporting = new Places(2);
+/** Each page is long in memory, and whoever comes first has it soonest. A season's file takes long: nobody's page waits for it. */
+const exporting = { pages: new Places(2), files: new Places(2) };
 
 /** A page as text, or a file of which nobody gets anything here. */
 export const exportTeamBiometricsToCSV = (asked: AskedExport): Promise<CsvExportBatchRecord | undefined> =>
-  asked.mode === 'rawData' ? exporting.run(() => pageOf(asked)) : writeFile(asked);
+  asked.mode === 'rawData' ? exporting.pages.run(() => pageOf(asked)) : exporting.files.run(() => writeFile(asked));
 
 interface Found {
   table: PacketTable;

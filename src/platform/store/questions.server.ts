@@ -43,7 +43,7 @@ export class Question {
 
 let lastAnswer = 0;
 
-const brief = 100;
+const brief = 50;
 
 /** What people wait for, mostly several looks one after the other. A long question begins its own in the pauses. */
 class Urgent {
