@@ -84,12 +84,20 @@ const everyDay = 7;
 export const testSchedule = schedule('reactionTimeTests', {
   when: async (scheduleId) => {
     const stored = await reactionTimeTests.get(scheduleId);
-    const clock = stored?.enableReactionTimeTesting && (await clockOf(stored));
-    return clock ? { ...clock, weekday: stored.dayOfWeek === everyDay ? undefined : stored.dayOfWeek } : undefined;
+    if (!stored) return undefined;
+    if (!stored.enableReactionTimeTesting) return notScheduled('coach disabled reaction time tests');
+    const clock = await clockOf(stored);
+    if (!clock) return notScheduled('Not enough time informatino to schedule job');
+    return { ...clock, weekday: stored.dayOfWeek === everyDay ? undefined : stored.dayOfWeek };
   },
   run: issueTests,
   helps: forHours(2),
 });
+
+/** The log is where operators find out why a team gets no tests. */
+function notScheduled(reason: string): undefined {
+  log.info(reason);
+}
 
 whenCoachMoves(async (coachId) => {
   for (const { _id } of await reactionTimeTests.find({ coachId })) await testSchedule.follow(_id);
