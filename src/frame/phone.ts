@@ -13,6 +13,12 @@ const appLink = 'wearbrovik://';
 /** The app's own start comes first. */
 const afterStart = 1000;
 
+/** What the log hears of a new token. */
+const registered: Readonly<Record<PushService, readonly unknown[]>> = {
+  GCM: [{ status: 'recieved gcm token' }, { status: 'stored gcm token locally' }],
+  APN: ['setting service to APN'],
+};
+
 /** Binds the phone's own abilities to the page: notifications, the badge, and links that open the app. */
 export function followPhone(): void {
   if (!phoneShell.isPhoneApp) return;
@@ -29,15 +35,20 @@ export function followPhone(): void {
     token: (token, service) => {
       const playerId = DevicePlayer.id();
       logserver({ status: 'recieved token' });
-      logserver(service === 'GCM' ? { status: 'recieved gcm token' } : 'setting service to APN');
+      for (const report of registered[service]) logserver(report);
       Object.assign(pushRegistration, { token, service });
       if (!playerId) return;
       logserver({ status: `player was already set, update new ${service.toLowerCase()} token`, playerId });
+      logserver({ status: 'saveToken called' });
       logserver({ status: 'trying to send token to server', _pid: playerId, _s: service });
       void savePushToken(playerId);
     },
     message: (message) => {
-      logserver({ status: 'push notifcations received', notification: message.payload });
+      const { payload: notification, foreground } = message;
+      logserver({ status: 'push notifcations received', notification });
+      if (notification.action === 'newAnnouncement' && !foreground) {
+        logserver({ status: 'announcement recieved via push', notification });
+      }
       open(message);
       clearBadge();
     },

@@ -57,13 +57,19 @@ export const TeamPlayerLevelTwoView = observer(function TeamPlayerLevelTwoView({
   useHeaderTitle(calledName(selectedPlayer?._id === playerId ? selectedPlayer : players().get(playerId)));
   // No summary of a player's movement is kept yet.
   const Movement = Object.hasOwn(movement, itemzoom) ? movement[itemzoom] : undefined;
-  if (Movement) return <Movement />;
-  if (Object.hasOwn(names, itemzoom)) return <ZoomPlayerDetailsView playerId={playerId} itemzoom={itemzoom} />;
-  return <Empty action={<Button onClick={Navigation.goBack}>Back</Button>}>There is no such page.</Empty>;
+  return Movement ? <Movement /> : <ZoomPlayerDetailsView playerId={playerId} itemzoom={itemzoom} />;
 });
 
-/** The body or the mind of a player, day by day and question by question. */
-export function ZoomPlayerDetailsView({ playerId, itemzoom }: Zoom) {
+/** The body or the mind of a player. An address can name anything else. */
+export const ZoomPlayerDetailsView = (zoom: Zoom) =>
+  Object.hasOwn(names, zoom.itemzoom) ? (
+    <WellnessZoom {...zoom} />
+  ) : (
+    <Empty action={<Button onClick={Navigation.goBack}>Back</Button>}>There is no such page.</Empty>
+  );
+
+/** Day by day and question by question. */
+function WellnessZoom({ playerId, itemzoom }: Zoom) {
   const data = useLoaded(`${playerId} ${itemzoom}`, () => GetPlayerL2Data({ playerId, itemzoom }));
   return (
     <LoadedView of={data} failure="The scores could not be loaded.">
