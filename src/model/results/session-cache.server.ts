@@ -121,8 +121,11 @@ sessionChanged.hear(({ teamId, teamSessionId, settled }) => {
   return teamSessionJobs.add({ teamId, teamSessionId, retag: true }, { at, key: teamSessionId });
 });
 
-// The copy has the figures of the other one until its own are made.
-sessionCopied.hear(({ from, to }) => copyPlayerRows(from, to));
+// The copy has the figures of the other one until its own are made. It takes no packets of other sessions.
+sessionCopied.hear(async ({ from, to }) => {
+  await copyPlayerRows(from, to);
+  await refreshRecentSessions({ teamSessionId: to });
+});
 
 /** Has the sessions that are over rebuilt: one, those of a team, or all. */
 export async function refreshRecentSessions({

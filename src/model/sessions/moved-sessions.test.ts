@@ -1,11 +1,14 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { stopJobs } from '../../platform/jobs/jobs.server';
+import { startQueue } from '../../platform/jobs/queue.server';
 import { playerRowsOf, storePlayerRows } from '../results/player-rows.server';
 import '../results/session-cache.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from '../results/summaries';
+import { changeTeamSessionDateCopy } from './moved-sessions.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
 import { teamSessionMethods } from './team-session.server';
@@ -50,6 +53,21 @@ test('a session moves or is copied with its drills and figures, and only by its 
 
   expect((await ann.call('changeTeamSessionDate', { ...shift, move: true })).result).toBe(1);
   expect(await teamSessions.get('past')).toMatchObject({ date: at(10, 9), tags: [{ startedAt: at(10, 9) }] });
+});
+
+test('a session that is copied to a day without training brings no load there', async () => {
+  const over = {
+    date: at(10),
+    startedAt: at(10),
+    completedAt: at(12),
+    sessionData: { avgLoad: 7 } as SessionSummaryRecord,
+  };
+  const teamSessionDoc = { _id: 'trained', teamId: 'lions', ...over };
+  await teamSessions.insert(teamSessionDoc);
+  const { _id } = await changeTeamSessionDateCopy({ teamSessionDoc, deltaTime: day });
+  startQueue();
+  await vi.waitFor(async () => expect((await teamSessions.get(_id))?.sessionData).toBeNull(), 25_000);
+  await stopJobs();
 });
 
 test('two coaches who move a session at once both see where it goes, and its drills go with it', async () => {
