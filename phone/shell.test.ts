@@ -67,6 +67,7 @@ function setUp(around = new SimulatedPhone(), platform = 'android') {
       addListener: listen,
       requestPermissions: async () => ({ receive: 'granted' }),
       register: vi.fn(async () => {}),
+      removeAllDeliveredNotifications: vi.fn(async () => {}),
     },
     service: { startForegroundService: vi.fn(async () => {}), stopForegroundService: vi.fn(async () => {}) },
     opener: { open: vi.fn(async () => {}) },
@@ -115,6 +116,15 @@ test('a notification that starts the app is told from one that comes later, and 
     ['message', { payload, foreground: false }],
     ['message', { payload, foreground: true }],
   ]);
+});
+
+test('what an Android phone has still to say of the app goes when somebody opens it, and when they come back', () => {
+  const { shell, plugins, tell } = setUp();
+  const ignored = () => {};
+  shell.registerPush({ token: ignored, message: ignored, startedFrom: ignored, failed: ignored });
+  expect(plugins.push.removeAllDeliveredNotifications).toHaveBeenCalledTimes(1);
+  tell('resume');
+  expect(plugins.push.removeAllDeliveredNotifications).toHaveBeenCalledTimes(2);
 });
 
 test('the app keeps files, opens them in other apps, and follows the link that has opened it', async () => {

@@ -69,6 +69,11 @@ export function shellOf(plugins: Plugins, serverUrl: string): PhoneShell {
         if (receive === 'granted') await push.register();
       };
       register().catch((error) => failed(error, service));
+      // An iPhone does so by itself when the badge goes.
+      if (platform !== 'android') return;
+      const clear = () => void push.removeAllDeliveredNotifications().catch(report);
+      clear();
+      app.addListener('resume', clear).catch(report);
     },
     setBadge: (count) => void plugins.badge.set({ count }).catch(report),
     // The native side is there before the page.
