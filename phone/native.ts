@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { channel } from './notices';
 
 /** What the native projects have to say of the app, beside what their tools write by themselves. */
 
@@ -41,6 +42,13 @@ const declarations: Readonly<Record<string, readonly Declaration[]>> = {
       text: `        <!-- Goes on with the sensors while the phone is in a pocket -->
         <receiver android:name="${service}.NotificationActionBroadcastReceiver" />
         <service android:name="${service}.AndroidForegroundService" android:foregroundServiceType="connectedDevice" />
+`,
+    },
+    {
+      file: manifest,
+      place: '    </application>',
+      side: 'before',
+      text: `        <meta-data android:name="com.google.firebase.messaging.default_notification_channel_id" android:value="${channel.id}" />
 `,
     },
     {

@@ -67,6 +67,7 @@ function setUp(around = new SimulatedPhone(), platform = 'android') {
       addListener: listen,
       requestPermissions: async () => ({ receive: 'granted' }),
       register: vi.fn(async () => {}),
+      createChannel: async () => {},
       removeAllDeliveredNotifications: vi.fn(async () => {}),
     },
     service: { startForegroundService: vi.fn(async () => {}), stopForegroundService: vi.fn(async () => {}) },

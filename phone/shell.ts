@@ -8,6 +8,7 @@ import type { ForegroundServicePlugin } from '@capawesome-team/capacitor-android
 import type { PhoneShell, PushMessage } from '../src/platform/phone-shell';
 import { PhoneBluetooth } from './bluetooth';
 import { filesOf } from './files';
+import { channel } from './notices';
 
 export interface Plugins {
   /** "android" or "ios". */
@@ -69,8 +70,9 @@ export function shellOf(plugins: Plugins, serverUrl: string): PhoneShell {
         if (receive === 'granted') await push.register();
       };
       register().catch((error) => failed(error, service));
-      // An iPhone does so by itself when the badge goes.
       if (platform !== 'android') return;
+      push.createChannel(channel).catch(report);
+      // An iPhone does so by itself when the badge goes.
       const clear = () => void push.removeAllDeliveredNotifications().catch(report);
       clear();
       app.addListener('resume', clear).catch(report);
