@@ -10,7 +10,7 @@ import { idsOfPlayersIn } from '../people/team-players.server';
 import { teamSessions } from '../sessions/records.server';
 import { sessionChanged, sessionCopied } from '../sessions/session-events.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
-import { changeSession, type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
+import { changeSession, overlapping, type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { spanOf } from '../sessions/stretches';
 import { clearDeletedSession, reclaimPackets, tagTeamSession } from '../sessions/tagging.server';
 import { dayLoads } from './day-loads.server';
@@ -46,20 +46,11 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
  * Where sessions of a team overlap, the earlier one was mostly forgotten and stopped much later. So a packet belongs to the one
  * that began last, whichever was gone through last, and each counts in one session.
  */
-async function settleOverlaps({ _id, teamId, startedAt, completedAt }: TeamSessionDoc): Promise<void> {
-  if (!startedAt || !completedAt) return;
-  const others = await teamSessions.find(
-    {
-      teamId,
-      _id: { $ne: _id },
-      startedAt: { $lt: completedAt },
-      $or: [{ completedAt: null }, { completedAt: { $gt: startedAt } }],
-    },
-    { fields: { startedAt: 1 }, sort: { startedAt: 1 } },
-  );
-  for (const other of others) {
+async function settleOverlaps(session: TeamSessionDoc): Promise<void> {
+  const { teamId, startedAt } = session;
+  for (const other of await overlapping(session)) {
     const of = { teamId, teamSessionId: other._id };
-    if (other.startedAt && other.startedAt > startedAt) await reclaimPackets(of);
+    if (startedAt && other.startedAt && other.startedAt > startedAt) await reclaimPackets(of);
     else await refreshRecentSessions({ ...of, retag: false });
   }
 }

@@ -16,7 +16,7 @@ import { teamSessions } from './records.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
 import { sessionChanged, sessionIsOver } from './session-events.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { changeSession, demandFewDrills, type SessionOfTeam } from './stored-session.server';
+import { changeSession, demandFewDrills, overlapping, type SessionOfTeam, sessionOf } from './stored-session.server';
 import { clearDeletedSession, taggingPad, tagPlayerBiometrics } from './tagging.server';
 
 /** A drill as a running session's screen names it. */
@@ -171,10 +171,14 @@ export const lifeCycle = {
 
   async deleteTeamSession({ teamId, teamSessionId }: SessionOfTeam): Promise<void> {
     const isRemoved = await transaction(async () => {
-      const removed = await teamSessions.remove({ _id: teamSessionId, teamId });
+      const session = await sessionOf({ teamId, teamSessionId });
+      if (!session) return false;
+      await teamSessions.remove({ _id: teamSessionId });
       // Should the server end before the stamps are gone, the job takes them off.
-      if (removed > 0) await sessionChanged.tell({ teamId, teamSessionId });
-      return removed > 0;
+      await sessionChanged.tell({ teamId, teamSessionId });
+      // It may have taken packets of these, which get them back.
+      for (const other of await overlapping(session)) await tellIfOver(other);
+      return true;
     });
     if (isRemoved) await clearDeletedSession({ teamId, teamSessionId });
   },

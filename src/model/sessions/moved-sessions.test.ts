@@ -1,13 +1,16 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
+import { hurryJobs } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { stopJobs } from '../../platform/jobs/jobs.server';
 import { startQueue } from '../../platform/jobs/queue.server';
+import { insertPackets } from '../packets/packet-table.server';
 import { playerRowsOf, storePlayerRows } from '../results/player-rows.server';
-import '../results/session-cache.server';
+import { rebuildFigures } from '../results/session-cache.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from '../results/summaries';
+import { lifeCycle } from './life-cycle.server';
 import { changeTeamSessionDateCopy } from './moved-sessions.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
@@ -16,6 +19,7 @@ import { teamSessionMethods } from './team-session.server';
 const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });
 useStore();
 useClubs();
+afterEach(stopJobs);
 
 const at = (hour: number, day = 10) => new Date(Date.UTC(2026, 2, day, hour));
 const day = 24 * 3_600_000;
@@ -67,7 +71,28 @@ test('a session that is copied to a day without training brings no load there', 
   const { _id } = await changeTeamSessionDateCopy({ teamSessionDoc, deltaTime: day });
   startQueue();
   await vi.waitFor(async () => expect((await teamSessions.get(_id))?.sessionData).toBeNull(), 25_000);
-  await stopJobs();
+});
+
+test('what a deleted session had taken goes back to the one that it overlapped', async () => {
+  const packet = { playerId: 'leo', totalTime: 1000, storedAt: at(13) };
+  await insertPackets([
+    { ...packet, clientId: 'early', reportTime: at(10, 3) },
+    { ...packet, clientId: 'late', reportTime: at(12, 3) },
+  ]);
+  const run = async (from: number) => {
+    const times = { date: at(from, 3), startedAt: at(from, 3), completedAt: at(13, 3) };
+    const of = { teamId: 'lions', teamSessionId: await teamSessions.insert({ teamId: 'lions', ...times }) };
+    await rebuildFigures({ ...of, retag: true });
+    return of;
+  };
+  const [kept, mistaken] = [await run(9), await run(11)];
+  await rebuildFigures({ ...kept, retag: false });
+  const measured = async () => (await teamSessions.get(kept.teamSessionId))?.sessionData?.totalTime;
+  expect(await measured()).toBe(1000);
+  await lifeCycle.deleteTeamSession(mistaken);
+  startQueue();
+  await hurryJobs();
+  await vi.waitFor(async () => expect(await measured()).toBe(2000), 25_000);
 });
 
 test('two coaches who move a session at once both see where it goes, and its drills go with it', async () => {

@@ -12,6 +12,25 @@ export interface SessionOfTeam {
 export const sessionOf = ({ teamId, teamSessionId }: SessionOfTeam): Promise<TeamSessionDoc | undefined> =>
   teamSessions.findOne({ _id: teamSessionId, teamId });
 
+/** The team's other sessions that ran during this one, which is over, by when they began. */
+export const overlapping = async ({
+  _id,
+  teamId,
+  startedAt,
+  completedAt,
+}: TeamSessionDoc): Promise<TeamSessionDoc[]> =>
+  startedAt && completedAt
+    ? teamSessions.find(
+        {
+          teamId,
+          _id: { $ne: _id },
+          startedAt: { $lt: completedAt },
+          $or: [{ completedAt: null }, { completedAt: { $gt: startedAt } }],
+        },
+        { fields: { teamId: 1, startedAt: 1, completedAt: 1 }, sort: { startedAt: 1 } },
+      )
+    : [];
+
 /** No training has more, and whoever reads a session goes through them all. */
 const mostDrills = 1000;
 
