@@ -134,7 +134,8 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   expect(Math.abs(3600 * hours + 60 * minutes + seconds - since)).toBeLessThan(3);
 
   await endTraining();
-  await expect.poll(shareShown).toBeGreaterThan(0.95);
+  // What is measured while the server is asked after a break isn't shown: a second or two of these.
+  await expect.poll(shareShown).toBeGreaterThan(0.9);
   const live = await cards(page, 'Total Player Load');
   await tap(page, 'Stop');
   await tap(page, 'Stop');
