@@ -3,10 +3,11 @@ import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { nextLooks, pass, withClock } from '../../../test/page-clock';
-import { insertPackets } from '../../model/packets/packet-table.server';
+import { insertPackets, packetTable } from '../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../model/packets/simulated-wearer';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
 import type { SessionTagRecord } from '../../model/sessions/sessions';
+import { query } from '../../platform/store/database.server';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -261,6 +262,8 @@ test('a session that is stopped without a network ends at that moment, and the p
 
 test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {
   await teamSessions.remove({ teamId: 'lions' });
+  // Those of an earlier test go on for two minutes.
+  await query(`delete from ${packetTable}`);
   const startedAt = new Date();
   const tags = [{ _id: 'press', name: 'Press', startedAt }];
   await teamSessions.insert({ _id: 'gone', teamId: 'lions', date: startedAt, startedAt, isActive: true, tags });
