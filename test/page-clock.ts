@@ -21,3 +21,16 @@ export async function nextLooks(page: Page, shown: Locator, pace = 10_000): Prom
   };
   await expect.poll(isShown).toBe(true);
 }
+
+/** The same for a notice, which would be gone again if more time passed at once. */
+export async function nextNotice(page: Page, text: string, pace = 10_000): Promise<void> {
+  await pass(page, pace);
+  await page.getByText(text).waitFor();
+}
+
+/** Without a network for so long that the moment of its return can't be taken for that of a tap. */
+export const longSince = (tapped: number): Promise<void> =>
+  expect.poll(() => Date.now() - tapped).toBeGreaterThan(3 * onTheWay);
+
+/** The server reckons back from when it hears of a tap, and that takes a moment to get there. In milliseconds. */
+export const onTheWay = 1000;

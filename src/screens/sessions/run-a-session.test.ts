@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
-import { nextLooks, pass, withClock } from '../../../test/page-clock';
+import { longSince, nextLooks, nextNotice, onTheWay, pass, withClock } from '../../../test/page-clock';
 import { insertPackets, packetTable } from '../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../model/packets/simulated-wearer';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
@@ -103,8 +103,9 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
   const tapped = Date.now();
   expect((await drills())[1]?.completedAt).toBeUndefined();
+  await longSince(tapped);
   await page.context().setOffline(false);
-  await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThanOrEqual(tapped);
+  await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThan(tapped + onTheWay);
 
   // A drill once more comes behind the one whose turn it is. Right after its break it would be a double tap.
   await page.clock.fastForward(1000);
@@ -250,10 +251,11 @@ test('a session that is stopped without a network ends at that moment, and the p
   await pass(page, 10_000);
   await page.getByText('The session is still running. It will be stopped').waitFor();
   await page.getByRole('button', { name: 'Stop' }).waitFor();
+  await longSince(tapped);
   await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Stop' }).waitFor({ state: 'detached' });
-  expect((await onlySession())?.completedAt?.getTime()).toBeLessThanOrEqual(tapped);
-  await nextLooks(other, other.getByText('Session has completed'));
+  expect((await onlySession())?.completedAt?.getTime()).toBeLessThan(tapped + onTheWay);
+  await nextNotice(other, 'Session has completed');
   // Nobody can go on with it.
   await tap(other, 'Start Press');
   expect(await other.getByRole('button', { name: 'Start Press' }).isVisible()).toBe(true);
@@ -273,7 +275,7 @@ test('a coach whose session somebody else deletes reads it, instead of tapping o
   // Nobody has moved yet.
   await page.getByText('0.00 mi').waitFor();
   await teamSessions.remove({ _id: 'gone' });
-  await nextLooks(page, page.getByText("This session doesn't exist any more."));
+  await nextNotice(page, "This session doesn't exist any more.");
 });
 
 test('what a coach types while the server deletes a drill stays on the list', async () => {

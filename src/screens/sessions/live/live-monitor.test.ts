@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { desktop, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { pass, withClock } from '../../../../test/page-clock';
+import { longSince, onTheWay, pass, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
 import { insertPackets, packetTable } from '../../../model/packets/packet-table.server';
@@ -185,12 +185,13 @@ test('a session that is stopped without a network ends at that moment, and the c
   await pass(page, 10_000);
   await page.getByText('The session is still running.').waitFor();
   await page.waitForURL('**/main/**');
+  await longSince(stoppedBy);
   await page.context().setOffline(false);
   await expect
     .poll(async () => (await teamSessions.get(_id))?.completedAt?.getTime())
     // The page's clock is a little behind.
     .toBeGreaterThan(stoppedAt - 1000);
-  expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThanOrEqual(stoppedBy);
+  expect((await teamSessions.get(_id))?.completedAt?.getTime()).toBeLessThan(stoppedBy + onTheWay);
 });
 
 test('without a session the monitor counts each packet once, from the moment when it is opened', async () => {
