@@ -40,7 +40,10 @@ async function startGateway(): Promise<Page> {
       peer.onicecandidate = ({ candidate }) =>
         candidate && tell({ transactionId, type: 'icecandidate', icecandidate: JSON.stringify(candidate) });
       peer.ondatachannel = ({ channel }) => {
-        channel.onopen = () => channel.send(JSON.stringify({ quad_left: 7 }));
+        const greet = () => channel.send(JSON.stringify({ quad_left: 7 }));
+        // It may be open by now, and doesn't say so again.
+        if (channel.readyState === 'open') greet();
+        else channel.onopen = greet;
       };
       await peer.setRemoteDescription(JSON.parse(offer));
       await peer.setLocalDescription();
