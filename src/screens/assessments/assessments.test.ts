@@ -93,18 +93,19 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
     userId: 'ann',
     onOpen: withClock,
   });
-  const record = async () => {
+  // Each works otherwise than the last, whose figures stay on show until the first of the next come.
+  const record = async (strength: number) => {
     await tap(page, 'Start New Recording');
     await vi.waitFor(async () => {
-      muscleFeed.send({ data: { ...resting, quad_left: 50 } }, { playerId: 'lea' });
-      expect(await page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity')).toBe('0.5');
+      muscleFeed.send({ data: { ...resting, quad_left: 100 * strength } }, { playerId: 'lea' });
+      expect(await page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity')).toBe(String(strength));
     });
   };
-  await record();
+  await record(0.5);
   await page.clock.fastForward('30:00');
   await says(page, 'The recording ended after 30 minutes. It is saved.');
 
-  await record();
+  await record(0.25);
   await page.context().setOffline(true);
   await page.clock.fastForward('01:00');
   await page.getByText('No connection').first().waitFor();
