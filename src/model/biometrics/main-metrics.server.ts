@@ -1,4 +1,5 @@
-import { type Expression, numeral } from '../expressions.server';
+import { type Expression, literal, numeral } from '../expressions.server';
+import { storedWithin } from '../packets/packet';
 import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { teams } from '../people/records.server';
@@ -31,6 +32,7 @@ type ExpressFigures = Omit<ZoneFigures, `${string}Zone${string}`>;
 export type MainMetricsRecord = MetricsRow<MainFigures>;
 /** Without the lists of every packet's value, which are long. */
 export type ZoneMetricsRecord = MetricsRow<ZoneFigures>;
+type LiveMetricsRecord = ZoneMetricsRecord & { latestPackets: string[] };
 /** Without sums by zone, either. */
 type ExpressMetricsRecord = MetricsRow<ExpressFigures>;
 
@@ -39,6 +41,14 @@ export const getMainMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<
 
 export const getZoneMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<ZoneMetricsRecord>> =>
   metricsOf(asked, zoneFigures);
+
+/** With the ids of the latest packets in each row, by which whoever hears them live knows which ones are counted. */
+export const getLiveMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<LiveMetricsRecord>> => {
+  // Half of it for how long the question has taken to get here.
+  const since = new Date(Date.now() - 2 * storedWithin).toISOString();
+  const latestPackets = { idsWhere: `"storedAt" > ${literal(since)}` };
+  return metricsOf(asked, (team) => ({ ...zoneFigures(team), latestPackets }));
+};
 
 export const getExpressMainMetricsAggregation = (asked: AskedMetrics): Promise<Metrics<ExpressMetricsRecord>> =>
   metricsOf(asked, (team): ExpressFigures => without(/Graph|Zone/, mainFigures(team)));

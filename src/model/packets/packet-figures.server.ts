@@ -18,11 +18,13 @@ export type Figure =
   /** The different texts. */
   | { distinct: Expression }
   /** Every packet's value. */
-  | { each: Expression };
+  | { each: Expression }
+  /** The `clientId` of each packet for which a condition holds. */
+  | { idsWhere: Expression };
 
 type FigureValue<F> = F extends { sum: Expression } | { count: Expression }
   ? number
-  : F extends { distinct: Expression }
+  : F extends { distinct: Expression } | { idsWhere: Expression }
     ? string[]
     : F extends { each: Expression }
       ? (number | null)[]
@@ -166,6 +168,7 @@ function partOf(figure: Figure): Expression {
   if ('earliest' in figure) return millisOf(`min(${figure.earliest})`);
   if ('latest' in figure) return millisOf(`max(${figure.latest})`);
   if ('distinct' in figure) return figure.distinct;
+  if ('idsWhere' in figure) return `json_agg("clientId") filter (where ${figure.idsWhere})`;
   return `json_agg(${figure.each})`;
 }
 
@@ -175,7 +178,7 @@ const millisOf = (time: Expression): Expression => `round(date_part('epoch', ${t
 function joined(figure: Figure, parts: readonly unknown[]): unknown {
   const present = parts.filter((part) => part !== null);
   if ('distinct' in figure) return [...new Set(present)];
-  if ('each' in figure) return (present as (number | null)[][]).flat();
+  if ('each' in figure || 'idsWhere' in figure) return present.flat();
   if ('mean' in figure) {
     const pairs = present as [total: number | null, count: number][];
     const count = sum(pairs.map(([, number]) => number));

@@ -3,6 +3,7 @@ import { writeExport } from '../../platform/export-files.server';
 import { log } from '../../platform/log.server';
 import { BiometricsConversion } from '../biometrics/conversion.server';
 import {
+  getLiveMetricsAggregation,
   getMainMetricsAggregation,
   getZoneMetricsAggregation,
   type MainMetricsRecord,
@@ -27,9 +28,15 @@ export interface AskedTable {
   includePlayerName?: boolean | undefined;
   /** Whether rows as summed for screens have the lists of every packet's value, which are long. */
   graphs?: boolean | undefined;
+  /** Whether rows have the ids of their latest packets, for whoever adds what comes next. */
+  latest?: boolean | undefined;
 }
 
-export type PlayerRow = (ZoneMetricsRecord | MainMetricsRecord) & { playerName?: string; playerId?: string };
+export type PlayerRow = (ZoneMetricsRecord | MainMetricsRecord) & {
+  playerName?: string;
+  playerId?: string;
+  latestPackets?: string[];
+};
 
 /** The rows, and the players whose names were looked up for them. */
 interface PlayerRows {
@@ -40,10 +47,11 @@ interface PlayerRows {
 
 /** A row of its own is only for those who see all players in it. One row for everybody is for everybody. */
 export async function playerRows(
-  { teamId, includePlayerName = false, mode, graphs = true, ...of }: AskedPackets & AskedTable,
+  { teamId, includePlayerName = false, mode, graphs = true, latest, ...of }: AskedPackets & AskedTable,
   groupBy: GroupBy,
 ): Promise<PlayerRows> {
-  const metricsOf = mode === 'aggregation' && graphs ? getMainMetricsAggregation : getZoneMetricsAggregation;
+  const withGraphs = mode === 'aggregation' && graphs ? getMainMetricsAggregation : getZoneMetricsAggregation;
+  const metricsOf = latest ? getLiveMetricsAggregation : withGraphs;
   const [{ res }, seen] = await Promise.all([metricsOf({ ...of, teamId, groupBy }), seenPlayers({ teamId })]);
   const rows = groupBy
     ? res.filter((row) => row.playerIds.every(seen.has))

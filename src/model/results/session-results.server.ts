@@ -120,7 +120,7 @@ export const sessionResultMethods = methods({
     again: true,
   },
   getStatsPerPlayerForSession: {
-    args: { ...table, groupBy },
+    args: { ...table, groupBy, latest: optional(flag) },
     may: seesPlayer,
     run: getStatsPerPlayerForSession,
     unblock: true,

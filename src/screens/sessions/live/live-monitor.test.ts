@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
-import { desktop, phone, useBrowsers } from '../../../../test/browser';
+import { desktop, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { longSince, onTheWay, pass, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
@@ -60,6 +60,16 @@ const cards = (page: Page, figure: string): Promise<Record<string, number>> =>
       ),
     figure,
   );
+
+/** What the players have done since then, as their cards say it. */
+function loadsOf(sent: readonly StoragePacket[], since: Date | null | undefined): Record<string, number> {
+  const loads = new Map<string, number>();
+  for (const { transmitterId, reportTime, load } of sent) {
+    const name = `Ada Number ${transmitterId.slice(4)}`;
+    if (since && reportTime >= since) loads.set(name, (loads.get(name) ?? 0) + load.traditionalPlayerLoad);
+  }
+  return Object.fromEntries([...loads].map(([name, load]) => [name, load / 100]));
+}
 
 const sumOf = (figures: Readonly<Record<string, number>>) => sum(Object.values(figures));
 const sessionOf = (page: Page) => teamSessions.get(new URL(page.url()).pathname.split('/').at(-1) ?? '');
@@ -121,12 +131,9 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await page.getByText('No connection.').waitFor();
   await trained(5);
   await page.context().setOffline(false);
-  const shareShown = async () => {
-    const ofSession = sent.flat().filter(({ reportTime }) => reportTime >= (session?.startedAt ?? 0));
-    const load = sum(ofSession.map((packet) => packet.load.traditionalPlayerLoad / 100));
-    return sumOf(await cards(page, 'Total Player Load')) / load;
-  };
-  await expect.poll(shareShown).toBeGreaterThan(0.9);
+  const shown = () => cards(page, 'Total Player Load');
+  const measured = () => loadsOf(sent.flat(), session?.startedAt);
+  await expect.poll(async () => sumOf(await shown()) / sumOf(measured())).toBeGreaterThan(0.9);
   await trained(3);
   const clock = (await page.locator('.tile', { hasText: 'Session Time' }).locator('.tile__figure').textContent()) ?? '';
   const [hours = 0, minutes = 0, seconds = 0] = clock.split(':').map(Number);
@@ -134,9 +141,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   expect(Math.abs(3600 * hours + 60 * minutes + seconds - since)).toBeLessThan(3);
 
   await endTraining();
-  // What is measured while the server is asked after a break isn't shown: a second or two of these.
-  await expect.poll(shareShown).toBeGreaterThan(0.9);
-  const live = await cards(page, 'Total Player Load');
+  await expect.poll(shown).toEqual(measured());
   await tap(page, 'Stop');
   await tap(page, 'Stop');
   await page.waitForURL('**/main/**');
@@ -157,9 +162,60 @@ test('a coach runs a session from the monitor, whose figures are those of the se
       }),
     ),
   );
-  expect(Object.keys(recorded).sort()).toEqual(Object.keys(live).sort());
-  expect(sumOf(live) / sumOf(recorded)).toBeGreaterThan(0.9);
-  expect(sumOf(live) / sumOf(recorded)).toBeLessThan(1.01);
+  expect(recorded).toEqual(measured());
+});
+
+test('each reading counts once, however slow the server answers, also after a broken link', async () => {
+  const startedAt = new Date();
+  const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags: [] };
+  const path = `/liveteamstats/session/${await teamSessions.insert(session)}`;
+  const sent: StoragePacket[] = [];
+  let seconds = 0;
+  /** Answers on their way: each takes two seconds of training. */
+  let late: { due: number; arrive: () => void }[] = [];
+  const deliver = () => {
+    const due = late.filter((answer) => answer.due <= seconds);
+    late = late.filter((answer) => answer.due > seconds);
+    for (const { arrive } of due) arrive();
+  };
+  const endTraining = await begin((packets) => {
+    sent.push(...packets);
+    seconds++;
+    deliver();
+  });
+  await expect.poll(() => seconds).toBeGreaterThan(3);
+
+  let answers = 0;
+  let breaksAt = Number.POSITIVE_INFINITY;
+  const onOpen = (opened: Page) =>
+    interceptAnswers(opened, ['getStatsPerPlayerForSession'], ({ send, lose }) => {
+      const arrive = () => (++answers === breaksAt ? lose() : send());
+      late.push({ due: seconds + 2, arrive });
+      deliver();
+    });
+  const page = await program.open({ path, userId: 'ann', size: desktop, onOpen });
+  const surplus: Record<string, number>[] = [];
+  const missing = async () => {
+    const shown = await cards(page, 'Total Player Load');
+    const measured = sumOf(loadsOf(sent, startedAt));
+    if (sumOf(shown) > measured + 0.01) surplus.push(shown);
+    return Math.round(100 * (measured - sumOf(shown)));
+  };
+  await page.locator('.wearer').first().waitFor();
+  breaksAt = answers + 1;
+  const answered = async () => {
+    await missing();
+    return answers;
+  };
+  // The one that is lost, those of the new link, and the next one.
+  for (const more of [0, 1, 2, 3]) await expect.poll(answered).toBeGreaterThanOrEqual(breaksAt + more);
+
+  await endTraining();
+  seconds = Number.POSITIVE_INFINITY;
+  deliver();
+  await expect.poll(missing).toBe(0);
+  expect(await cards(page, 'Total Player Load')).toEqual(loadsOf(sent, startedAt));
+  expect(surplus).toEqual([]);
 });
 
 test('a session that is stopped without a network ends at that moment, and the coach knows that it still runs', async () => {

@@ -44,7 +44,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   );
   const handleEmgDetailsClose = () => {
     setSummary(undefined);
-    void monitor.getSessionDataFromDB();
+    monitor.getSessionDataFromDB();
   };
 
   // The same for good, so that a tap on a tab draws no figure anew.

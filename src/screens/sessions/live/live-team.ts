@@ -2,6 +2,8 @@ import { fullNameOf } from '../../../model/people/roster';
 import { Player } from '../../../model/roster/player.client';
 import { Team } from '../../../model/roster/team.client';
 import type { LivePacket } from '../../../model/sensors/packet-feed.client';
+import { groupBy } from '../../../platform/group-by';
+import { HeardPackets } from './heard-packets';
 import { LiveTransmitterTotalsRecord, type RecordedTotals } from './transmitter-totals';
 
 /** Means of all transmitters: seconds, metres per second, miles, and loads as they are shown. */
@@ -26,6 +28,8 @@ export interface RecordedWearer extends RecordedTotals {
   transmitterId: string;
   playerName: string | undefined;
   playerId: string | undefined;
+  /** The ids of its last packets in there. */
+  latestPackets: readonly string[];
 }
 
 /**
@@ -37,47 +41,55 @@ export class LiveTeam {
   /** By transmitter, in the order in which they were first heard of. */
   readonly activePlayers = new Map<string, LiveTransmitterTotalsRecord>();
   averages: LiveTeamAveragesRecord = averagesOf(noSums(), 0);
-  totalDistance = 0;
   readonly loadListeners: LoadListener[] = [];
   readonly mapListeners: MapListener[] = [];
   /** Kept up to date by what changes, so that a packet costs the same in a large team. */
   private sums = noSums();
+  private readonly heard = new HeardPackets();
   /** Of a team whose players the coach doesn't all see: only the server knows what they have done. */
   private ofWholeTeam: Omit<LiveTeamAveragesRecord, 'maxSpeed'> | undefined;
+  private recordedDistance = 0;
+  /** Absent until the server has something of the team. */
+  isPartlyHidden: boolean | undefined;
 
   constructor(private readonly lowMovement: number) {}
 
   add(packet: LivePacket): void {
-    const { transmitterId = '' } = packet;
+    const { clientId, transmitterId = '' } = packet;
+    if (this.heard.has(clientId)) return;
     const totals = this.activePlayers.get(transmitterId) ?? this.greet(transmitterId);
     const rules = { activeTimePlayerLoad: Team.getActiveThresholdForTeam(), lowMovement: this.lowMovement };
-    this.change(totals, () => totals.add(packet, rules));
+    this.change(totals, () => this.heard.add({ clientId, transmitterId, counted: totals.add(packet, rules) }));
     for (const hear of this.loadListeners) hear((packet.load?.traditionalPlayerLoad ?? 0) / 100);
-    if (!this.isPartlyHidden) this.totalDistance += packet.distance?.totalDistance ?? 0;
     this.changed();
   }
 
-  get isPartlyHidden(): boolean {
-    return this.ofWholeTeam !== undefined;
+  /** In miles. */
+  get totalDistance(): number {
+    return this.isPartlyHidden || this.activePlayers.size === 0 ? this.recordedDistance : this.sums.totalDistance;
   }
 
   /** What the whole team has done so far. The averages count until there is something of each player whom the coach sees. */
   preloadTeam(averages: LiveTeamAveragesRecord, totalDistance: number, isPartlyHidden: boolean): void {
     const { maxSpeed: _, ...known } = averages;
+    this.isPartlyHidden = isPartlyHidden;
     this.ofWholeTeam = isPartlyHidden ? known : undefined;
     if (this.activePlayers.size === 0) this.averages = averages;
     else if (isPartlyHidden) this.averages = { ...this.averages, ...known };
-    this.totalDistance = totalDistance;
+    this.recordedDistance = totalDistance;
     this.revision++;
   }
 
-  /** Begins with what the server has. Who is known already keeps the own figures, but for the higher ones after a break. */
-  preload(recorded: readonly RecordedWearer[], hasMissed: boolean): void {
-    for (const { transmitterId, playerName, playerId, ...own } of recorded) {
+  /** Goes on from what the server had when it was asked: that is also what nobody here has heard. */
+  preload(recorded: readonly RecordedWearer[], askedAt: number): void {
+    const latest = recorded.flatMap(({ latestPackets }) => latestPackets);
+    const uncounted = groupBy(this.heard.beside(latest, askedAt), ({ transmitterId }) => transmitterId);
+    for (const { transmitterId, playerName, playerId, latestPackets: _, ...own } of recorded) {
       const known = this.activePlayers.get(transmitterId);
       const totals = known ?? this.enter(transmitterId);
       if (!known) totals.wornBy(playerName, playerId);
-      if (!known || hasMissed) this.change(totals, () => totals.raiseTo(own));
+      const others = uncounted.get(transmitterId)?.map(({ counted }) => counted) ?? [];
+      this.change(totals, () => totals.goOnFrom(own, others));
     }
     this.changed();
   }

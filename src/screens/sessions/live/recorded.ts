@@ -10,7 +10,7 @@ interface OfSession {
   teamSessionId: string;
 }
 
-interface Recorded {
+export interface Recorded {
   teamSessionDoc: TeamSessionDoc;
   /** None before the first packet. */
   rows: readonly PlayerRow[];
@@ -21,11 +21,11 @@ export const recordedTeam = (of: OfSession): Promise<Recorded | undefined> => re
 
 /** One row for each transmitter, by the last names of who wears them. */
 export const recordedTransmitters = (of: OfSession): Promise<Recorded | undefined> =>
-  recorded(of, { groupBy: '$transmitterId', includePlayerName: true });
+  recorded(of, { groupBy: '$transmitterId', includePlayerName: true, latest: true });
 
 async function recorded(
   of: OfSession,
-  by: { groupBy?: '$transmitterId'; includePlayerName?: true },
+  by: { groupBy?: '$transmitterId'; includePlayerName?: true; latest?: true },
 ): Promise<Recorded | undefined> {
   const answer = await PlayerBiometrics.getStatsPerPlayerForSession({
     ...of,
@@ -62,6 +62,7 @@ export const wearerOf = (row: PlayerRow): RecordedWearer => ({
   transmitterId: String(row._id),
   playerName: row.playerName,
   playerId: row.playerId,
+  latestPackets: row.latestPackets ?? [],
   totalActiveTime: row.totalActiveTime,
   totalDistance: row.totalDistance,
   distanceSpeed345: row.distanceZoneThree + row.distanceZoneFour + row.distanceZoneFive,

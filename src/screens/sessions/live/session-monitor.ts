@@ -5,9 +5,10 @@ import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.cl
 import { followPackets, type LivePacket } from '../../../model/sensors/packet-feed.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
+import { after } from '../../../platform/after';
 import { server } from '../../../platform/server.client';
 import { LiveTeam } from './live-team';
-import { averagesOfTeam, recordedTeam, recordedTransmitters, wearerOf } from './recorded';
+import { averagesOfTeam, type Recorded, recordedTeam, recordedTransmitters, wearerOf } from './recorded';
 import { SessionClock } from './session-clock';
 
 interface OfSession {
@@ -21,16 +22,20 @@ interface MinutePoint {
   y: number;
 }
 
+/** Milliseconds. */
 const stampEvery = 15_000;
-/** Until then the server has what was under way when it was asked. */
-const settled = 2000;
+/**
+ * Between two questions for the server's figures. Phones store within seconds what they had shown before the feed began; later
+ * there is little to find. Only the server knows what a team has done whose players the coach doesn't all see.
+ */
+const pauses = { first: 4000, longest: 60_000, longestOfHidden: 15_000 };
 
 const stopEvent = 'session-stopped-by-header-button';
 const stopWatch = `ltsfs:${stopEvent}`;
 
 /**
- * A running session while a coach watches it. It begins with what the server has, adds each packet that the feed brings,
- * and has the server stamp what it stores meanwhile.
+ * A running session while a coach watches it. Figures follow each packet that the feed brings. Now and then they go on from
+ * what the server has, which knows also the packets that nobody here has heard.
  */
 export class SessionMonitor {
   readonly team = new LiveTeam(150);
@@ -39,10 +44,10 @@ export class SessionMonitor {
   histories = 0;
   private history: readonly MinutePoint[] = [];
   private teamSessionDoc: TeamSessionDoc | undefined;
-  /** Packets have passed that nobody here has heard. */
-  private hasMissed = false;
   private stopFeed: (() => void) | undefined;
-  /** Changes whenever the feed stops: what was to start it before doesn't any more. */
+  /** Packets that wait until the server has said when the session began. */
+  private early: LivePacket[] | undefined = [];
+  /** Changes whenever the feed stops or begins anew: what was asked for before doesn't count any more. */
   private turn = 0;
 
   constructor(private readonly of: OfSession) {
@@ -56,12 +61,12 @@ export class SessionMonitor {
       watchId: stopWatch,
       onFinished: startAnew,
     });
-    void this.getSessionDataFromDB();
+    this.getSessionDataFromDB();
     const stamping = setInterval(this.tagBiometrics, stampEvery);
     this.tagBiometrics();
     const endLink = reaction(
       () => server().connected,
-      (isConnected) => isConnected && this.linkIsBack(),
+      (isConnected) => isConnected && this.stopFeed && void this.keepUp(),
     );
     return () => {
       EventUtils.removeWatch({ watchId: stopWatch });
@@ -72,11 +77,10 @@ export class SessionMonitor {
     };
   }
 
-  /** Takes what the server has, and goes on with the feed. */
-  getSessionDataFromDB = async (): Promise<void> => {
-    const { turn } = this;
-    await this.preload();
-    setTimeout(() => turn === this.turn && this.setupLiveFeed(), settled);
+  /** Goes on from what the server has, with the feed. */
+  getSessionDataFromDB = (): void => {
+    this.stopFeed ??= followPackets({ transmitterId: 'all', teamId: this.of.teamId }, this.registerTAPStore);
+    if (server().connected) void this.keepUp();
   };
 
   stopLiveFeed = (): void => {
@@ -93,13 +97,8 @@ export class SessionMonitor {
     return history;
   };
 
-  private setupLiveFeed(): void {
-    this.stopFeed ??= followPackets({ transmitterId: 'all', teamId: this.of.teamId }, this.registerTAPStore);
-    this.clock.start();
-    void this.catchUp();
-  }
-
   private registerTAPStore = (packet: LivePacket): void => {
+    if (this.early) return void this.early.push(packet);
     const { startedAt } = this.teamSessionDoc ?? {};
     const isEarlier = startedAt && packet.dateStamp && packet.dateStamp < startedAt;
     if (!isEarlier) this.team.add(packet);
@@ -108,82 +107,69 @@ export class SessionMonitor {
   /** What has just been stored belongs to the session. One that is over has its stamps. */
   private tagBiometrics = (): void => {
     if (this.teamSessionDoc?.completedAt) return;
-    TeamSession.tagPlayerBiometrics({ ...this.of, createReport: false, retag: false })
-      .then(() => this.followWholeTeam())
-      .catch((error) => console.error(error));
+    TeamSession.tagPlayerBiometrics({ ...this.of, createReport: false, retag: false }).catch((error) =>
+      console.error(error),
+    );
   };
 
-  /** The feed brings only players whom the coach sees, but the team's figures are of all. */
-  private async followWholeTeam(): Promise<void> {
-    if (this.stopFeed && this.team.isPartlyHidden) await Promise.all([this.loadTeam(false), this.loadMinutes(true)]);
-  }
-
-  private async linkIsBack(): Promise<void> {
-    // Before the first figures there was nothing to miss.
-    if (this.histories === 0) return;
-    this.hasMissed = true;
-    // Phones at the field deliver what they held back.
-    await new Promise((resolve) => setTimeout(resolve, settled));
-    await this.catchUp();
-  }
-
-  /** While the feed stands still there is no hurry: it begins with this. */
-  private async catchUp(): Promise<void> {
-    if (!this.stopFeed || !this.hasMissed) return;
-    this.hasMissed = false;
-    await PlayerBiometrics.tagTeamSession({ ...this.of, retag: false }).catch((error) => console.error(error));
-    if (!(await this.preload(true))) this.hasMissed = true;
-  }
-
-  /** Returns whether everything came. */
-  private async preload(hasMissed = false): Promise<boolean> {
-    const parts = [this.loadMinutes(hasMissed), this.loadTeam(hasMissed), this.loadTransmitters(hasMissed)];
-    const answers = await Promise.allSettled(parts);
-    for (const answer of answers) if (answer.status === 'rejected') console.error(answer.reason);
-    return answers.every(({ status }) => status === 'fulfilled');
-  }
-
-  /** Without an answer the graph begins empty. After a break it begins anew, with the minutes that it lacks. */
-  private async loadMinutes(hasMissed: boolean): Promise<void> {
-    try {
-      const answer = await PlayerBiometrics.getStatsForTimePeriodByIntervals({ ...this.of, minuteInterval: 1 });
-      this.history = answer?.playerLoadIntervalGraphArray ?? [];
-      if (hasMissed) this.showHistory();
-    } finally {
-      if (this.histories === 0) this.showHistory();
+  /** Asks for the server's figures again and again, until the feed stops or begins anew. */
+  private async keepUp(): Promise<void> {
+    const turn = ++this.turn;
+    await this.look(true);
+    if (turn === this.turn) this.clock.start();
+    for (let pause = pauses.first; ; pause *= 2) {
+      const { isPartlyHidden } = this.team;
+      await after(Math.min(pause, isPartlyHidden ? pauses.longestOfHidden : pauses.longest));
+      if (turn !== this.turn || this.teamSessionDoc?.completedAt) return;
+      await this.look(isPartlyHidden !== false);
     }
   }
 
-  private showHistory(): void {
+  /** What each player has done, and with `ofTeam` also the team as a whole and its minutes. */
+  private async look(ofTeam: boolean): Promise<void> {
+    const { turn, of } = this;
+    const askedAt = Date.now();
+    const take = async <T>(asked: Promise<T | undefined>, use: (answer: T | undefined) => void) => {
+      const answer = await asked.catch((error) => void console.error(error));
+      if (turn === this.turn) use(answer ?? undefined);
+    };
+    await Promise.all([
+      ofTeam && take(PlayerBiometrics.getStatsForTimePeriodByIntervals({ ...of, minuteInterval: 1 }), this.showMinutes),
+      ofTeam && take(recordedTeam(of), this.showTeam),
+      take(recordedTransmitters(of), (answer) => this.showTransmitters(answer, askedAt)),
+    ]);
+  }
+
+  /** Without an answer the graph begins empty, or stays as it is. */
+  private showMinutes = (answer: { playerLoadIntervalGraphArray?: readonly MinutePoint[] } | undefined): void => {
+    if (!answer && this.histories > 0) return;
+    this.history = answer?.playerLoadIntervalGraphArray ?? [];
     runInAction(() => {
       this.histories++;
     });
-  }
+  };
 
-  private async loadTeam(hasMissed: boolean): Promise<void> {
-    const { turn } = this;
-    const answer = await recordedTeam(this.of);
+  private showTeam = (answer: Recorded | undefined): void => {
     if (!answer) return;
     const { teamSessionDoc, rows } = answer;
     const { startedAt, completedAt, actualTotalDurationSecs } = teamSessionDoc;
-    this.teamSessionDoc = teamSessionDoc;
     const [row] = rows;
     if (startedAt && !completedAt) {
       this.clock.set((Date.now() - startedAt.getTime()) / 1000);
-      if (turn === this.turn) this.clock.start();
+      this.clock.start();
     } else if (row) {
       this.clock.set(actualTotalDurationSecs ?? 0);
     }
-    if (row)
-      this.team.preloadTeam(
-        averagesOfTeam(row),
-        Math.max(row.totalDistance, hasMissed ? this.team.totalDistance : 0),
-        row.playerIds.includes(''),
-      );
-  }
+    if (row) this.team.preloadTeam(averagesOfTeam(row), row.totalDistance, row.playerIds.includes(''));
+  };
 
-  private async loadTransmitters(hasMissed: boolean): Promise<void> {
-    const answer = await recordedTransmitters(this.of);
-    if (answer) this.team.preload(answer.rows.map(wearerOf), hasMissed);
+  private showTransmitters(answer: Recorded | undefined, askedAt: number): void {
+    if (answer) {
+      this.teamSessionDoc = answer.teamSessionDoc;
+      this.team.preload(answer.rows.map(wearerOf), askedAt);
+    }
+    const { early = [] } = this;
+    this.early = undefined;
+    for (const packet of early) this.registerTAPStore(packet);
   }
 }

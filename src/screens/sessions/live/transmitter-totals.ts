@@ -112,28 +112,25 @@ export class LiveTransmitterTotalsRecord {
     return this.shareOf(this.rightQuadLoad, this.rightHamstringLoad, this.rightGluteLoad);
   }
 
-  add(packet: LivePacket, { activeTimePlayerLoad, lowMovement }: CountingRules): void {
-    const { load, distance, jumps, speed, acceleration, muscle, dateStamp, totalTime = 0 } = packet;
-    const { traditionalPlayerLoad = 0 } = load ?? {};
-    const { three = 0, four = 0, five = 0 } = distance?.distanceZones ?? {};
-    if (traditionalPlayerLoad > activeTimePlayerLoad) this.totalActiveTime += totalTime;
-    this.totalDistance += distance?.totalDistance ?? 0;
-    this.traditionalPlayerLoad += traditionalPlayerLoad / 100;
-    this.distanceSpeed345 += five + four + three;
-    this.numJumps += jumps?.numJumps ?? 0;
+  /** Returns what the packet adds to the figures that the server has, too. */
+  add(packet: LivePacket, rules: CountingRules): RecordedTotals {
+    const { jumps, muscle, dateStamp } = packet;
+    const counted = countedOf(packet, rules);
+    this.count(counted);
     this.lastUpdate = dateStamp;
     if (muscle) this.addMuscles(muscle);
-    this.addMovement(acceleration?.positiveAcceleration?.avgAcceleration, lowMovement);
-    this.addMovement(acceleration?.deceleration?.avgDeceleration, lowMovement);
-    this.maxSpeed = Math.max(this.maxSpeed, speed?.maxSpeed ?? 0);
     const height = jumps?.avgJumpHeight ?? 0;
     if (height > 0) this.prevJumps = [precisionRound(height, 1), ...this.prevJumps].slice(0, 3);
     this.revision++;
+    return counted;
   }
 
-  /** Takes over what the server knows better: it has also what was sent while nobody here heard it. */
-  raiseTo(recorded: RecordedTotals): void {
-    for (const name of recordedNames) this[name] = Math.max(this[name], recorded[name]);
+  /** Takes over what the server has summed, and adds the packets that it hadn't counted yet. */
+  goOnFrom(recorded: RecordedTotals, uncounted: readonly RecordedTotals[]): void {
+    for (const name of summedNames) this[name] = recorded[name];
+    // The server knows the highest mean of a packet, not the highest speed in it.
+    this.maxSpeed = Math.max(this.maxSpeed, recorded.maxSpeed);
+    for (const counted of uncounted) this.count(counted);
     this.revision++;
   }
 
@@ -143,11 +140,9 @@ export class LiveTransmitterTotalsRecord {
     this.revision++;
   }
 
-  /** By how much the player speeds up or slows down. */
-  private addMovement(change = 0, lowMovement: number): void {
-    if (change > 350) this.numHighMovement++;
-    else if (change > 250) this.numMediumMovement++;
-    else if (change >= lowMovement) this.numLowMovement++;
+  private count(counted: RecordedTotals): void {
+    for (const name of summedNames) this[name] += counted[name];
+    this.maxSpeed = Math.max(this.maxSpeed, counted.maxSpeed);
   }
 
   private addMuscles(readings: Partial<Record<Muscle, number>>): void {
@@ -169,17 +164,36 @@ export class LiveTransmitterTotalsRecord {
   }
 }
 
-const recordedNames = [
+const summedNames = [
   'totalActiveTime',
   'totalDistance',
   'distanceSpeed345',
   'traditionalPlayerLoad',
   'numJumps',
-  'maxSpeed',
   'numHighMovement',
   'numMediumMovement',
   'numLowMovement',
 ] as const satisfies readonly (keyof RecordedTotals)[];
+
+function countedOf(packet: LivePacket, { activeTimePlayerLoad, lowMovement }: CountingRules): RecordedTotals {
+  const { load, distance, jumps, speed, acceleration, totalTime = 0 } = packet;
+  const { traditionalPlayerLoad = 0 } = load ?? {};
+  const { three = 0, four = 0, five = 0 } = distance?.distanceZones ?? {};
+  /** By how much the player speeds up and slows down. */
+  const changes = [acceleration?.positiveAcceleration?.avgAcceleration, acceleration?.deceleration?.avgDeceleration];
+  const movements = (holds: (change: number) => boolean) => changes.filter((change = 0) => holds(change)).length;
+  return {
+    totalActiveTime: traditionalPlayerLoad > activeTimePlayerLoad ? totalTime : 0,
+    totalDistance: distance?.totalDistance ?? 0,
+    distanceSpeed345: five + four + three,
+    traditionalPlayerLoad: traditionalPlayerLoad / 100,
+    numJumps: jumps?.numJumps ?? 0,
+    maxSpeed: speed?.maxSpeed ?? 0,
+    numHighMovement: movements((change) => change > 350),
+    numMediumMovement: movements((change) => change > 250 && change <= 350),
+    numLowMovement: movements((change) => change >= lowMovement && change <= 250),
+  };
+}
 
 const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 

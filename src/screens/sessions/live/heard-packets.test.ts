@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import { HeardPackets } from './heard-packets';
+import { LiveTransmitterTotalsRecord } from './transmitter-totals';
+
+test('beside the figures of the server count the packets that it had not stored yet', () => {
+  vi.useFakeTimers({ now: 0 });
+  const heard = new HeardPackets();
+  const counted = new LiveTransmitterTotalsRecord('tap');
+  /** Returns which ones are new. */
+  const hear = (...ids: string[]) =>
+    ids.filter((clientId) => {
+      if (heard.has(clientId)) return false;
+      heard.add({ clientId, transmitterId: 'tap', counted });
+      return true;
+    });
+  const beside = (latest: readonly string[], askedAt: number) =>
+    heard.beside(latest, askedAt).map(({ clientId }) => clientId);
+
+  expect(hear('long stored', 'a', 'a')).toEqual(['long stored', 'a']);
+  vi.setSystemTime(60_000);
+  hear('stored', 'on its way');
+  const askedAt = Date.now();
+  // The answer takes a while, in which more is measured.
+  vi.setSystemTime(100_000);
+  hear('next');
+  expect(beside(['stored', 'still to be heard'], askedAt)).toEqual(['on its way', 'next']);
+  expect(hear('still to be heard', 'stored', 'next', 'new')).toEqual(['new']);
+  expect(beside(['on its way', 'next'], Date.now())).toEqual(['new']);
+});

@@ -1,0 +1,41 @@
+import { storedWithin } from '../../../model/packets/packet';
+import type { RecordedTotals } from './transmitter-totals';
+
+interface HeardPacket {
+  clientId: string;
+  transmitterId: string;
+  /** What it adds to the figures that the server has, too. */
+  counted: RecordedTotals;
+}
+
+/** Milliseconds: longer than the server takes to say which packets it has. */
+const remembered = 4 * storedWithin;
+
+/**
+ * The packets that were heard lately. The server's figures hold most of them, too: each is known by its id, so that it counts
+ * once, whichever way it comes first.
+ */
+export class HeardPackets {
+  private readonly heard = new Map<string, HeardPacket & { at: number }>();
+  private stored: ReadonlySet<string> = new Set();
+
+  /** Whether the packet is counted already. */
+  has = (clientId: string): boolean => this.heard.has(clientId) || this.stored.has(clientId);
+
+  add(packet: HeardPacket): void {
+    const at = Date.now();
+    for (const [clientId, earlier] of this.heard) {
+      if (earlier.at > at - remembered) break;
+      this.heard.delete(clientId);
+    }
+    this.heard.set(packet.clientId, { ...packet, at });
+  }
+
+  /** Those that the server hadn't stored when it was asked for its figures. `latest` are the last ones in there. */
+  beside(latest: readonly string[], askedAt: number): HeardPacket[] {
+    this.stored = new Set(latest);
+    const isMissing = ({ clientId, at }: HeardPacket & { at: number }) =>
+      at > askedAt - storedWithin && !this.stored.has(clientId);
+    return [...this.heard.values()].filter(isMissing);
+  }
+}
