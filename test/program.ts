@@ -9,6 +9,7 @@ import { buildClient } from '../scripts/build.js';
 import { type RunningServer, startServer } from '../src/app/server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import makeEmptyDatabase, { emptyDatabase } from './empty-database';
+import { lag } from './lag';
 import { borrowDatabase, haveClientBuilt } from './shared';
 
 export const phone = { width: 390, height: 844 };
@@ -24,6 +25,7 @@ export interface Visit {
 
 /** Starts the whole program, as built, on a free port and a new database. `stop` leaves nothing behind. */
 export async function startProgram(environment: NodeJS.ProcessEnv = {}): Promise<RunningServer> {
+  if (process.env.TEST_LAG) lag(Number(process.env.TEST_LAG));
   await Promise.all([makeEmptyDatabase(), haveClientBuilt()]);
   const dataDir = await mkdtemp(join(tmpdir(), 'program-'));
   const server = await startServer(

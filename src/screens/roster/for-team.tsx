@@ -5,12 +5,24 @@ import { LoadingIndicator } from '../../ui/loading-indicator';
 import { NoTeam } from './no-team';
 
 /**
+ * A form of the current team, which it can't be sent without. Only a new device, or one right after a login, has to wait for
+ * the team.
+ */
+export const formForTeam = <Inputs extends object>(Form: ComponentType<Inputs & { teamId: string }>) =>
+  observer(function FormForTeam(inputs: Inputs) {
+    const { user, teamId } = masterController;
+    if (teamId) return <Form {...inputs} teamId={teamId} />;
+    return user ? <NoTeam /> : <LoadingIndicator />;
+  });
+
+/**
  * A screen about the current team. It begins when the team and its clock are known: after a login or a reload they take a moment
  * to arrive, and the days with which a screen begins would be the device's.
  */
-export const forTeam = (Screen: ComponentType<{ teamId: string }>) =>
-  observer(function ForTeam() {
+export const forTeam = (Screen: ComponentType<{ teamId: string }>) => {
+  const OfTeam = formForTeam(Screen);
+  return observer(function ForTeam() {
     const { user, teamId } = masterController;
-    if (!user) return <LoadingIndicator />;
-    return teamId ? <Screen key={teamId} teamId={teamId} /> : <NoTeam />;
+    return user ? <OfTeam key={teamId} /> : <LoadingIndicator />;
   });
+};

@@ -9,7 +9,6 @@ import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
 import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
-import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { ChoiceList } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks } from '../../ui/kit/following';
@@ -19,6 +18,7 @@ import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
+import { formForTeam } from './for-team';
 
 interface GroupFormInputs {
   edit?: boolean;
@@ -27,15 +27,16 @@ interface GroupFormInputs {
 }
 
 /** Makes a group of the current team, or edits the one that the path names. */
-export const GroupForm = observer(function GroupForm({ edit = false, inOneList = false }: GroupFormInputs) {
-  const teamId = Team.getCurrentTeamId();
-  const { groupId = '' } = router.place.parameters;
-  const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
-  const playerDocs = Player.getMyPlayers(account.userId, teamId ?? undefined);
-  const myGroup = edit ? groups().get(groupId) : undefined;
-  if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, inOneList, ready }} />;
-  return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
-});
+export const GroupForm = formForTeam<GroupFormInputs>(
+  observer(function GroupForm({ teamId, edit = false, inOneList = false }) {
+    const { groupId = '' } = router.place.parameters;
+    const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
+    const playerDocs = Player.getMyPlayers(account.userId, teamId);
+    const myGroup = edit ? groups().get(groupId) : undefined;
+    if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, inOneList, ready }} />;
+    return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
+  }),
+);
 
 export const AddGroupForm = () => <GroupForm inOneList />;
 export const EditGroupForm = () => <GroupForm edit />;

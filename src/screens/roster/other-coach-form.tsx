@@ -9,7 +9,6 @@ import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
-import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
 import { ChoiceList } from '../../ui/kit/choice-list';
@@ -20,6 +19,7 @@ import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
+import { formForTeam } from './for-team';
 
 interface Inputs {
   coachId?: string;
@@ -27,25 +27,26 @@ interface Inputs {
 }
 
 /** Gives another coach access to the current team, or changes it. */
-export const AddOtherCoachesForm = observer(function AddOtherCoachesForm({ coachId, mode = 'add' }: Inputs) {
-  const teamId = Team.getCurrentTeamId() ?? '';
-  const ready = useSubscriptions(
-    ['getMyPlayers', teamId || null],
-    ['getMyGroups', teamId || null],
-    ['getOtherCoachesForTeam', teamId || null],
-  );
-  const [otherCoachDoc] = coachId ? OtherCoaches.getOtherCoachById({ otherCoachId: coachId }) : [];
-  const teamAccess = OtherCoaches.getAccessForTeam({ otherCoachId: coachId, teamId });
-  const offered = {
-    myGroups: Group.getMyGroups(account.userId, teamId),
-    // An assistant hands on what it sees itself.
-    playerDocs: Player.getMyPlayers(account.userId, teamId),
-  };
-  if (mode === 'add') return <Form teamId={teamId} {...offered} />;
-  if (otherCoachDoc && teamAccess)
-    return <Form key={coachId} teamId={teamId} {...offered} edited={{ otherCoachDoc, teamAccess }} />;
-  return ready && masterController.user ? <Empty>This coach has no access to the team.</Empty> : <LoadingIndicator />;
-});
+export const AddOtherCoachesForm = formForTeam<Inputs>(
+  observer(function AddOtherCoachesForm({ teamId, coachId, mode = 'add' }) {
+    const ready = useSubscriptions(
+      ['getMyPlayers', teamId],
+      ['getMyGroups', teamId],
+      ['getOtherCoachesForTeam', teamId],
+    );
+    const [otherCoachDoc] = coachId ? OtherCoaches.getOtherCoachById({ otherCoachId: coachId }) : [];
+    const teamAccess = OtherCoaches.getAccessForTeam({ otherCoachId: coachId, teamId });
+    const offered = {
+      myGroups: Group.getMyGroups(account.userId, teamId),
+      // An assistant hands on what it sees itself.
+      playerDocs: Player.getMyPlayers(account.userId, teamId),
+    };
+    if (mode === 'add') return <Form teamId={teamId} {...offered} />;
+    if (otherCoachDoc && teamAccess)
+      return <Form key={coachId} teamId={teamId} {...offered} edited={{ otherCoachDoc, teamAccess }} />;
+    return ready && masterController.user ? <Empty>This coach has no access to the team.</Empty> : <LoadingIndicator />;
+  }),
+);
 
 const choices: Readonly<Record<PlayerAccess, string>> = {
   all_players: 'All Players',

@@ -14,7 +14,6 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
-import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
 import { onEscape } from '../../ui/confirm-delete';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
@@ -25,18 +24,20 @@ import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { PhoneNumberField } from '../../ui/phone-number-field';
+import { formForTeam } from './for-team';
 
 /** Adds a player to the current team, or edits the one that the path names. */
-export const PlayerForm = observer(function PlayerForm({ edit = false }: { edit?: boolean }) {
-  const teamId = Team.getCurrentTeamId();
-  const { playerId = '' } = router.place.parameters;
-  const ready = useSubscriptions(['getMyPlayers', teamId]);
-  const groups = teamId ? Group.getTeamGroups(teamId) : [];
-  if (!edit) return <AddPlayer groups={groups} />;
-  const player = Player.getPlayer(playerId, account.userId, teamId ?? undefined);
-  if (player) return <EditPlayer key={playerId} player={player} groups={groups} />;
-  return ready && masterController.user ? <Empty>This player doesn't exist.</Empty> : <LoadingIndicator />;
-});
+export const PlayerForm = formForTeam<{ edit?: boolean }>(
+  observer(function PlayerForm({ teamId, edit = false }) {
+    const { playerId = '' } = router.place.parameters;
+    const ready = useSubscriptions(['getMyPlayers', teamId]);
+    const groups = Group.getTeamGroups(teamId);
+    if (!edit) return <AddPlayer groups={groups} />;
+    const player = Player.getPlayer(playerId, account.userId, teamId);
+    if (player) return <EditPlayer key={playerId} player={player} groups={groups} />;
+    return ready && masterController.user ? <Empty>This player doesn't exist.</Empty> : <LoadingIndicator />;
+  }),
+);
 
 type Names = Required<Pick<PlayerDoc, 'firstName' | 'lastName' | 'cellPhone'>> & { playerNumber: string };
 

@@ -195,6 +195,31 @@ test('what others tick while a form is open stays ticked', async () => {
   expect((await groups.get(_id))?.players).toEqual(['lea', 'leo']);
 });
 
+test('a form of the team on a new device begins when its team has come', async () => {
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const page = await program.open({
+    path: '/main/coach/players/add',
+    userId: 'ann',
+    onOpen: (opened) =>
+      opened.routeWebSocket('**', (socket) => {
+        const server = socket.connectToServer();
+        server.onMessage(async (text) => {
+          if (String(text).includes('"lions"')) await arrived;
+          socket.send(text);
+        });
+      }),
+  });
+  await page.getByRole('progressbar').waitFor();
+  expect(await page.getByLabel('First Name').count()).toBe(0);
+  arrive();
+  await page.getByLabel('First Name').fill('Soon');
+  await tap(page, 'Add Player');
+  await expect.poll(() => players.findOne({ firstName: 'Soon' })).toMatchObject({ teams: ['lions'] });
+});
+
 test("a club secretary's spreadsheet becomes players", async () => {
   const page = await program.open({ path: '/main/coach/settings/importplayers', userId: 'ann' });
   // As Windows writes it: another order of columns, quoted names, an empty line, letters in its own code.

@@ -10,6 +10,7 @@ import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
+import { formForTeam } from '../roster/for-team';
 import '../settings/lists.css';
 import './catalogue.css';
 
@@ -63,22 +64,23 @@ const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
   </div>
 );
 
-export const NewTag = observer(function NewTag({ mode }: { mode?: 'edit' }) {
-  const teamId = Team.getCurrentTeamId() ?? '';
-  const { tagId = '' } = router.place.parameters;
-  const tag = useLoaded(
-    mode === 'edit' && teamId ? `${teamId} ${tagId}` : undefined,
-    async () => (await TeamSessionTag.getTagById({ teamId, tagId })) ?? null,
-  );
-  if (mode !== 'edit') return <TagForm teamId={teamId} />;
-  return (
-    <LoadedView of={tag} failure="The tag could not be loaded.">
-      {(found) =>
-        found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This team has no such tag.</Empty>
-      }
-    </LoadedView>
-  );
-});
+export const NewTag = formForTeam<{ mode?: 'edit' }>(
+  observer(function NewTag({ teamId, mode }) {
+    const { tagId = '' } = router.place.parameters;
+    const tag = useLoaded(
+      mode === 'edit' ? `${teamId} ${tagId}` : undefined,
+      async () => (await TeamSessionTag.getTagById({ teamId, tagId })) ?? null,
+    );
+    if (mode !== 'edit') return <TagForm teamId={teamId} />;
+    return (
+      <LoadedView of={tag} failure="The tag could not be loaded.">
+        {(found) =>
+          found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This team has no such tag.</Empty>
+        }
+      </LoadedView>
+    );
+  }),
+);
 
 const types: Readonly<Record<string, string>> = { '': 'Any', practice: 'Practice', game: 'Game' };
 

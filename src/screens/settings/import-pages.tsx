@@ -2,13 +2,13 @@ import Button from '@mui/material/Button';
 import { type ReactNode, useRef } from 'react';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { Player } from '../../model/roster/player.client';
-import { Team } from '../../model/roster/team.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import { TeamSession } from '../../model/sessions/team-session.client';
 import { serverOrigin } from '../../platform/phone-shell';
 import { BusyForm } from '../../ui/busy-form';
 import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
+import { formForTeam } from '../roster/for-team';
 import './import-pages.css';
 
 /** Pages that fill a team from a spreadsheet. The file is only read here; the server makes records of it. */
@@ -58,7 +58,7 @@ const Help = () => (
   </p>
 );
 
-export const ImportPlayers = () => (
+export const ImportPlayers = formForTeam(({ teamId }) => (
   <ImportPage
     button="Import Players"
     send={(contents) => {
@@ -66,7 +66,7 @@ export const ImportPlayers = () => (
       const back = unlessLeft(Navigation.goBack);
       return save(
         async () => {
-          imported = await Player.addPlayerByCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' });
+          imported = await Player.addPlayerByCSV({ contents, teamId });
           return imported;
         },
         () => {
@@ -96,20 +96,19 @@ export const ImportPlayers = () => (
       </>
     )}
   </ImportPage>
-);
+));
 
 /** Milliseconds in which the server has the new session ready for its editor. */
 const pause = 1000;
 
-export const ImportSessions = () => (
+export const ImportSessions = formForTeam(({ teamId }) => (
   <ImportPage
     button="Import Session"
     send={async (contents) => {
       let teamSessionId = '';
       const edit = unlessLeft(() => router.load(pathOf(ROUTES.TEAM_SESSION_EDIT_WITH_TAGS, { teamSessionId })));
       const send = async () => {
-        teamSessionId =
-          (await TeamSession.addSessionsFromCSV({ contents, teamId: Team.getCurrentTeamId() ?? '' })) ?? '';
+        teamSessionId = (await TeamSession.addSessionsFromCSV({ contents, teamId })) ?? '';
         return teamSessionId || undefined;
       };
       const imported = await save(send, () => {}, 'No session was imported. Please look at the file and try again.');
@@ -127,4 +126,4 @@ export const ImportSessions = () => (
       </>
     )}
   </ImportPage>
-);
+));

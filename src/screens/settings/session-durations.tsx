@@ -14,6 +14,7 @@ import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
+import { formForTeam } from '../roster/for-team';
 import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */
@@ -71,19 +72,20 @@ const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
 
 const types: Readonly<Record<SessionType, string>> = { practice: 'Practice', weights: 'Weights', game: 'Game' };
 
-export const NewSessionDuration = observer(function NewSessionDuration({ mode }: { mode?: 'edit' }) {
-  const teamId = Team.getCurrentTeamId() ?? '';
-  const { sessionId = '' } = router.place.parameters;
-  const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>
-    Session.getSessionForTeamById({ teamId, sessionId }),
-  );
-  if (mode !== 'edit') return <DurationForm teamId={teamId} />;
-  return (
-    <LoadedView of={session} failure="The session could not be loaded.">
-      {(found) => <DurationForm teamId={teamId} session={found} />}
-    </LoadedView>
-  );
-});
+export const NewSessionDuration = formForTeam<{ mode?: 'edit' }>(
+  observer(function NewSessionDuration({ teamId, mode }) {
+    const { sessionId = '' } = router.place.parameters;
+    const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>
+      Session.getSessionForTeamById({ teamId, sessionId }),
+    );
+    if (mode !== 'edit') return <DurationForm teamId={teamId} />;
+    return (
+      <LoadedView of={session} failure="The session could not be loaded.">
+        {(found) => <DurationForm teamId={teamId} session={found} />}
+      </LoadedView>
+    );
+  }),
+);
 
 function DurationForm({ teamId, session }: { teamId: string; session?: SessionDoc }) {
   const [sessionDate, setDate] = useState(
