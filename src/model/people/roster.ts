@@ -130,14 +130,19 @@ export const fullNameOf = ({ firstName, lastName }: Named): string => [firstName
 export const listedNameOf = ({ firstName, lastName }: Named): string =>
   [lastName, firstName].filter(Boolean).join(', ');
 
+/** Both names, that one first. */
+const bothNames = { lastName: listedNameOf, firstName: fullNameOf };
+
 /**
- * As those who know them call the players of a list: by the last name, with the first one where several have the same. Who
- * has no last name goes by the first.
+ * As those who know them call the players of a list: by the last name, with the first one where several have the same, or the
+ * other way round. Who has no such name goes by the other.
  */
-export function shortNames(list: Iterable<Named>): (player: Named) => string {
-  const bearers = groupBy(list, ({ lastName }) => lastName);
-  return (player) =>
-    player.lastName && (bearers.get(player.lastName)?.length ?? 0) < 2 ? player.lastName : listedNameOf(player);
+export function shortNames(list: Iterable<Named>, by: keyof typeof bothNames = 'lastName'): (player: Named) => string {
+  const bearers = groupBy(list, (player) => player[by]);
+  return (player) => {
+    const name = player[by];
+    return name && (bearers.get(name)?.length ?? 0) < 2 ? name : bothNames[by](player);
+  };
 }
 
 export interface PlayerDoc extends Doc {

@@ -1,6 +1,5 @@
-import { fullNameOf, type TeamDoc } from '../../model/people/roster';
+import { shortNames, type TeamDoc } from '../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../model/results/player-averages.server';
-import { groupBy } from '../../platform/group-by';
 import { activeTime, muscleFields, muscleShares, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
 import { distanceCell, twoDecimals } from './table/cells';
 import type { ColumnDefinition } from './table/table-utils';
@@ -77,26 +76,18 @@ export function playerFigures(of: Place, record: PlayerLoadAveragesRecord, team:
 
 type Records = readonly PlayerLoadAveragesRecord[];
 
-/** Who has each first name, list by list. */
-const bearers = new WeakMap<Records, ReadonlyMap<string | null | undefined, ReadonlySet<string>>>();
+/** How each list calls its players. */
+const names = new WeakMap<Records, ReturnType<typeof shortNames>>();
 
-function bearersIn(records: Records) {
-  const found =
-    bearers.get(records) ??
-    new Map(
-      [...groupBy(records, ({ firstName }) => firstName)].map(([name, own]) => [
-        name,
-        new Set(own.map((record) => keyOf(record, 'playerId'))),
-      ]),
-    );
-  bearers.set(records, found);
-  return found;
-}
-
-/** As a list calls its players: by the first name, as far as that tells them apart. */
-export function calledIn(records: Records, { firstName, lastName }: PlayerLoadAveragesRecord): string {
-  const isAlone = (bearersIn(records).get(firstName)?.size ?? 0) < 2;
-  return firstName && isAlone ? firstName : fullNameOf({ firstName: firstName ?? '', lastName: lastName ?? '' });
+/** As a list of records calls the player, who may have several in it. */
+export function calledIn(records: Records, record: PlayerLoadAveragesRecord): string {
+  let nameOf = names.get(records);
+  if (!nameOf) {
+    const players = new Map(records.map((one) => [keyOf(one, 'playerId'), one]));
+    nameOf = shortNames(players.values(), 'firstName');
+    names.set(records, nameOf);
+  }
+  return nameOf(record);
 }
 
 type Key = 'playerId' | 'sessionType' | 'dayOfWeek' | 'teamSessionId' | 'year' | 'month' | 'day';
