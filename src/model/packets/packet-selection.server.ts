@@ -1,3 +1,4 @@
+import { partsOf } from '../../platform/parts';
 import { query } from '../../platform/store/database.server';
 import { dayLength } from '../../platform/time/spans';
 import { column } from '../expressions.server';
@@ -60,10 +61,7 @@ export const pieceSize = { packets: { much: 30_000, little: 80_000 }, players: 5
 export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSize.packets): Promise<PacketSelection[]> {
   // To count those of a session takes longer than to ask for each few of its players.
   if (!of.teamSessionId && (await hasAtMost(pieceSize.packets[asked], of))) return [of];
-  const inPieces = (ids: readonly string[]) =>
-    Array.from({ length: Math.ceil(ids.length / pieceSize.players) }, (_, index) =>
-      ids.slice(index * pieceSize.players, (index + 1) * pieceSize.players),
-    );
+  const inPieces = (ids: readonly string[]) => [...partsOf(ids, pieceSize.players)];
   const wearers = of.transmitterIds
     ? inPieces(of.transmitterIds).map((transmitterIds) => ({ ...of, transmitterIds }))
     : inPieces(of.playerIds ?? (await playersIn(of))).map((playerIds) => ({ ...of, playerIds }));

@@ -1,3 +1,4 @@
+import { partsOf } from '../../platform/parts';
 import { numbersOf, timesOf } from '../../platform/store/bulk-arrays.server';
 import { query } from '../../platform/store/database.server';
 import { prepareToo } from '../../platform/store/store.server';
@@ -79,8 +80,7 @@ const insertion = `
 /** Stores packets and returns the ids of those that are new: one with a known `clientId` is the same packet again. */
 export async function insertPackets(packets: readonly NewPacket[]): Promise<string[]> {
   const stored: string[] = [];
-  for (let start = 0; start < packets.length; start += batch) {
-    const next = packets.slice(start, start + batch);
+  for (const next of partsOf(packets, batch)) {
     const values = columns.map((column) => arrayOf(next, column));
     const rows = await query<{ clientId: string }>(insertion, [...values, next.map(sentOf)]);
     for (const { clientId } of rows) stored.push(clientId);

@@ -1,5 +1,6 @@
 import { Dice } from '../../platform/dice';
 import { newId } from '../../platform/ids';
+import { partsOf } from '../../platform/parts';
 import { sum } from '../../platform/statistics';
 import type { StoragePacket } from './packet';
 import { type FlatTransmitterPacketRecord, TransmitterData } from './transmitter-data';
@@ -203,8 +204,7 @@ export class SimulatedWearer {
   }
 }
 
-const inMinutes = (seconds: readonly Second[]): Second[][] =>
-  Array.from({ length: Math.ceil(seconds.length / 60) }, (_, index) => seconds.slice(index * 60, (index + 1) * 60));
+const inMinutes = (seconds: readonly Second[]): Second[][] => [...partsOf(seconds, 60)];
 
 type Zoned<Name extends string> = Record<`${Name}${1 | 2 | 3 | 4 | 5}`, number>;
 

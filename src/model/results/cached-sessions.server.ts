@@ -1,9 +1,10 @@
+import { partsOf } from '../../platform/parts';
 import { query } from '../../platform/store/database.server';
 import { type Day, dayOf } from '../../platform/time/zones';
 import { fromText, toText } from '../../platform/values';
 import { headCoachZone } from '../people/zones.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
-import { playerRowTable } from './player-rows.server';
+import { playerRowTable, sessionsAtATime } from './player-rows.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
 /** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */
@@ -41,11 +42,11 @@ export async function cachedSessions({
   if (found.length === 0) return [];
   const zone = await headCoachZone(teamId);
   const sessions: CachedSession[] = [];
-  for (let start = 0; start < found.length; start += atATime) {
+  for (const some of partsOf(found, sessionsAtATime)) {
     const rows = await query<{ doc: string }>(
       `select doc - 'tags' as doc from unnest($1::text[]) with ordinality as wanted (id, nth)
        join "teamSessions" on _id = id order by nth`,
-      [found.slice(start, start + atATime).map(({ id }) => id)],
+      [some.map(({ id }) => id)],
     );
     for (const { doc } of rows) {
       const session = fromText(doc) as TeamSessionDoc;
@@ -65,9 +66,6 @@ export type PlayerSession<F extends Figure = never, S = CachedSession> = Record<
   playerLastName: string | null;
 };
 
-/** So many sessions are read at a time, so that others are answered in between. */
-const atATime = 50;
-
 /** The players' rows of the sessions, in their order, with the figures that are asked for. */
 export async function playerSessions<const F extends Figure, S extends { _id: string }>(
   sessions: readonly S[],
@@ -76,8 +74,7 @@ export async function playerSessions<const F extends Figure, S extends { _id: st
 ): Promise<PlayerSession<F, S>[]> {
   const found: PlayerSession<F, S>[] = [];
   const names = figures.map((name) => `"${name}"`).join(', ');
-  for (let start = 0; start < sessions.length; start += atATime) {
-    const some = sessions.slice(start, start + atATime);
+  for (const some of partsOf(sessions, sessionsAtATime)) {
     const rows = await query<Omit<PlayerSession<F, S>, 'session'> & { nth: number }>(
       `select nth::int, "playerId", "playerFirstName", "playerLastName", ${names}
        from unnest($1::text[]) with ordinality as wanted (id, nth) join "${playerRowTable}" on "teamSessionId" = id

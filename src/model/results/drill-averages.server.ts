@@ -1,8 +1,10 @@
 import { groupBy } from '../../platform/group-by';
+import { partsOf } from '../../platform/parts';
 import { sum } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import type { CachedSession } from './cached-sessions.server';
 import { type MuscleZone, muscleZones } from './player-days.server';
+import { sessionsAtATime } from './player-rows.server';
 
 /** A drill by its name, over all its runs, with the team's sums. Times are in milliseconds but for whole ones, in seconds. */
 export type DrillAveragesRecord = Record<Figure, number> & {
@@ -38,14 +40,10 @@ const columns = (expression: (name: string, figure: string) => string) =>
 /** The runs of a drill in some of the sessions. */
 type Runs = Record<Figure | 'runs' | 'seconds', number> & { name: string; nths: number[] };
 
-/** So many sessions are read at a time, so that others are answered in between. */
-const atATime = 50;
-
 /** The drills of these sessions by their names. One that brought next to no load isn't among them. */
 export async function drillAverages(sessions: readonly CachedSession[]): Promise<DrillAveragesRecord[]> {
   const found: (Runs & { sessions: CachedSession[] })[] = [];
-  for (let start = 0; start < sessions.length; start += atATime) {
-    const some = sessions.slice(start, start + atATime);
+  for (const some of partsOf(sessions, sessionsAtATime)) {
     for (const runs of await runsIn(some.map(({ _id }) => _id))) {
       found.push({ ...runs, sessions: runs.nths.flatMap((nth) => some[nth - 1] ?? []) });
     }

@@ -1,3 +1,4 @@
+import { partsOf } from '../../platform/parts';
 import { mapInPieces } from '../../platform/pieces.server';
 import { query } from '../../platform/store/database.server';
 import { dateOf } from '../../platform/time/calendar';
@@ -57,8 +58,8 @@ async function forFew<Row>(asked: Asked, ask: (asked: Asked) => Promise<Row[]>):
   if (few > 25) return ask(asked);
   const playerIds = asked.playerIds ?? (await playersIn(sessions.map(({ _id }) => _id)));
   const rows: Row[] = [];
-  for (let start = 0; start < playerIds.length; start += few) {
-    for (const row of await ask({ ...asked, playerIds: playerIds.slice(start, start + few) })) rows.push(row);
+  for (const some of partsOf(playerIds, few)) {
+    for (const row of await ask({ ...asked, playerIds: some })) rows.push(row);
   }
   return rows;
 }

@@ -1,4 +1,5 @@
 import { groupBy } from '../../platform/group-by';
+import { partsOf } from '../../platform/parts';
 import { numbersOf } from '../../platform/store/bulk-arrays.server';
 import { query, transaction } from '../../platform/store/database.server';
 import { prepareToo } from '../../platform/store/store.server';
@@ -103,16 +104,17 @@ export interface PlayerRows {
   ofDrills: Map<string, SessionSummaryByTagByPlayerRecord[]>;
 }
 
-/** So many sessions are read at a time, so that others are answered in between. */
-const atATime = 10;
+/** So many sessions are read at a time, so that others are answered in between: fewer with every figure of their players. */
+export const sessionsAtATime = 50;
+const wholeAtATime = 10;
 
 /** The rows of each session that has some. */
 export async function playerRowsOf(teamSessionIds: readonly string[]): Promise<Map<string, PlayerRows>> {
   const found = new Map<string, PlayerRows>();
-  for (let start = 0; start < teamSessionIds.length; start += atATime) {
+  for (const some of partsOf(teamSessionIds, wholeAtATime)) {
     const rows = await query<Row>(
       `select * from "${playerRowTable}" where "teamSessionId" = any($1::text[]) order by "teamSessionId", place`,
-      [teamSessionIds.slice(start, start + atATime)],
+      [some],
     );
     for (const [teamSessionId, ofSession] of groupBy(rows, (row) => row.teamSessionId)) {
       found.set(teamSessionId, rowsOfSession(ofSession));
@@ -144,10 +146,10 @@ function recordOfDrill(row: Row): SessionSummaryByTagByPlayerRecord {
 /** The players who have rows in the sessions. */
 export async function playersIn(teamSessionIds: readonly string[]): Promise<string[]> {
   const found = new Set<string>();
-  for (let start = 0; start < teamSessionIds.length; start += 5 * atATime) {
+  for (const some of partsOf(teamSessionIds, sessionsAtATime)) {
     const rows = await query<{ playerId: string }>(
       `select distinct "playerId" from "${playerRowTable}" where "teamSessionId" = any($1::text[]) and "tagName" is null`,
-      [teamSessionIds.slice(start, start + 5 * atATime)],
+      [some],
     );
     for (const { playerId } of rows) found.add(playerId);
   }
