@@ -164,6 +164,17 @@ test('a screen whose code does not load leaves the rest of the page in place', a
   await page.getByLabel('Team Name').waitFor();
 });
 
+test('a page whose code an update of the server has taken away loads anew, and shows what was asked for', async () => {
+  const { coachId } = await coachOf('Lions');
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: coachId,
+    onOpen: (opened) => opened.route('**/team-forms-*.js', (route) => route.fulfill({ status: 404 }), { times: 1 }),
+  });
+  await visit(page, ROUTES.ADD_TEAM);
+  await page.getByLabel('Team Name').waitFor();
+});
+
 test('feedback that the server refuses can be sent again', async () => {
   const page = await program.open({ path: '/feedback' });
   const message = page.getByLabel('Your Message');

@@ -1,9 +1,9 @@
 import { readdir, utimes } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import fastify, { type FastifyInstance } from 'fastify';
-import sirv from 'sirv';
+import sirv, { type Options } from 'sirv';
 import { log } from '../log.server';
 import { settings } from '../settings.server';
 import { query } from '../store/database.server';
@@ -93,28 +93,41 @@ async function builtPages(web: FastifyInstance, clientDir: string): Promise<Page
   web.addHook('onClose', async () => clearInterval(daily));
 
   const home = await linksToHome(clientDir);
-  const files = sirv(clientDir, {
-    brotli: true,
-    gzip: true,
-    etag: true,
-    setHeaders: (response, path) => {
-      // The name of an asset changes with its content.
-      const isAsset = path.startsWith('/assets/');
-      response.setHeader('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
-    },
-  });
+  const files = sirv(clientDir, sending);
+  const earlierAssets = await assetsBefore(clientDir);
   return (request, response) => {
     response.setHeader('content-security-policy', contentPolicy(request));
     if (!isRange(request.headers.range)) delete request.headers.range;
     files(request, response, () => {
-      if (request.url?.startsWith('/assets/')) {
-        response.writeHead(404).end();
-        return;
-      }
+      if (request.url?.startsWith('/assets/')) return earlierAssets(request, response);
       if (request.url?.startsWith('/main')) response.setHeader('link', home);
       request.url = '/';
       files(request, response);
     });
+  };
+}
+
+const sending: Options = {
+  brotli: true,
+  gzip: true,
+  etag: true,
+  setHeaders: (response, path) => {
+    // The name of an asset changes with its content.
+    const isAsset = path.startsWith('/assets/');
+    response.setHeader('cache-control', isAsset ? 'public, max-age=31536000, immutable' : 'no-cache');
+  },
+};
+
+/** Pages that were open during an update still ask for the code of the build that they came with. */
+async function assetsBefore(clientDir: string): Promise<Pages> {
+  const builds = dirname(clientDir);
+  const before = (await readdir(builds)).filter((name) => name !== basename(clientDir));
+  // These aren't in use: a later build may remove them, so each request looks for itself.
+  const folders = before.map((name) => sirv(join(builds, name), { ...sending, dev: true }));
+  return (request, response) => {
+    const ask = ([folder, ...others]: typeof folders): void =>
+      folder ? folder(request, response, () => ask(others)) : void response.writeHead(404).end();
+    ask(folders);
   };
 }
 
