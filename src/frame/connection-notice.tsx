@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { server } from '../platform/server.client';
+import { LoadingIndicator } from '../ui/loading-indicator';
 
 /** A break shorter than this is over before anybody could read of it. */
 const patience = 1500;
@@ -21,3 +22,11 @@ export const ConnectionNotice = observer(function ConnectionNotice() {
     </div>
   );
 });
+
+/** What a page without bars shows until it is here: nothing else there would tell why it doesn't come. */
+export const WaitingAlone = () => (
+  <>
+    <ConnectionNotice />
+    <LoadingIndicator />
+  </>
+);

@@ -2,13 +2,13 @@ import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Logo } from '../ui/logo';
-import { ConnectionNotice } from './connection-notice';
+import { ConnectionNotice, WaitingAlone } from './connection-notice';
 import { MasterView } from './master-view';
 import { router } from './navigation';
 import { OlderLayout } from './older-layouts';
 import { page } from './page';
 import { usePageTitle } from './page-title';
-import { Broken, FailureBoundary } from './region';
+import { Broken, FailureBoundary, Waiting } from './region';
 import './frame.css';
 
 /** All that the page shows: the layout that the route has chosen, with its screen. */
@@ -40,7 +40,11 @@ function laidOut() {
     // Pages that the server prints, and those that are all their own.
     case 'Bare':
     case 'CoachReportLayout':
-      return <Titled title={settings.headerTitle}>{content}</Titled>;
+      return (
+        <Titled title={settings.headerTitle}>
+          <Waiting value={<WaitingAlone />}>{content}</Waiting>
+        </Titled>
+      );
     case 'Welcome':
       return (
         <Titled title={settings.headerTitle}>

@@ -55,8 +55,8 @@ const changes = (count: number) => [
   {
     key: 'players-vs-team',
     values: Array.from({ length: count }, (_, index) => ({
-      x: 0.8 * (chance(index) - 0.5),
-      y: 0.8 * (chance(index + 40) - 0.5),
+      x: 0.4 * (chance(index) - 0.5),
+      y: 0.4 * (chance(index + 40) - 0.5),
       label: `${index + 1}`,
     })),
   },
@@ -236,7 +236,7 @@ export const examples: Examples = {
       }}
     />
   ),
-  'Player Distribution': <ScatterPlot chartId={1} graphData={changes(24)} showLabels />,
+  'Player Distribution': <ScatterPlot chartId={1} graphData={changes(60)} showLabels />,
   'Group Distribution': (
     <ScatterPlot chartId={2} graphData={changes(4)} forceScatterX={[-0.25, 0.25]} forceScatterY={[-0.25, 0.25]} />
   ),

@@ -17,6 +17,7 @@ import { TimeField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
 import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
+import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
 
 const audiences: Readonly<Record<AnnouncementDoc['audience'], string>> = {
@@ -84,6 +85,7 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
         {audience === 'player_groups' && (
           <>
             <SectionBar>My Groups</SectionBar>
+            {myGroups.length === 0 && <Empty>There are no groups yet.</Empty>}
             <ChoiceList
               choices={myGroups.map(({ _id, groupName }) => ({ id: _id, label: groupName ?? '' }))}
               chosen={groupArray}
@@ -94,6 +96,7 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
         {audience === 'some_players' && (
           <>
             <SectionBar>All Players</SectionBar>
+            {playerDocs.length === 0 && <Empty>There are no players yet.</Empty>}
             <ChoiceList
               choices={playerDocs.map((player) => ({ id: player._id, label: fullNameOf(player) }))}
               chosen={playerArray}

@@ -1,9 +1,11 @@
 import PeopleIcon from '@mui/icons-material/People';
+import Button from '@mui/material/Button';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { answerOf } from '../../frame/answers';
 import { masterController } from '../../frame/master-controller';
+import { goTo } from '../../frame/navigation';
 import type { PlayerDoc } from '../../model/people/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
@@ -123,7 +125,15 @@ export const TeamAddMultiplePlayerWeightsContainer = observer(function TeamAddMu
   const loaded = useLoadedOf({ userId, teamId }, (of) => load(of, weights), kept);
   return (
     <LoadedView of={loaded} failure="The weights could not be loaded.">
-      {(found) => <TeamAddMultiplePlayerWeightsView {...found} />}
+      {(found) =>
+        found.sections.some(({ players }) => players.length > 0) ? (
+          <TeamAddMultiplePlayerWeightsView {...found} />
+        ) : (
+          <Empty action={<Button onClick={() => goTo('ADD_PLAYER')}>Add New Player</Button>}>
+            There are no players yet.
+          </Empty>
+        )
+      }
     </LoadedView>
   );
 });

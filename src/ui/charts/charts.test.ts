@@ -38,8 +38,8 @@ test.each([
 function illegible(): string[] {
   return [...document.querySelectorAll('svg.chart')].flatMap((chart) => {
     const card = chart.closest('.card')?.getBoundingClientRect();
-    // Points of a cloud lie where they lie, and slanting names lie in each other's boxes.
-    const texts = [...chart.querySelectorAll('text:not(.label, [transform*=rotate])')].map((element) => ({
+    // Slanting names lie in each other's boxes.
+    const texts = [...chart.querySelectorAll('text:not([transform*=rotate])')].map((element) => ({
       text: `${element.textContent}`,
       box: element.getBoundingClientRect(),
     }));

@@ -41,7 +41,7 @@ export const Correlations = forTeam(function Correlations({ teamId }) {
             })}
           </div>
         ) : (
-          <Empty>No two questions moved together in the last seven days.</Empty>
+          <Empty>In the last seven days no two questions moved together, or too few surveys were answered.</Empty>
         )
       }
     </LoadedView>

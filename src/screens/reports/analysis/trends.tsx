@@ -28,7 +28,7 @@ export const Trends = forTeam(function Trends({ teamId }) {
                 <ZScoreGraph
                   chartId={`graph_${id}`}
                   graphData={question}
-                  chartWidth={520}
+                  chartWidth={640}
                   chartHeight={150}
                   zone={zone}
                 />

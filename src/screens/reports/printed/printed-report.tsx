@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
-import { ConnectionNotice } from '../../../frame/connection-notice';
+import { WaitingAlone } from '../../../frame/connection-notice';
 import { router } from '../../../frame/navigation';
 import type { Place } from '../../../frame/router';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { Empty, Failed } from '../../../ui/kit/states';
-import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { NoReport } from './sheets';
 
 /** What a report's address says. */
@@ -50,15 +49,7 @@ function ReportAt<Report>({
   });
   if (answer) return children(answer, address);
   if (answer === null) return <NoReport>{missing(address)}</NoReport>;
-  // A page that prints has no bar of the app, which would tell why nothing comes.
-  if (loading || !failed) {
-    return (
-      <>
-        <ConnectionNotice />
-        <LoadingIndicator />
-      </>
-    );
-  }
+  if (loading || !failed) return <WaitingAlone />;
   return (
     <NoReport>
       <Failed retry={reload}>The report could not be loaded.</Failed>

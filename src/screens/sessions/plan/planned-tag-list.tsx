@@ -24,6 +24,7 @@ export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
   const [isNaming, setNaming] = useState(false);
   const [newName, setNewName] = useState('');
   const { plannedDuration, plannedLoad } = updateTagArray(tags);
+  const available = tagsForType(catalogue, type);
   const add = (tag: PlannedTagRecord) => change((before) => [...before, tag]);
   const addNew = () => {
     add(plannedOnce(newName));
@@ -33,8 +34,9 @@ export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
   return (
     <>
       <h2 className="form-card__heading">Available Tags</h2>
+      {available.length === 0 && <p className="card__note">No tags yet. Add the drills of this session here:</p>}
       <div className="plan__tags">
-        {tagsForType(catalogue, type).map((tag) => (
+        {available.map((tag) => (
           <Pill key={tag._id} chosen={false} onTouchTap={() => add(plannedFrom(tag))}>
             {tag.name}
           </Pill>

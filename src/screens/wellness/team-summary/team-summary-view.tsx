@@ -49,7 +49,7 @@ export function TeamSummaryView({ summary }: { summary: TeamSummaryRecord }) {
   const surveyed = summary.activeTeamSurveys.length > 0 ? surveyCompletion : undefined;
   const answering = surveyed && surveyed.totalPlayerIdsAlltime > 0 ? surveyed : undefined;
   return (
-    <div className="home">
+    <div className={answering ? 'home' : 'home home--early'}>
       {answering && summary.teamGroups.totalCount > 0 && (
         <GroupsCard totalCount={summary.teamGroups.totalCount} onTouchTap={() => goTo('TEAM_GROUPS_LIST')} />
       )}

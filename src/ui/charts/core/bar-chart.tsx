@@ -30,6 +30,8 @@ export interface BarChartInputs extends Omit<FrameInputs, 'summary' | 'children'
   positions?: Pick<PositionAxis, 'title' | 'turn' | 'isHidden'>;
   /** Tells a bar's figure to who points at it. */
   hasTips?: boolean;
+  /** The bars are still on their way. */
+  isWaiting?: boolean;
   /** What lies over the bars. */
   over?: (plot: Placed) => ReactNode;
 }
@@ -40,7 +42,7 @@ const unnamed = ({ value }: ChartBar) => ({ label: '', value });
 /** One bar a place. */
 export function BarChart(inputs: BarChartInputs) {
   const { name, bars, cover = [], ticks = () => [], isLabelled = () => true, figure, ...rest } = inputs;
-  const { values, positions, hasTips, over, ...frame } = rest;
+  const { values, positions, hasTips, isWaiting, over, ...frame } = rest;
   const range = rangeOver([0, ...cover, ...bars.map(({ value }) => value)]);
   const places = bars.map((_, index) => index);
   const write = figure ?? String;
@@ -66,6 +68,7 @@ export function BarChart(inputs: BarChartInputs) {
             figure && [{ labels: bars.flatMap(({ value }, at) => (value === 0 ? [] : { at, text: figure(value) })) }]
           }
           tip={hasTips ? tip : undefined}
+          isEmpty={bars.length === 0 && !isWaiting}
         >
           {(plot) => (
             <>

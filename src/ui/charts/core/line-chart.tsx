@@ -70,6 +70,7 @@ export function LineChart({ lines, values = {}, positions, hasLegend, tipTitle, 
             values={{ ...values, text, range, ticks: ticks(range) }}
             positions={{ ...positions, places: { from: span[0], to: span[1] }, labels, isHidden: !positions }}
             tip={tipTitle && { places: [...new Set(places)], show }}
+            isEmpty={!isLive && points.every(({ value }) => value === undefined)}
           >
             {(plot) =>
               lines.map(({ color, points: own, isDashed }, index) => (

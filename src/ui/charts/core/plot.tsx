@@ -6,11 +6,13 @@ import { type Tip, Tips } from './tips';
 interface PlotInputs extends LayoutInputs {
   /** What is told of a place that somebody points at. */
   tip?: Tip | undefined;
+  /** There is nothing to draw, which is said in its place: lines around nothing look like a fault. */
+  isEmpty?: boolean;
   children: (plot: Placed) => ReactNode;
 }
 
 /** What all charts have: a few grey lines with their values, and the rows of figures and labels below. */
-export function Plot({ tip, children, ...inputs }: PlotInputs) {
+export function Plot({ tip, isEmpty, children, ...inputs }: PlotInputs) {
   const { plot, ticks, titles, figures, names, turn } = layoutOf(inputs);
   const { values, rightValues, room } = inputs;
   return (
@@ -31,10 +33,21 @@ export function Plot({ tip, children, ...inputs }: PlotInputs) {
         children(plot)
       )}
       <ZeroLine axis={values} plot={plot} />
+      {isEmpty && (
+        <text
+          className="chart__empty"
+          x={(plot.left + plot.right) / 2}
+          y={(plot.top + plot.bottom) / 2}
+          dy="0.35em"
+          textAnchor="middle"
+        >
+          No data
+        </text>
+      )}
       {figures.map(({ line, title, labels, color }) => (
         <g key={line} transform={`translate(0 ${line})`}>
           {title && <text>{title}</text>}
-          {color && <rect x={plot.left - 18} y={-9} width={10} height={10} rx={2} fill={color} />}
+          {color && labels.length > 0 && <rect x={plot.left - 18} y={-9} width={10} height={10} rx={2} fill={color} />}
           {labels.map(({ at, x, text }) => (
             <text key={at} className="chart__value" x={x} textAnchor="middle">
               {text}

@@ -12,7 +12,7 @@ import { DiscreteBarChartView } from './discrete-bar-chart-view';
 import { LineChartGraph } from './line-chart-graph';
 
 interface ChangeInputs {
-  /** One series: how far each day with answers lay above or below the usual, as a fraction. */
+  /** One series, or none while it is on its way: how far each day with answers lay above or below the usual, as a fraction. */
   data: readonly { key: string; values: readonly { value: number; color?: string; day: Date }[] }[];
   height?: number;
 }
@@ -33,7 +33,12 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
       }}
       width="100%"
       height={height ?? (isWide ? 142 : 100)}
-      chartModifier={() => ({ cover: [-0.5, 0.5], ticks: endsWith(0, 1), values: { text: readable } })}
+      chartModifier={() => ({
+        cover: [-0.5, 0.5],
+        ticks: endsWith(0, 1),
+        values: { text: readable },
+        isWaiting: data.length === 0,
+      })}
     />
   );
 });

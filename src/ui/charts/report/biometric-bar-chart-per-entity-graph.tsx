@@ -93,6 +93,7 @@ export function BiometricBarChartPerEntityGraph(first: EntityGraphInputs) {
           ) : (
             <Plot
               room={room}
+              isEmpty={labels.length === 0}
               values={{
                 range,
                 ticks: ticksBetween(...range, 4),

@@ -81,6 +81,7 @@ export function ReportMultiBarLineGraph<Point extends ChartPointRecord>(inputs: 
         {(room) => (
           <Plot
             room={room}
+            isEmpty={places.length === 0}
             values={{
               range: left,
               ticks: ticksBetween(...left, 4),

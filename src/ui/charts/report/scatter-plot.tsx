@@ -5,6 +5,7 @@ import { colors } from '../../colors';
 import { ChartFrame } from '../core/chart-frame';
 import { rangeOver, ticksBetween } from '../core/ranges';
 import type { ChartPointRecord, ChartSeriesRecord } from '../core/series';
+import { labelsOf } from './scatter-labels';
 import './scatter-plot.css';
 
 interface ScatterInputs {
@@ -53,6 +54,8 @@ export function ScatterPlot(inputs: ScatterInputs) {
             });
             const [left = 0, right = 0] = x.range();
             const [bottom = 0, top = 0] = y.range();
+            const spots = points.map((point) => ({ x: x(point.x), y: y(point.y), text: point.label }));
+            const texts = showLabels ? labelsOf(spots, { left, right, top, bottom, em: room.em }) : [];
             return (
               <>
                 <Axis
@@ -84,22 +87,21 @@ export function ScatterPlot(inputs: ScatterInputs) {
                   tickFormat={twoDecimals}
                 />
                 <path d={`M${left} ${y(0)}H${right}M${x(0)} ${top}V${bottom}`} stroke="#000" />
+                <path
+                  className="scatter__lines"
+                  d={texts.map(({ x: toX, y: toY, from }) => from && `M${from.x} ${from.y}L${toX} ${toY}`).join('')}
+                />
                 {points.map((point, index) => (
                   // biome-ignore lint/suspicious/noArrayIndexKey: a point is its position
                   <g key={index} transform={`translate(${x(point.x)} ${y(point.y)})`}>
                     <Mark isDown={point.y < 0} />
-                    {showLabels && (
-                      // Away from the middle, where most players are.
-                      <text
-                        className="label"
-                        x={point.x < 0 ? -10 : 10}
-                        dy="0.35em"
-                        textAnchor={point.x < 0 ? 'end' : 'start'}
-                      >
-                        {point.label}
-                      </text>
-                    )}
                   </g>
+                ))}
+                {texts.map(({ text, ...at }, index) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a text is its position
+                  <text key={index} className="label" x={at.x} y={at.y} dy="0.35em" textAnchor="middle">
+                    {text}
+                  </text>
                 ))}
               </>
             );
