@@ -20,6 +20,7 @@ import { startJobs, stopJobs } from '../platform/jobs/jobs.server';
 import { readSettings, useSettings } from '../platform/settings.server';
 import type { DatabaseOptions } from '../platform/store/database.server';
 import { closeStore, openStore } from '../platform/store/store.server';
+import { prepareFolders, startUpkeep } from '../platform/upkeep.server';
 import { offer } from './offer.server';
 
 export interface ServerOptions extends Pick<DatabaseOptions, 'dumpFile' | 'running'> {
@@ -46,6 +47,7 @@ export async function startServer(
   };
 
   try {
+    await prepareFolders();
     await openStore({ url: databaseUrl, dataDir, ...database });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
@@ -66,6 +68,7 @@ export async function startServer(
     scheduleTeamSessionDataRefresh();
     Gateway.scheduleGatewayDeviceCleanup();
     startKeepingStreams();
+    startUpkeep();
     await startPassingDays();
     return { url: rootUrl, stop };
   } catch (error) {

@@ -1,8 +1,9 @@
-import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { Failure } from './failure';
 import { newId } from './ids';
 import { settings } from './settings.server';
+import { daysAgo } from './time/spans';
 
 /** Writes a file directly into the folder for exports. A name that would lead out of it is refused. */
 export async function writeExport(name: string, content: string): Promise<void> {
@@ -27,6 +28,17 @@ export async function writeLongExport(name: string, lines: AsyncIterable<string>
   } finally {
     await file.close();
     await rm(unfinished, { force: true });
+  }
+}
+
+/** What the end of the process has cut off: nobody goes on with it. */
+export async function removeUnfinishedExports(): Promise<void> {
+  const { exportDir } = settings();
+  const names = await readdir(exportDir).catch(() => []);
+  for (const name of names.filter((name) => /\.csv\.\w{17}$/.test(name))) {
+    const path = join(exportDir, name);
+    const written = await stat(path).catch(() => undefined);
+    if (written && written.mtime < daysAgo(1)) await rm(path, { force: true });
   }
 }
 

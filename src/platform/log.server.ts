@@ -14,11 +14,15 @@ export const log = {
   end: (text: string): void => void process.stderr.write(line(text)),
 };
 
-/** Most of what a line quotes comes from outside: it is cut. Mail addresses are for nobody who reads it. */
+/** Most of what a line quotes comes from outside: it is cut. Mail addresses and phone numbers are for nobody who reads it. */
 function shown(text: string, longest: number): string {
   const cut = text.length > longest ? `${text.slice(0, longest)}… (${text.length} characters)` : text;
-  return cut.replace(/[^\s"'<>(),:;=@]{1,64}@[\w-]+(\.[\w-]+)+/g, '…@…');
+  return cut.replace(mailAddress, '…@…').replace(phoneNumber, '…');
 }
+
+const mailAddress = /[^\s"'<>(),:;=@]{1,64}@[\w-]+(\.[\w-]+)+/g;
+/** As people write it, as it is stored, and with its country. What has more digits is a time. */
+const phoneNumber = /(?<![\w.])(\+\d{8,15}|\(?\d{3}\)?[ .-]?\d{3}[ .-]?\d{4})(?!\w)/g;
 
 /** Characters that are written at once, and then each second. */
 const pace = { atOnce: 1_000_000, perSecond: 2000 };

@@ -28,9 +28,13 @@ test('a line quotes little, names no address, and errors are written however muc
   log.info(`Asked for ${'x'.repeat(1_000_000)}`);
   log.info('Mail for "ann.smith+club@zoo.example.org" failed');
   log.error('No mail', new Error('550 <ann@zoo.example.org>: unknown'));
+  log.info('{"phoneNumber":"2025550123","url":"/verify/(202) 555-0123?again=1","at":{"$date":1797470293571}}');
+  log.error('No text', new Error('+12025550123 is unknown'));
   expect(lines[0]?.length).toBeLessThan(1100);
   expect(lines.slice(1).join()).not.toMatch(/ann|zoo/);
   expect(lines[1]).toContain('Mail for "…@…" failed');
+  expect(lines.slice(3).join()).not.toMatch(/555/);
+  expect(lines[3]).toContain('1797470293571');
 
   for (let count = 0; count < 2000; count++) log.info('x'.repeat(1000));
   lines.length = 0;

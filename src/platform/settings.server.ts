@@ -10,28 +10,32 @@ import { appleKey, googleCredentials } from './outgoing/push-credentials.server'
 type Settings = Readonly<ReturnType<typeof readSettings>>;
 
 const flag = z
-  .enum(['true', 'false', '1', '0', ''])
+  .enum(['true', 'false', '1', '0', ''], 'must be true or false')
   .optional()
   .transform((value) => value === 'true' || value === '1');
 const text = z
   .string()
   .optional()
   .transform((value) => value?.trim() || undefined);
+const textOr = (otherwise: string) => text.transform((value = otherwise) => value);
 const address = (protocols: string[]) =>
-  text.refine((value) => value === undefined || protocols.includes(protocolOf(value)), {
-    error: `must be an address that starts with ${protocols.map((name) => `${name}//`).join(' or ')}`,
+  text.superRefine((value, context) => {
+    if (value === undefined || (protocols.includes(protocolOf(value)) && isReadable(value))) return;
+    const beginnings = protocols.map((protocol) => `${protocol}//`);
+    context.addIssue(
+      beginnings.some((beginning) => value.startsWith(beginning))
+        ? "can't be read. Signs in a password are written so: %23 for #, %2F for /, %3F for ?, %25 for %"
+        : `must be an address that starts with ${beginnings.join(' or ')}`,
+    );
   });
 
 const variables = z.object({
-  PORT: z
-    .string()
-    .regex(/^\d{1,5}$/, 'must be a port number')
-    .default('3000')
+  PORT: textOr('3000')
     .transform(Number)
-    .refine((port) => port > 0 && port < 65536, 'must be a port number'),
-  HOST: z.string().min(1).default('127.0.0.1'),
+    .refine((port) => Number.isInteger(port) && port > 0 && port < 65536, 'must be a port number'),
+  HOST: textOr('127.0.0.1'),
   ROOT_URL: address(['http:', 'https:']),
-  DATA_DIR: z.string().min(1).default('data'),
+  DATA_DIR: textOr('data'),
   EXPORT_DIR: text,
   DATABASE_URL: address(['postgres:', 'postgresql:']),
   MAIL_URL: address(['smtp:', 'smtps:']),
@@ -137,5 +141,14 @@ function protocolOf(value: string): string {
     return new URL(value).protocol;
   } catch {
     return '';
+  }
+}
+
+/** A single percent sign in a password is found out only when somebody needs the password. */
+function isReadable(value: string): boolean {
+  try {
+    return decodeURIComponent(value) !== '';
+  } catch {
+    return false;
   }
 }

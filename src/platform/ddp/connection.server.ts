@@ -109,7 +109,7 @@ export class Connection implements Caller, Subscriber {
   /** A subscription has let go of its documents. One that everyone has is tried again when another user signs in. */
   failed(subscription: Subscription, error: unknown): void {
     const { id, publication } = subscription;
-    const wireError = asWireError(error, `publication ${publication.name}`);
+    const wireError = asWireError(error, `publication ${publication.name}`, this);
     if (id !== undefined && this.forget(id, subscription)) this.send({ msg: 'nosub', id, error: wireError });
   }
 
@@ -196,7 +196,7 @@ export class Connection implements Caller, Subscriber {
       // It begins in its turn, so that it sees what the calls before it have done, above all a login.
       this.turns.add(() => void this.begin(id, subscription));
     } catch (error) {
-      this.send({ msg: 'nosub', id, error: asWireError(error, 'subscription') });
+      this.send({ msg: 'nosub', id, error: asWireError(error, 'subscription', this) });
     }
   }
 
@@ -264,7 +264,7 @@ export class Connection implements Caller, Subscriber {
         this.socket.send(await writtenInPieces(`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}'));
       } else this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
     } catch (error) {
-      this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`) });
+      this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`, this) });
     }
     this.questions.delete(question);
     if (holdsUpNext) this.turns.goOn();
@@ -343,11 +343,11 @@ const isRequest = ({ id, params = [] }: { id: unknown; params?: unknown }, name:
   isText(id) && isText(name) && name !== '' && Array.isArray(params);
 
 /** A coded failure as it stands; of any other error the caller learns nothing, and its text is for the log. */
-function asWireError(error: unknown, where: string): WireError {
+function asWireError(error: unknown, where: string, { userId, connectionId }: Caller): WireError {
   if (error instanceof Failure) {
     const { error: code, reason, details, message } = error;
     return { error: code, message, ...(reason !== undefined && { reason }), ...(details !== undefined && { details }) };
   }
-  log.error(`The ${where} failed`, error);
+  log.error(`The ${where} failed for ${userId ? `user ${userId}` : `device ${connectionId}`}`, error);
   return { error: 500, reason: 'Internal server error', message: 'Internal server error [500]' };
 }

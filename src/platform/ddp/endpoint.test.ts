@@ -246,7 +246,7 @@ test('neither arguments nor the text of a failure leave the server, and argument
   vi.restoreAllMocks();
   expect(answer.error).toEqual({ error: 500, reason: 'Internal server error', message: expect.any(String) });
   expect(JSON.stringify(answer)).not.toContain('fire');
-  expect(written.join('')).toContain('The method fail failed: Error: The database is on fire');
+  expect(written.join('')).toMatch(/The method fail failed for device \w+: Error: The database is on fire/);
   expect(written.join('')).not.toContain('my secret');
 });
 

@@ -176,14 +176,15 @@ async function work(stopped: AbortSignal): Promise<void> {
   }
 }
 
-/**
- * No other process works on this database, so a job that counts as running was left by one that ended. Those that were given
- * up a month ago go: a mail can hold a whole file.
- */
-async function releaseJobs(): Promise<void> {
+/** Jobs that were given up a month ago: a mail can hold a whole file. */
+export async function forgetFailedJobs(): Promise<void> {
   await query(
     `delete from graphile_worker._private_jobs where attempts >= max_attempts and run_at < now() - interval '30 days'`,
   );
+}
+
+/** No other process works on this database, so a job that counts as running was left by one that ended. */
+async function releaseJobs(): Promise<void> {
   await query(
     `select from graphile_worker.force_unlock_workers(
       array(select distinct locked_by from graphile_worker.jobs where locked_by is not null))`,

@@ -5,7 +5,7 @@ import { useStore } from '../../../test/store';
 import { log } from '../log.server';
 import { query, transaction } from '../store/database.server';
 import { startJobs, stopJobs } from './jobs.server';
-import { jobKind } from './queue.server';
+import { forgetFailedJobs, jobKind } from './queue.server';
 
 /** The worker of the moment, to have it give up as it does after a long failure of the database. */
 let worker: WorkerPool | undefined;
@@ -198,9 +198,8 @@ test('a job that has settled isn’t run again, whatever happens to it then', as
 
   // Nor does what it held stay for good.
   await query(`update graphile_worker._private_jobs set run_at = now() - interval '31 days'`);
-  await stopJobs();
-  startJobs();
-  await vi.waitFor(async () => expect(await query('select from graphile_worker._private_jobs')).toEqual([]));
+  await forgetFailedJobs();
+  expect(await query('select from graphile_worker._private_jobs')).toEqual([]);
 });
 
 test('long jobs leave places for others, and a failed one is tried again after its pause', async () => {

@@ -70,7 +70,7 @@ export async function openDatabase({ url, running, lost = endProcess, ...folder 
 function poolOf(options: pg.PoolConfig): pg.Pool {
   const pool = new pg.Pool({ ...options, pipeline: true });
   pool.on('connect', (client) => {
-    client.on('error', (error) => log.error('A database connection failed', error));
+    client.on('error', ({ message }) => log.error(`A database connection failed: ${message}`));
     // With the usual 4 MB the packets of a day are sorted on the disk before they are summed.
     client.query("set work_mem = '16MB'").catch(() => {});
   });

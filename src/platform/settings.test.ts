@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { readSettings } from './settings.server';
+
+test.each([
+  ['DATABASE_URL', 'mysql://monitor@localhost/monitor', 'starts with postgres:// or postgresql://'],
+  ['DATABASE_URL', 'postgres://monitor:pass#word@localhost/monitor', '%23 for #'],
+  ['DATABASE_URL', 'postgres://monitor:100%@localhost/monitor', '%25 for %'],
+  ['MAIL_URL', 'mail.example.org:587', 'starts with smtp:// or smtps://'],
+  ['TRUST_PROXY', 'yes', 'must be true or false'],
+  ['PORT', '3000x', 'must be a port number'],
+])('the wrong setting %s=%s is named, with what is right', (name, value, reason) => {
+  expect(() => readSettings({ [name]: value })).toThrow(`The setting ${name} `);
+  expect(() => readSettings({ [name]: value })).toThrow(reason);
+});
+
+test('settings that are empty, as a file of them may have some, count as left out', () => {
+  const names = ['PORT', 'HOST', 'DATA_DIR', 'DATABASE_URL', 'MAIL_URL', 'TRUST_PROXY'];
+  const { pdfSignature: _, ...empty } = readSettings(Object.fromEntries(names.map((name) => [name, ''])));
+  expect(readSettings({})).toMatchObject(empty);
+});
