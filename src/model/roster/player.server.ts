@@ -1,16 +1,12 @@
 import { z } from 'zod';
-import { recordsOfCsv } from '../../platform/csv';
 import { flag, id, ids, longText, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
-import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { sendPush } from '../../platform/outgoing/push.server';
-import { isTooLong, nationalDigits, refuseLongNumber } from '../../platform/phone-number';
-import type { NewDoc } from '../../platform/store/collection.server';
+import { refuseLongNumber } from '../../platform/phone-number';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
-import { toText } from '../../platform/values';
 import { headCoachOf, seesChoice, teamsOf } from '../people/access';
 import {
   administrator,
@@ -21,78 +17,31 @@ import {
   coachOfTeams,
   isCaller,
   openPlayers,
-  ownerFor,
   phoneOrCoach,
   signedIn,
   userIfAny,
 } from '../people/access.server';
 import { groups, players, teams } from '../people/records.server';
-import { fullNameOf, type PlayerDoc, transmitterOf, type UserId } from '../people/roster';
+import { type PlayerDoc, transmitterOf, type UserId } from '../people/roster';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from '../people/visible';
 import { mayReassign } from '../sensors/transmitter-access.server';
 import { surveyInstances } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
-import { keepPlayersInSight } from './own-additions.server';
+import { addPlayer, addPlayerByCSV, joinTeam, loadFixture } from './new-players.server';
 import { forgetPhone, type PhoneDoc, phoneOf, savePhone } from './phones.server';
-import { takeProof } from './player-verification.server';
 import { pushSurvey, sendPlayerSurveyNotification } from './survey-notice.server';
-
-interface NewPlayer {
-  firstName?: string;
-  lastName?: string;
-  cellPhone?: string;
-  playerNumber?: string | null;
-  surveysEnabled?: boolean;
-  announcementsEnabled?: boolean;
-  /** Whoever adds the player; the signed-in user unless named. */
-  coachId?: string;
-  teamId?: string;
-}
 
 /** The athletes of a head coach. Assistants see them through their entries for the teams. */
 export const Player = {
+  addPlayer,
+  addPlayerByCSV,
+  loadFixture,
+
   getPlayerById: ({ playerId }: { playerId: string }) => players.get(playerId),
 
   getPlayerByTransmitterId: ({ transmitterId }: { transmitterId: string }) => players.findOne({ transmitterId }),
 
   getPlayerByPhone: (cellPhone: string) => players.findOne({ cellPhone }),
-
-  async addPlayer({ coachId, teamId, ...player }: NewPlayer): Promise<string> {
-    refuseLongNumber(player.cellPhone);
-    const [playerId = ''] = await addPlayers([player], { coachId: coachId ?? callerId(), teamId });
-    return playerId;
-  },
-
-  /**
-   * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order, and returns how many
-   * players that were.
-   */
-  async addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<number> {
-    const rows = recordsOfCsv(contents);
-    const named = rows.filter(({ FirstName, LastName, PhoneNumber }) => FirstName || LastName || PhoneNumber);
-    if (rows.length > 0 && named.length === 0) {
-      throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
-    }
-    const isLong = (row: Record<string, string | undefined>) =>
-      Object.values(row).some((cell = '') => cell.length > 1000);
-    if (named.some(isLong)) throw new Failure('large-table', 'The file holds a text that is no name');
-    const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
-      firstName,
-      lastName,
-      cellPhone: nationalDigits(cellPhone ?? ''),
-      playerNumber: null,
-    }));
-    const wrong = listed.filter(({ cellPhone }) => isTooLong(cellPhone)).map(fullNameOf);
-    if (wrong.length > 0) {
-      throw new Failure(
-        'long-number',
-        `No players were imported: the phone number of ${wrong[0]} has more than 10 digits`,
-      );
-    }
-    // A row that stands in the file twice is one player.
-    const different = new Map(listed.map((player) => [toText(player), player]));
-    return (await addPlayers([...different.values()], { coachId: callerId(), teamId })).length;
-  },
 
   async getMyPlayers(coachId: UserId = callerId(), teamId?: string): Promise<PlayerDoc[]> {
     return players.find(await playersOf(rosterOf, coachId, teamId), byLastName);
@@ -182,51 +131,7 @@ export const Player = {
   /** For trying an Android phone by its token. */
   sendMe: (token: string): Promise<void> =>
     sendPush({ token, service: 'GCM', title: 'Hello', text: 'world', badge: 1 }),
-
-  /** Three players to try things with. */
-  loadFixture: (coachId: string): Promise<string[]> =>
-    players.insertMany(
-      [
-        { firstName: 'Sam', lastName: 'Sample', playerNumber: '17' },
-        { firstName: 'Tom', lastName: 'Trial', playerNumber: '22' },
-        { firstName: 'Max', lastName: 'Model', playerNumber: '45' },
-      ].map((player) => newPlayer(player, coachId)),
-    ),
 };
-
-const newPlayer = (
-  player: Omit<NewPlayer, 'coachId' | 'teamId'>,
-  coach: string,
-  teamId?: string,
-): NewDoc<PlayerDoc> => ({
-  ...player,
-  coach,
-  teams: teamId ? [teamId] : [],
-  created: new Date(),
-});
-
-/** Of a head coach, on all teams: several times those of a large club. Screens and notices go through them all. */
-const mostPlayers = 3000;
-
-const addPlayers = (
-  added: readonly Omit<NewPlayer, 'coachId' | 'teamId'>[],
-  { coachId, teamId }: { coachId: UserId; teamId: string | undefined },
-): Promise<string[]> =>
-  transaction(async () => {
-    const coach = await coachFor(coachId, teamId);
-    if ((await players.count({ coach })) + added.length > mostPlayers) {
-      throw new Failure('too-many-players', `A coach has ${mostPlayers} players at most`);
-    }
-    const playerIds = await players.insertMany(added.map((player) => newPlayer(player, coach, teamId)));
-    await keepPlayersInSight({ coachId, teamId }, playerIds);
-    return playerIds;
-  });
-
-async function coachFor(userId: UserId, teamId: string | undefined): Promise<string> {
-  const owner = await ownerFor(userId, teamId);
-  if (!owner) throw new Failure('unknown-coach', 'A player belongs to a coach');
-  return owner;
-}
 
 /** One of the rules of what a coach sees, with the stored groups that it depends on. */
 async function playersOf(rule: PlayerRule, coachId: UserId, teamId: string | undefined): Promise<Selector<PlayerDoc>> {
@@ -266,15 +171,6 @@ async function mayUpdate(playerId: string, fields: z.output<typeof changes>): Pr
   return coachOfTeams(teamIds.filter((teamId) => !player.teams.includes(teamId)));
 }
 
-/** Whoever isn't signed in joins a team as its player, with a phone number that was proved for it. */
-const join = ({ clientToken, ...player }: NewPlayer & { teamId: string; clientToken?: string | undefined }) =>
-  transaction(async () => {
-    const { teamId, cellPhone: phoneNumber } = player;
-    const team = await teams.get(teamId);
-    if (!team || !(await takeProof({ phoneNumber, clientToken, teamId }))) return undefined;
-    return Player.addPlayer({ ...player, coachId: team.coachId });
-  });
-
 const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
   (await changerOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
 
@@ -305,7 +201,7 @@ export const playerMethods = methods({
       clientToken: optional(id),
     },
     may: async (player) => !signedIn() || (isCaller(player.coachId) && (await coachOfTeam(player))),
-    run: ({ clientToken, ...player }) => (signedIn() ? Player.addPlayer(player) : join({ ...player, clientToken })),
+    run: ({ clientToken, ...player }) => (signedIn() ? Player.addPlayer(player) : joinTeam({ ...player, clientToken })),
   },
   addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },
   updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: true },
