@@ -49,7 +49,8 @@ export function nameIn(fileName: string): AssessmentName | undefined {
   return { date: Number(date), playerId, transmitterId, customName };
 }
 
-const strengths = ['quad_left', 'quad_right', 'ham_left', 'ham_right', 'glute_left', 'glute_right'] as const;
+/** The channels that tell how hard each muscle works. */
+export const strengths = ['quad_left', 'quad_right', 'ham_left', 'ham_right', 'glute_left', 'glute_right'] as const;
 const frequencies = [
   'quad_frequency_left',
   'quad_frequency_right',

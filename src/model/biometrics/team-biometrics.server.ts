@@ -4,6 +4,7 @@ import { Failure } from '../../platform/failure';
 import { dateOf, daysOf } from '../../platform/time/calendar';
 import { dayLength } from '../../platform/time/spans';
 import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
+import { acuteDays, chronicDays } from '../acute-chronic';
 import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { coachOfTeam } from '../people/access.server';
@@ -15,8 +16,6 @@ import { headCoachZone } from '../people/zones.server';
 import { Group } from '../roster/group.server';
 import { asDays, dailyGroupingOf } from './selections.server';
 import {
-  acuteDays,
-  chronicDays,
   chronicWeeks,
   jumps,
   loadDenominator,

@@ -2,14 +2,13 @@ import { groupBy } from '../../platform/group-by';
 import { dateOf, dayOfYear, sundayOf, textOfDay, weekOfYear } from '../../platform/time/calendar';
 import { addDays, type Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
+import { acuteDays, chronicDays } from '../acute-chronic';
 import { MongoUtils } from '../expressions.server';
 import type { Figures, FiguresRow } from '../packets/packet-figures.server';
 
 /** How a team's external load is told of days, weeks and players, from sums that were made before. */
 
 export const loadDenominator = 100;
-export const acuteDays = 7;
-export const chronicDays = 21;
 export const chronicWeeks = 3;
 
 export const totals = {

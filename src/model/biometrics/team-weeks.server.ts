@@ -1,11 +1,11 @@
 import { addDays, type Day, endOfDay, startOfDay } from '../../platform/time/zones';
+import { chronicDays } from '../acute-chronic';
 import { summedPackets } from '../packets/packet-figures.server';
 import { headCoachZone } from '../people/zones.server';
 import { TeamSessionType } from '../sessions/sessions';
 import { dailyGroupingOf } from './selections.server';
 import type { TotalsRange } from './team-biometrics.server';
 import {
-  chronicDays,
   jumps,
   loadDenominator,
   ratiosOfDays,

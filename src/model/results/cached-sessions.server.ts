@@ -85,21 +85,3 @@ export async function playerSessions<const F extends Figure, S extends { _id: st
   }
   return found;
 }
-
-/** A sum takes what is no number for nothing. */
-export const sumOf = (values: readonly unknown[]): number => finite(values).reduce((sum, value) => sum + value, 0);
-
-/** A mean leaves it out, and is none without any. A load a minute of no minutes would spoil every mean. */
-export function meanOf(values: readonly unknown[]): number | null {
-  const present = finite(values);
-  return present.length > 0 ? sumOf(present) / present.length : null;
-}
-
-const finite = (values: readonly unknown[]): number[] =>
-  values.filter((value): value is number => typeof value === 'number' && Number.isFinite(value));
-
-/** A record with only the fields that somebody asks for, or with all. */
-export const asAsked = <T extends object>(record: T, fields: Readonly<Record<string, 0 | 1>> | undefined): T =>
-  fields
-    ? (Object.fromEntries(Object.entries(record).filter(([name]) => name === '_id' || fields[name])) as T)
-    : record;

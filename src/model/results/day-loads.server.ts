@@ -3,25 +3,16 @@ import { dateOf, type PlainDate, textOfDay } from '../../platform/time/calendar'
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays, type Day, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
+import { acuteDays, chronicDays } from '../acute-chronic';
 import { colors } from '../colors';
 import { headCoachZone } from '../people/zones.server';
 import { type AcuteChronicLoadPointRecord, TeamSessionType } from '../sessions/sessions';
-import {
-  asAsked,
-  type CachedSession,
-  cachedSessions,
-  meanOf,
-  type PlayerSession,
-  playerSessions,
-  sumOf,
-} from './cached-sessions.server';
+import { asAsked } from './asked-fields';
+import { type CachedSession, cachedSessions, type PlayerSession, playerSessions } from './cached-sessions.server';
 import type { SessionNormRecord } from './summaries';
 import { type TeamDay, teamDays } from './team-days.server';
 
 /** A team's load by days and weeks, of the sessions that are over. */
-
-const acuteDays = 7;
-const chronicDays = 21;
 
 /** A day with sessions: for each player what its sessions come to, and the mean of that. */
 export interface TeamDayLoadRecord {
@@ -191,3 +182,15 @@ function notesOf(groups: readonly TeamDay['groups'][number][]): string[] {
   const different = new Map(lists.map((notes) => [toText(notes), notes]));
   return [...different.values()].flat().reverse();
 }
+
+/** A sum takes what is no number for nothing. */
+const sumOf = (values: readonly unknown[]): number => finite(values).reduce((sum, value) => sum + value, 0);
+
+/** A mean leaves it out, and is none without any. A load a minute of no minutes would spoil every mean. */
+function meanOf(values: readonly unknown[]): number | null {
+  const present = finite(values);
+  return present.length > 0 ? sumOf(present) / present.length : null;
+}
+
+const finite = (values: readonly unknown[]): number[] =>
+  values.filter((value): value is number => typeof value === 'number' && Number.isFinite(value));

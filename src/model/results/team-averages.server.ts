@@ -3,7 +3,8 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { addDays } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { seenPlayers } from '../people/seen.server';
-import { asAsked, type CachedSession, cachedSessions } from './cached-sessions.server';
+import { asAsked } from './asked-fields';
+import { type CachedSession, cachedSessions } from './cached-sessions.server';
 import { type DrillAveragesRecord, drillAverages } from './drill-averages.server';
 import {
   normDays,

@@ -1,6 +1,7 @@
 import { mean } from '../../platform/statistics';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
+import { acuteDays, chronicDays } from '../acute-chronic';
 import { players } from '../people/records.server';
 import { responses, surveyInstances } from '../surveys/records.server';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
@@ -16,8 +17,6 @@ interface DatedAnswer {
   created: Date;
   answer: number;
 }
-
-const [acuteDays, chronicDays] = [7, 21];
 
 /** The average over the days before today, or before the day that begins at `startOfToday`; `null` without answers. */
 const averageOver =

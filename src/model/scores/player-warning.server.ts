@@ -1,12 +1,11 @@
 import { hoursAgo, startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../people/records.server';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
+import { isLow } from '../surveys/survey';
 import type { QuestionDoc, ResponseDoc } from '../surveys/surveys';
 
 /** A low answer stays a warning for so long, unless a later survey has replaced it. */
 const hoursOfWarning = 20;
-
-const isLow = ({ answer }: Pick<ResponseDoc, 'answer'>): boolean => answer <= 2;
 
 /** What a coach reads under the player's name: of several low answers the last one. */
 export function warningFrom(answers: readonly ResponseDoc[], asked: readonly QuestionDoc[]): string | undefined {

@@ -51,3 +51,6 @@ export function inOrder<T extends { _id: string }>(ids: readonly string[], items
 
 export const byQuestion = (answers: readonly ResponseDoc[]): Record<string, ResponseDoc> =>
   Object.fromEntries(answers.map((answer) => [answer.questionId, answer]));
+
+/** Whether it is a bad answer, of which the coach is warned. */
+export const isLow = ({ answer }: Pick<ResponseDoc, 'answer'>): boolean => answer <= 2;

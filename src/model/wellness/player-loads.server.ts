@@ -1,5 +1,6 @@
 import { log } from '../../platform/log.server';
 import { averageOf, mean, type Total } from '../../platform/statistics';
+import { chronicDays } from '../acute-chronic';
 import { groups } from '../people/records.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
 import { ZoneTimes } from '../people/time-utils';
@@ -28,9 +29,6 @@ export interface LoadsOf {
 }
 
 export type LoadsById = Record<string, Record<string, RpeLoadPointRecord[]>>;
-
-/** The usual load looks back this many days. */
-const chronicDays = 21;
 
 /** Average minutes times average difficulty over the days before and with that of `sessionDate`; 0 without either. */
 export async function chronicTeamLoad(teamId: string, sessionDate: Date, days: number): Promise<number | undefined> {

@@ -1,4 +1,5 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
+import { strengths } from '../../model/assessments/assessment';
 import type { KnownAssessment } from '../../model/assessments/assessments.client';
 import { type MuscleSource, muscleSource } from '../../model/readers/live-muscles.client';
 import type { EmgChannelsRecord } from '../../model/sensors/sensors';
@@ -16,8 +17,6 @@ export interface Stored {
   samples: readonly MuscleSample[];
   file: KnownAssessment;
 }
-
-const strengths = ['quad_left', 'quad_right', 'ham_left', 'ham_right', 'glute_left', 'glute_right'] as const;
 
 /** Milliseconds that a recording lasts at the most, and what a live view can replay. */
 const longest = 30 * 60_000;

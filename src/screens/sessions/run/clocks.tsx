@@ -5,7 +5,7 @@ import { useNow } from '../../../ui/kit/now';
 /** Clocks tick in their own components, so that nothing else is drawn every second. */
 
 const secondsFrom = (start: Date, end: Date | number) => Math.trunc((Number(end) - start.getTime()) / 1000);
-const clockText = (seconds: number) => TimeUtils.displaySecondsAsClock({ seconds });
+export const clockText = (seconds: number) => TimeUtils.displaySecondsAsClock({ seconds });
 
 /** How long the session has been running, or ran. */
 export function TeamSessionClock({

@@ -6,14 +6,13 @@ import RepeatIcon from '@mui/icons-material/Repeat';
 import Button from '@mui/material/Button';
 import { memo, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
-import { TimeUtils } from '../../../model/people/time-utils.client';
 import type { TagBiometricDataRecord } from '../../../model/results/summaries';
 import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { rounded } from '../../../platform/statistics';
 import { Tap } from '../../../ui/kit/tap';
 import { wholeMinutes } from '../edited-drills';
-import { Countdown } from './clocks';
+import { Countdown, clockText } from './clocks';
 
 interface ItemInputs {
   tag: SessionTagRecord;
@@ -80,8 +79,6 @@ export const TeamSessionTagsItem = memo(function TeamSessionTagsItem(inputs: Ite
     </section>
   );
 });
-
-const clockText = (seconds: number) => TimeUtils.displaySecondsAsClock({ seconds });
 
 function DoneLines({
   tag,

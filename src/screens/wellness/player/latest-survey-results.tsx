@@ -2,11 +2,9 @@ import Chip from '@mui/material/Chip';
 import { observer } from 'mobx-react-lite';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { questions, questionTypes, surveyInstances } from '../../../model/surveys/records.client';
+import { isLow } from '../../../model/surveys/survey';
 import { Survey } from '../../../model/surveys/survey.client';
 import './player-level-two.css';
-
-/** An answer up to this one is a bad one. */
-const lowAnswer = 2;
 
 /**
  * A player's latest answers, from the two newest surveys that are complete. The screen around it has the server send the
@@ -30,7 +28,7 @@ export const LatestSurveyResults = observer(function LatestSurveyResults({ playe
             <Chip
               key={_id}
               label={`${reportLabel}: ${label || answer}`}
-              color={Number(answer) <= lowAnswer ? 'error' : 'default'}
+              color={isLow({ answer: Number(answer) }) ? 'error' : 'default'}
             />
           );
         })}

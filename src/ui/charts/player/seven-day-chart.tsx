@@ -1,4 +1,5 @@
 import { useId } from 'react';
+import { isLow } from '../../../model/surveys/survey';
 import { colors } from '../../colors';
 import { headCoachZone } from '../../zones';
 import { ChartFrame } from '../core/chart-frame';
@@ -18,8 +19,6 @@ export interface ChronicAcuteRecord {
 }
 
 const topAnswer = 5;
-/** An answer up to this one is a bad one. */
-const lowAnswer = 2;
 
 const percentOf = (answer: number | null | undefined) => Math.round((100 * (answer ?? 0)) / topAnswer);
 
@@ -33,7 +32,7 @@ export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undef
     at,
     text: dayText(day, 'MM/DD', headCoachZone()),
     value: percentOf(answer),
-    color: (answer ?? 0) <= lowAnswer ? colors.red : colors.blue,
+    color: isLow({ answer: answer ?? 0 }) ? colors.red : colors.blue,
     usual: percentOf(usual.get(day)) || undefined,
   }));
   return (
