@@ -7,6 +7,7 @@ import type { RouteKey } from '../../model/routes';
 import { useLoadedOf } from '../../ui/kit/loaded';
 import { Row } from '../../ui/kit/rows';
 import { SubHeader } from '../../ui/sub-header';
+import { withTeam } from '../roster/for-team';
 import { whenItComes } from './delivery/when-it-comes';
 import './report-list.css';
 
@@ -51,38 +52,36 @@ const sections: readonly (readonly [heading: string, entries: readonly Entry[]])
 ];
 
 /** The way to every report of the team, and which of them come by mail, and when. */
-export const ReportList = observer(function ReportList() {
-  const { teamId, userId } = masterController;
-  const times = useLoadedOf({ teamId, userId }, async (of) => {
-    const asked = { teamId: of.teamId, coachId: of.userId };
-    const all = await Promise.all(
-      reportKinds.map((typeOfReport) => GetReportSendTimesForTeam({ ...asked, typeOfReport })),
+export const ReportList = withTeam(
+  observer(function ReportList({ teamId }: { teamId: string }) {
+    const { userId } = masterController;
+    const times = useLoadedOf({ teamId, userId }, async (of) => {
+      const asked = { teamId: of.teamId, coachId: of.userId };
+      const all = await Promise.all(
+        reportKinds.map((typeOfReport) => GetReportSendTimesForTeam({ ...asked, typeOfReport })),
+      );
+      return new Map(
+        all.flatMap((record, index) => {
+          const kind = reportKinds[index];
+          return kind && record?.[switchOf[kind]] ? [[kind, whenItComes({ ...record, typeOfReport: kind })]] : [];
+        }),
+      );
+    });
+    return (
+      <nav className="report-list">
+        {sections.map(([heading, entries]) => (
+          <section key={heading}>
+            <SubHeader label={heading} />
+            <div className="card card--flush card--page">
+              {entries.map(({ text, key, mailed }) => (
+                <Row key={key} note={mailed && times.answer?.get(mailed)} onTouchTap={() => goTo(key, { teamId })}>
+                  {text}
+                </Row>
+              ))}
+            </div>
+          </section>
+        ))}
+      </nav>
     );
-    return new Map(
-      all.flatMap((record, index) => {
-        const kind = reportKinds[index];
-        return kind && record?.[switchOf[kind]] ? [[kind, whenItComes({ ...record, typeOfReport: kind })]] : [];
-      }),
-    );
-  });
-  return (
-    <nav className="report-list">
-      {sections.map(([heading, entries]) => (
-        <section key={heading}>
-          <SubHeader label={heading} />
-          <div className="card card--flush card--page">
-            {entries.map(({ text, key, mailed }) => (
-              <Row
-                key={key}
-                note={mailed && times.answer?.get(mailed)}
-                onTouchTap={() => goTo(key, { teamId: masterController.teamId })}
-              >
-                {text}
-              </Row>
-            ))}
-          </div>
-        </section>
-      ))}
-    </nav>
-  );
-});
+  }),
+);

@@ -5,11 +5,11 @@ import { LoadingIndicator } from '../../ui/loading-indicator';
 import { NoTeam } from './no-team';
 
 /**
- * A form of the current team, which it can't be sent without. Only a new device, or one right after a login, has to wait for
- * the team.
+ * A form or list of the current team, which leads nowhere without the team's id. Only a new device, or one right after a login,
+ * has to wait for it.
  */
-export const formForTeam = <Inputs extends object>(Form: ComponentType<Inputs & { teamId: string }>) =>
-  observer(function FormForTeam(inputs: Inputs) {
+export const withTeam = <Inputs extends object>(Form: ComponentType<Inputs & { teamId: string }>) =>
+  observer(function WithTeam(inputs: Inputs) {
     const { user, teamId } = masterController;
     if (teamId) return <Form {...inputs} teamId={teamId} />;
     return user ? <NoTeam /> : <LoadingIndicator />;
@@ -20,7 +20,7 @@ export const formForTeam = <Inputs extends object>(Form: ComponentType<Inputs & 
  * to arrive, and the days with which a screen begins would be the device's.
  */
 export const forTeam = (Screen: ComponentType<{ teamId: string }>) => {
-  const OfTeam = formForTeam(Screen);
+  const OfTeam = withTeam(Screen);
   return observer(function ForTeam() {
     const { user, teamId } = masterController;
     return user ? <OfTeam key={teamId} /> : <LoadingIndicator />;

@@ -18,7 +18,7 @@ import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { formForTeam } from './for-team';
+import { withTeam } from './for-team';
 
 interface GroupFormInputs {
   edit?: boolean;
@@ -27,7 +27,7 @@ interface GroupFormInputs {
 }
 
 /** Makes a group of the current team, or edits the one that the path names. */
-export const GroupForm = formForTeam<GroupFormInputs>(
+export const GroupForm = withTeam<GroupFormInputs>(
   observer(function GroupForm({ teamId, edit = false, inOneList = false }) {
     const { groupId = '' } = router.place.parameters;
     const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);

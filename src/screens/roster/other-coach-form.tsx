@@ -19,7 +19,7 @@ import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { formForTeam } from './for-team';
+import { withTeam } from './for-team';
 
 interface Inputs {
   coachId?: string;
@@ -27,7 +27,7 @@ interface Inputs {
 }
 
 /** Gives another coach access to the current team, or changes it. */
-export const AddOtherCoachesForm = formForTeam<Inputs>(
+export const AddOtherCoachesForm = withTeam<Inputs>(
   observer(function AddOtherCoachesForm({ teamId, coachId, mode = 'add' }) {
     const ready = useSubscriptions(
       ['getMyPlayers', teamId],

@@ -24,10 +24,10 @@ import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { PhoneNumberField } from '../../ui/phone-number-field';
-import { formForTeam } from './for-team';
+import { withTeam } from './for-team';
 
 /** Adds a player to the current team, or edits the one that the path names. */
-export const PlayerForm = formForTeam<{ edit?: boolean }>(
+export const PlayerForm = withTeam<{ edit?: boolean }>(
   observer(function PlayerForm({ teamId, edit = false }) {
     const { playerId = '' } = router.place.parameters;
     const ready = useSubscriptions(['getMyPlayers', teamId]);

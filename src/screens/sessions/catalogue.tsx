@@ -10,7 +10,7 @@ import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
-import { formForTeam } from '../roster/for-team';
+import { withTeam } from '../roster/for-team';
 import '../settings/lists.css';
 import './catalogue.css';
 
@@ -64,7 +64,7 @@ const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
   </div>
 );
 
-export const NewTag = formForTeam<{ mode?: 'edit' }>(
+export const NewTag = withTeam<{ mode?: 'edit' }>(
   observer(function NewTag({ teamId, mode }) {
     const { tagId = '' } = router.place.parameters;
     const tag = useLoaded(

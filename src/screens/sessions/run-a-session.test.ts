@@ -232,6 +232,38 @@ test('a phone that wakes up has the drills follow at their planned times, and en
   expect((await onlySession())?.completedAt).toBeUndefined();
 });
 
+test('news that were asked for before a tap was answered still keep a phone from ending the session', async () => {
+  await teamSessions.remove({});
+  const startedAt = new Date(Date.now() - 600_000);
+  const tags = [
+    { _id: 'rondo', name: 'Rondo', duration: 2, startedAt },
+    { _id: 'game', name: 'Game', duration: 3 },
+  ];
+  const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, tags };
+  const path = `/main/coach/teamsession/active/${await teamSessions.insert(session)}`;
+  let answerTap: (() => void) | undefined;
+  const onOpen = async (opened: Page) => {
+    await opened.clock.install({ time: startedAt });
+    await interceptAnswers(opened, ['startTeamSessionTag', 'getTeamSessionWithTags'], ({ method, send }) => {
+      if (method === 'startTeamSessionTag' && !answerTap) {
+        answerTap = send;
+        return;
+      }
+      answerTap?.();
+      answerTap &&= () => {};
+      send();
+    });
+  };
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen });
+  await page.getByLabel('Auto-Start Next Tag').check();
+  await drill(page, '2. Game').getByRole('button', { name: 'Start' }).click();
+  await expect.poll(() => answerTap).toBeDefined();
+  await teamSessions.updateOne({}, { $push: { tags: { _id: 'sprints', name: 'Sprints', duration: 60 } } });
+  await page.clock.fastForward('09:00');
+  await expect.poll(async () => (await drills())[2]?.startedAt).toBeInstanceOf(Date);
+  expect((await onlySession())?.completedAt).toBeUndefined();
+});
+
 test('a session that is stopped without a network ends at that moment, and the page stays', async () => {
   await teamSessions.remove({});
   const at = new Date(Date.now() - 60_000);

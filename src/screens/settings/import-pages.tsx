@@ -8,7 +8,7 @@ import { serverOrigin } from '../../platform/phone-shell';
 import { BusyForm } from '../../ui/busy-form';
 import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
-import { formForTeam } from '../roster/for-team';
+import { withTeam } from '../roster/for-team';
 import './import-pages.css';
 
 /** Pages that fill a team from a spreadsheet. The file is only read here; the server makes records of it. */
@@ -58,7 +58,7 @@ const Help = () => (
   </p>
 );
 
-export const ImportPlayers = formForTeam(({ teamId }) => (
+export const ImportPlayers = withTeam(({ teamId }) => (
   <ImportPage
     button="Import Players"
     send={(contents) => {
@@ -101,7 +101,7 @@ export const ImportPlayers = formForTeam(({ teamId }) => (
 /** Milliseconds in which the server has the new session ready for its editor. */
 const pause = 1000;
 
-export const ImportSessions = formForTeam(({ teamId }) => (
+export const ImportSessions = withTeam(({ teamId }) => (
   <ImportPage
     button="Import Session"
     send={async (contents) => {

@@ -14,7 +14,7 @@ import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
-import { formForTeam } from '../roster/for-team';
+import { withTeam } from '../roster/for-team';
 import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */
@@ -72,7 +72,7 @@ const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
 
 const types: Readonly<Record<SessionType, string>> = { practice: 'Practice', weights: 'Weights', game: 'Game' };
 
-export const NewSessionDuration = formForTeam<{ mode?: 'edit' }>(
+export const NewSessionDuration = withTeam<{ mode?: 'edit' }>(
   observer(function NewSessionDuration({ teamId, mode }) {
     const { sessionId = '' } = router.place.parameters;
     const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>

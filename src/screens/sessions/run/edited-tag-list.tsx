@@ -1,7 +1,6 @@
 import AddIcon from '@mui/icons-material/Add';
 import Button from '@mui/material/Button';
 import { useRef, useState } from 'react';
-import type { SentDrill } from '../../../model/sessions/drills';
 import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
@@ -28,35 +27,43 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
   // What others add to the session meanwhile was never on this list, and stays.
   const held = useRef(run.tags.map(({ _id }) => _id));
 
-  const [once, isBusy] = useOnce(async (work: () => Promise<unknown>, failure: string) => {
-    try {
-      await work();
-    } catch (error) {
+  // One after another: what is saved must not bring back a drill that is being deleted.
+  const last = useRef<Promise<unknown>>(Promise.resolve());
+  const [waiting, setWaiting] = useState(0);
+  const inTurn = (work: () => Promise<unknown>, failure: string) => {
+    setWaiting((before) => before + 1);
+    const fail = (error: unknown) => {
       console.error(error);
       notify(failure);
-    }
-  });
-
-  const save = async (tags: readonly SentDrill[]) => {
-    if (!(await run.saveTags(tags, held.current))) notify(notSaved);
-    else leave();
+    };
+    last.current = last.current
+      .then(work)
+      .catch(fail)
+      .finally(() => setWaiting((before) => before - 1));
+    return last.current;
   };
-  const submit = () => {
+
+  const save = async () => {
+    const { verified } = verifyTags(onTopOf(latest.current, await run.latestTags()));
+    if (verified.length === 0 || (await run.saveTags(verified, held.current))) leave();
+    else notify(notSaved);
+  };
+  const [submit] = useOnce(() => {
     const { verified, message } = verifyTags(draft);
     if (message) notify(message);
-    if (verified.length === 0) return undefined;
-    return once(async () => save(verifyTags(onTopOf(draft, await run.latestTags())).verified), notSaved);
-  };
+    return verified.length > 0 && inTurn(save, notSaved);
+  });
   const remove = (tag: EditedTag) => {
     const forget = () =>
       latest.current.length > 1 ? change((before) => before.filter(({ key }) => key !== tag.key)) : leave();
     setAsked(undefined);
     const { stored } = tag;
     if (!stored) return forget();
-    return once(async () => {
+    const work = async () => {
       await run.deleteTag(stored);
       forget();
-    }, 'The tag could not be deleted. Please try again.');
+    };
+    return inTurn(work, 'The tag could not be deleted. Please try again.');
   };
 
   return (
@@ -76,7 +83,7 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
           />
         ))}
       </ol>
-      <div className="session__bar session__bar--save" aria-busy={isBusy}>
+      <div className="session__bar session__bar--save" aria-busy={waiting > 0}>
         <Button startIcon={<AddIcon />} onClick={() => change((before) => [...before, newTag()])}>
           Add Tag
         </Button>

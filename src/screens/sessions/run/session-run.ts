@@ -231,8 +231,8 @@ export class SessionRun {
       });
       return;
     }
-    // What was asked before a tap doesn't know of it.
-    if (this.stored && tapped !== waitingTaps(teamSessionId).length) return;
+    // What was asked before a tap doesn't know of it, and whoever waits for news must have them.
+    if (this.stored && tapped !== waitingTaps(teamSessionId).length) return this.refreshTags();
     const wasRunning = this.stored && this.isRunning;
     runInAction(() => {
       this.stored = { ...teamSession, tags };
