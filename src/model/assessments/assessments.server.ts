@@ -167,7 +167,7 @@ export const assessmentMethods = methods({
     unblock: true,
     again: true,
   },
-  renameAssessment: { args: { ...ofPlayer, newFileName: id }, may: coachOfBoth, run: rename, again: true },
+  renameAssessment: { args: { ...ofPlayer, newFileName: id }, may: coachOfBoth, run: rename, again: 'unless answered' },
   deleteAssessment: { args: ofPlayer, may: coachOfBoth, run: remove, again: 'unless answered' },
   emailAssessmentFile: {
     args: { fileContents: longText, fileName: text, emailAddress: text },

@@ -180,17 +180,23 @@ const switched = (enableReactionTimeTesting: boolean) =>
     may: mayChange,
     run: (scheduleId: string) => ReactionTimeTests.update(scheduleId, { enableReactionTimeTesting }),
     unblock: true,
-    again: true,
+    again: 'unless answered',
   }) as const;
 
 export const reactionTimeTestMethods = methods({
-  addCoachReactionTimeTest: { args: [fields], may: mayKeep, run: ReactionTimeTests.add, unblock: true, again: true },
+  addCoachReactionTimeTest: {
+    args: [fields],
+    may: mayKeep,
+    run: ReactionTimeTests.add,
+    unblock: true,
+    again: 'unless answered',
+  },
   updateCoachReactionTimeTest: {
     args: [id, fields.partial()],
     may: async (scheduleId, changes) => (await mayChange(scheduleId)) && mayKeep(changes),
     run: ReactionTimeTests.update,
     unblock: true,
-    again: true,
+    again: 'unless answered',
   },
   enableCoachReactionTimeTest: switched(true),
   disableCoachReactionTimeTest: switched(false),

@@ -94,7 +94,7 @@ const switched = (kind: ReportKind, on: boolean) => ({
   may: ownRecord,
   run: (recordId: string) => ReportSendTimes.update(recordId, { [switchOf[kind]]: on }),
   unblock: true as const,
-  again: true as const,
+  again: 'unless answered' as const,
 });
 
 const reading = {
@@ -106,13 +106,19 @@ const reading = {
 };
 
 export const reportSendTimeMethods = methods({
-  addReportSendTime: { args: fields, may: ownReports, run: ReportSendTimes.add, unblock: true, again: true },
+  addReportSendTime: {
+    args: fields,
+    may: ownReports,
+    run: ReportSendTimes.add,
+    unblock: true,
+    again: 'unless answered',
+  },
   updateReportSendTime: {
     args: [id, changes],
     may: ownRecord,
     run: ReportSendTimes.update,
     unblock: true,
-    again: true,
+    again: 'unless answered',
   },
   removeReportSendTime: {
     args: { id },

@@ -71,7 +71,7 @@ export const coachMethods = methods({
       return user !== undefined && (!orgId || ofOrganisation(user, orgId));
     },
     run: Coach.updateProfile,
-    again: true,
+    again: 'unless answered',
   },
   /** Mails the signed-in user a link for a new password. */
   sendResetPasswordEmail: {

@@ -153,7 +153,7 @@ export const groupMethods = methods({
     may: async (group) =>
       (await changerOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,
-    again: true,
+    again: 'unless answered',
   },
   removeGroup: { args: { groupId: id }, may: changerOfGroup, run: Group.removeGroup, again: true },
   getGroupById: {

@@ -226,7 +226,7 @@ export const otherCoachesMethods = methods({
       await OtherCoaches.updateCoach(changed);
       return true;
     },
-    again: true,
+    again: 'unless answered',
   },
   removeCoach: {
     args: { otherCoachId: id },

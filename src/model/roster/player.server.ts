@@ -204,7 +204,7 @@ export const playerMethods = methods({
     run: ({ clientToken, ...player }) => (signedIn() ? Player.addPlayer(player) : joinTeam({ ...player, clientToken })),
   },
   addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },
-  updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: true },
+  updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: 'unless answered' },
   removePlayer: {
     args: [id],
     may: (playerId) => coachOfPlayer({ playerId }),
@@ -212,7 +212,7 @@ export const playerMethods = methods({
     again: 'unless answered',
   },
   addPlayerToGroup: { args: [id, id], may: inGroup, run: Player.addPlayerToGroup },
-  removePlayerFromGroup: { args: [id, id], may: inGroup, run: Player.removePlayerFromGroup, again: true },
+  removePlayerFromGroup: { args: [id, id], may: inGroup, run: Player.removePlayerFromGroup, again: 'unless answered' },
 
   getMyPlayersCS: {
     args: [optional(id), optional(id), optional(text)],

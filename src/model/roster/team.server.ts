@@ -203,7 +203,7 @@ export const teamMethods = methods({
     args: { teamId: id, teamName: text, passcode, speedMetric: text, distanceMetric: text },
     may: coachOfTeam,
     run: Team.updateTeamNameAndPasscode,
-    again: true,
+    again: 'unless answered',
   },
   completeOnboardingForTeam: {
     args: { teamId: id },

@@ -152,7 +152,7 @@ export const deviceMethods = methods({
     may: mayReassign,
     // A refusal returns `undefined`.
     run: (asked) => CalyxaDevices.reassignTransmitter(asked).then(() => true),
-    again: true,
+    again: 'unless answered',
   },
 });
 

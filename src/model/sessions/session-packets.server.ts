@@ -19,7 +19,7 @@ export const sessionPacketMethods = methods({
     may: async (asked) => (await coachOfTeam(asked)) && mayReassign(asked),
     run: reassignTransmitterForSession,
     unblock: true,
-    again: true,
+    again: 'unless answered',
   },
   getPlayersAndTransmittersForSession: {
     args: { teamId: id, teamSessionId: optional(id) },

@@ -66,7 +66,7 @@ export const teamSessionTagMethods = methods({
     args: [z.object(catalogueDrill), z.object(sent)],
     may: coachOfTeam,
     run: TeamSessionTag.updateTagById,
-    again: true,
+    again: 'unless answered',
   },
   deleteTag: { args: catalogueDrill, may: coachOfTeam, run: TeamSessionTag.deleteTag, again: true },
 });

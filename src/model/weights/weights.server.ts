@@ -192,7 +192,12 @@ export const weightMethods = methods({
     run: adding(PlayerWeights.addPlayerWeight),
     again: true,
   },
-  editPlayerWeight: { args: weighIn, may: playerOrCoach, run: PlayerWeights.editPlayerWeight, again: true },
+  editPlayerWeight: {
+    args: weighIn,
+    may: playerOrCoach,
+    run: PlayerWeights.editPlayerWeight,
+    again: 'unless answered',
+  },
   removePlayerWeight: { args: { uuid: id }, may: mayRemove, run: PlayerWeights.removePlayerWeight, again: true },
   findByDateRange: { args: range, may: playerOrCoach, run: PlayerWeights.findByDateRange, again: true },
   getWeeklyWeightAverage: {
@@ -211,7 +216,7 @@ export const weightMethods = methods({
     },
     may: playerOrCoach,
     run: adding(PlayerWeights.updatePlayerDailyWeight),
-    again: true,
+    again: 'unless answered',
   },
   getPlayerWeightsSinceToday: {
     args: { playerId: id, startDate: instant, end: optional(instant) },

@@ -122,7 +122,7 @@ export const sessionMethods = methods({
     args: [z.object(sessionOfTeam), z.object(fields).partial()],
     may: coachOfTeam,
     run: Session.updateSessionById,
-    again: true,
+    again: 'unless answered',
   },
   deleteSession: { args: sessionOfTeam, may: coachOfTeam, run: Session.deleteSession, again: true },
 });

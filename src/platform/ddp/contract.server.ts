@@ -35,7 +35,8 @@ interface Row<S> {
 
 /**
  * `true` where running it twice does no harm. What is `'unless answered'` would return or do something else the second time,
- * as when it deletes: it runs again only where the server doesn't know how the first time ended.
+ * as when it deletes, or takes back what somebody else has changed since: it runs again only where the server doesn't know
+ * how the first time ended.
  */
 type Again = true | 'unless answered';
 

@@ -17,7 +17,7 @@ import { Player } from '../../model/roster/player.client';
 import { account } from '../../platform/server.client';
 import { onEscape } from '../../ui/confirm-delete';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
-import { useFollowing } from '../../ui/kit/following';
+import { useFollowing, useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow } from '../../ui/kit/form-page';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
@@ -183,25 +183,16 @@ const notChanged = 'That could not be changed. Please try again.';
 
 function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly GroupDoc[] }) {
   const playerId = player._id;
-  const [firstName, setFirstName] = useFollowing(player.firstName ?? '');
-  const [lastName, setLastName] = useFollowing(player.lastName ?? '');
-  const [cellPhone, setCellPhone] = useFollowing(player.cellPhone ?? '');
-  const [playerNumber, setPlayerNumber] = useFollowing(player.playerNumber ?? '');
+  const { values, changed, change } = useTyped<Names>({
+    firstName: player.firstName ?? '',
+    lastName: player.lastName ?? '',
+    cellPhone: player.cellPhone ?? '',
+    playerNumber: player.playerNumber ?? '',
+  });
   const [surveysEnabled, setSurveys] = useFollowing(player.surveysEnabled ?? true);
   const [announcementsEnabled, setAnnouncements] = useFollowing(player.announcementsEnabled ?? true);
   const stored = groups.filter(({ players }) => players.includes(playerId)).map(({ _id }) => _id);
   const [joined, setJoined] = useFollowing<readonly string[]>(stored);
-
-  const names = { firstName, lastName, cellPhone, playerNumber };
-  const setters = {
-    firstName: setFirstName,
-    lastName: setLastName,
-    cellPhone: setCellPhone,
-    playerNumber: setPlayerNumber,
-  };
-  const change = (changed: Partial<Names>) => {
-    for (const [name, value] of Object.entries(changed)) setters[name as keyof Names](value);
-  };
 
   const toggleGroup = async (groupId: string) => {
     const leaves = joined.includes(groupId);
@@ -233,9 +224,9 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
   };
 
   const update = async () => {
-    if (!isNamed(names)) return notify(nameMissing);
+    if (!isNamed(values)) return notify(nameMissing);
     await save(
-      () => Player.updatePlayer(playerId, { ...names, surveysEnabled, announcementsEnabled }),
+      () => Player.updatePlayer(playerId, changed),
       unlessLeft(Navigation.goBack),
       'The player could not be saved. Please try again.',
     );
@@ -243,7 +234,7 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
 
   return (
     <FormPage button="Update Player Details" onSubmit={update}>
-      <NameFields names={names} change={change} groups={groups} joined={joined} toggleGroup={toggleGroup} />
+      <NameFields names={values} change={change} groups={groups} joined={joined} toggleGroup={toggleGroup} />
       <div>
         <SwitchRow label="Send Surveys" checked={surveysEnabled} change={(on) => turn('surveysEnabled', on)} />
         <SwitchRow

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
-import { groups, players, users } from '../../model/people/records.server';
+import { groups, players, teams, users } from '../../model/people/records.server';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -98,6 +98,45 @@ test('a player is deleted once, and the coach hears it though the network broke 
   await closed(page, '/edit');
   expect(await players.get('leaves')).toBeUndefined();
   expect(await page.getByText('could not be deleted').count()).toBe(0);
+});
+
+test('what another coach saves in the same moment, or while a broken link comes back, is not taken back', async () => {
+  await players.insert({ _id: 'both', lastName: 'Both', coach: 'ann', teams: ['lions'], created: new Date() });
+  const others = { firstName: 'New', playerNumber: '12' };
+  let first: unknown;
+  const page = await program.open({
+    path: '/main/coach/players/both/edit',
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['updatePlayer'], async ({ send, lose }) => {
+        if (first) return send();
+        first = await players.get('both');
+        await players.updateOne({ _id: 'both' }, { $set: others });
+        lose();
+      }),
+  });
+  await page.getByLabel('Player Number').fill('11');
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+  await players.updateOne({ _id: 'both' }, { $set: { firstName: 'New' } });
+  await tap(page, 'Update Player Details');
+  await page.context().setOffline(false);
+  await closed(page, '/edit');
+  expect(first).toMatchObject({ firstName: 'New', playerNumber: '11' });
+  expect(await players.get('both')).toMatchObject({ lastName: 'Both', ...others });
+});
+
+test('a new name of a team leaves the units that another coach has chosen since the form was opened', async () => {
+  const page = await program.open({ path: '/main/coach/teams/kites/edit', userId: 'ann' });
+  await page.getByLabel('Team Name').fill('Red Kites');
+  await teams.updateOne({ _id: 'kites' }, { $set: { metrics: { distance: 'kilometers', speed: 'kph' } } });
+  await page.getByText('Kilometers').waitFor();
+  await tap(page, 'Update Team');
+  await closed(page, '/edit');
+  expect(await teams.get('kites')).toMatchObject({
+    teamName: 'Red Kites',
+    metrics: { distance: 'kilometers', speed: 'kph' },
+  });
 });
 
 test('who goes on while a form is being saved is not taken back to it', async () => {

@@ -9,6 +9,7 @@ import type { TeamDoc } from '../../model/people/roster';
 import { Org } from '../../model/roster/org.client';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
+import { useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
@@ -134,19 +135,20 @@ export const EditTeam = observer(function EditTeam() {
 });
 
 function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
-  const [typed, setTyped] = useState<Typed>({
+  const { values, change } = useTyped({
     teamName: myTeam.teamName,
     hasPasscode: Boolean(myTeam.passcode),
     passcode: myTeam.passcode ?? '',
+    speedMetric: myTeam.metrics?.speed ?? 'mph',
+    distanceMetric: myTeam.metrics?.distance ?? 'miles',
   });
-  const [speedMetric, setSpeed] = useState(myTeam.metrics?.speed ?? 'mph');
-  const [distanceMetric, setDistance] = useState(myTeam.metrics?.distance ?? 'miles');
+  const { speedMetric, distanceMetric } = values;
   const [tried, setTried] = useState(false);
   const update = async () => {
     setTried(true);
-    if (!isNamed(typed.teamName)) return;
+    if (!isNamed(values.teamName)) return;
     const teamId = myTeam._id;
-    const changed = { teamId, teamName: typed.teamName.trim(), passcode: sent(typed), speedMetric, distanceMetric };
+    const changed = { teamId, teamName: values.teamName.trim(), passcode: sent(values), speedMetric, distanceMetric };
     await save(
       () => Team.updateTeamNameAndPasscode(changed),
       unlessLeft(() => open(teamId)),
@@ -155,9 +157,14 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
   };
   return (
     <FormPage button="Update Team" onSubmit={update}>
-      <TeamFields typed={typed} change={(changes) => setTyped({ ...typed, ...changes })} tried={tried} />
-      <Unit what="Speed" units={speeds} value={speedMetric} change={setSpeed} />
-      <Unit what="Distance" units={distances} value={distanceMetric} change={setDistance} />
+      <TeamFields typed={values} change={change} tried={tried} />
+      <Unit what="Speed" units={speeds} value={speedMetric} change={(unit) => change({ speedMetric: unit })} />
+      <Unit
+        what="Distance"
+        units={distances}
+        value={distanceMetric}
+        change={(unit) => change({ distanceMetric: unit })}
+      />
     </FormPage>
   );
 }

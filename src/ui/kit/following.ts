@@ -16,6 +16,19 @@ export function useFollowing<T>(stored: T): [value: T, change: (value: T) => voi
   return [value, (next) => setHeld({ value: next, stored })];
 }
 
+/**
+ * The fields of a form that a stored record stands behind: what somebody has typed here lies over what is stored now. `changed`
+ * is all that differs from it. Whoever sends more takes back what others store in the same moment.
+ */
+export function useTyped<T extends object>(
+  stored: T,
+): { values: T; changed: Partial<T>; change: (news: Partial<T>) => void } {
+  const [typed, setTyped] = useState<Partial<T>>({});
+  const changed = { ...typed };
+  for (const name in changed) if (changed[name] === stored[name]) delete changed[name];
+  return { values: { ...stored, ...typed }, changed, change: (news) => setTyped((before) => ({ ...before, ...news })) };
+}
+
 /** The ticks of a list that others may change while the form is open: what somebody has ticked or cleared here goes on top. */
 export function useTicks(stored: readonly string[]): [ticked: readonly string[], toggle: (id: string) => void] {
   const [changed, setChanged] = useState<ReadonlyMap<string, boolean>>(new Map());
