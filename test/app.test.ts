@@ -175,6 +175,14 @@ test('a page whose code an update of the server has taken away loads anew, and s
   await page.getByLabel('Team Name').waitFor();
 });
 
+test('a page whose code was lost in a bad moment of the network begins anew by itself', async () => {
+  const page = await program.open({
+    path: '/feedback',
+    onOpen: (opened) => opened.route('**/assets/index-*.js', (route) => route.abort(), { times: 1 }),
+  });
+  await page.getByLabel('Your Message').waitFor();
+});
+
 test('feedback that the server refuses can be sent again', async () => {
   const page = await program.open({ path: '/feedback' });
   const message = page.getByLabel('Your Message');

@@ -18,6 +18,8 @@ export interface Parcel<T = unknown> {
 interface Sender<T> {
   /** Waits until whoever did it is signed in again: from anybody else the server wouldn't take it. */
   isPersonal?: boolean;
+  /** The server keeps the order of such ones: they don't wait for each other's answers. */
+  inARow?: boolean;
   /** Fulfilled when the server has it; returns `false` when the server doesn't take it. May run more than once. */
   send: (content: T, parcel: Parcel<T>) => Promise<unknown>;
   /** Told when the server never will take it. The parcel is gone from the outbox then. */
@@ -36,9 +38,12 @@ const mostTries = 8;
 /** Failures of the moment. Any other one is the server's answer. */
 const passing = new Set<string | number>(['interrupted', 500, 503]);
 
+/** Parcels that are under way at a time. */
+const mostInARow = 50;
+
 /**
  * Keeps what people did on this device until the server has it: over a broken link, a reload and a restart. Parcels go out
- * one after the other, in the order in which they came.
+ * in the order in which they came.
  */
 export class Outbox {
   /** What the server doesn't have yet. Observable. */
@@ -46,7 +51,10 @@ export class Outbox {
   private readonly senders = new Map<string, Sender<never>>();
   /** How often each has failed since the page was opened. */
   private readonly failed = new Map<string, number>();
-  private sending = false;
+  private readonly underWay = new Map<string, Parcel>();
+  /** Whether all that is under way has arrived, in the end. */
+  private last = Promise.resolve(true);
+  private hasFailed = false;
   private pause = firstPause;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -62,14 +70,14 @@ export class Outbox {
   /** Tells how a kind of parcel is sent. Those that an earlier visit left go out now. */
   handle<T>(kind: string, sender: Sender<T>): void {
     this.senders.set(kind, sender);
-    void this.work();
+    this.work();
   }
 
   put(kind: string, content: unknown): void {
     const userId = this.userId();
     const parcel: Parcel = { id: newId(), kind, content, at: new Date(), ...(userId && { userId }) };
     this.write([...this.read(), parcel]);
-    void this.work();
+    this.work();
   }
 
   /** Of one kind, in order. Observable. */
@@ -80,30 +88,48 @@ export class Outbox {
   /** Tries at once instead of waiting out the pause, such as when the device is online again. */
   retryNow(): void {
     this.pause = firstPause;
-    void this.work();
+    this.work();
   }
 
-  private async work(): Promise<void> {
-    if (this.sending) return;
+  private work(): void {
+    // Nothing overtakes what has failed.
+    if (this.underWay.size > 0 && this.hasFailed) return;
+    this.hasFailed = false;
     clearTimeout(this.timer);
-    this.sending = true;
-    try {
-      for (let parcel = this.next(); parcel; parcel = this.next()) {
-        if (!(await this.deliver(parcel))) return;
-        this.pause = firstPause;
-        this.write(this.read().filter(({ id }) => id !== parcel?.id));
-      }
-    } finally {
-      this.sending = false;
-    }
+    for (let parcel = this.next(); parcel; parcel = this.next()) this.send(parcel);
   }
 
   /** The oldest one that can be sent now. */
   private next(): Parcel | undefined {
-    return this.read().find(({ kind, userId }) => {
+    const parcel = this.read().find(({ id, kind, userId }) => {
       const sender = this.senders.get(kind);
-      return sender && (!sender.isPersonal || !userId || userId === this.userId());
+      return sender && !this.underWay.has(id) && (!sender.isPersonal || !userId || userId === this.userId());
     });
+    const { size } = this.underWay;
+    const mayFollow = size < mostInARow && [parcel, ...this.underWay.values()].every((one) => this.isInARow(one));
+    return size === 0 || mayFollow ? parcel : undefined;
+  }
+
+  private isInARow = (parcel: Parcel | undefined): boolean =>
+    parcel !== undefined && Boolean(this.senders.get(parcel.kind)?.inARow);
+
+  private async send(parcel: Parcel): Promise<void> {
+    this.underWay.set(parcel.id, parcel);
+    const before = this.last;
+    const ended = this.deliver(parcel);
+    // What has overtaken a failed one goes out once more behind it.
+    this.last = Promise.all([before, ended]).then((ends) => ends.every(Boolean));
+    const isOver = await this.last;
+    this.underWay.delete(parcel.id);
+    if (isOver) {
+      this.pause = firstPause;
+      this.write(this.read().filter(({ id }) => id !== parcel.id));
+    } else this.hasFailed = true;
+    if (!this.hasFailed) return this.work();
+    if (this.underWay.size > 0) return;
+    this.last = Promise.resolve(true);
+    this.timer = setTimeout(() => this.work(), this.pause);
+    this.pause = Math.min(2 * this.pause, longestPause);
   }
 
   /** Whether the parcel's way has ended, with the server or without it. */
@@ -123,8 +149,6 @@ export class Outbox {
       const faults = (this.failed.get(parcel.id) ?? 0) + Number(isFault);
       this.failed.set(parcel.id, faults);
       if (faults >= mostTries) this.putLast(parcel.id);
-      this.timer = setTimeout(() => void this.work(), this.pause);
-      this.pause = Math.min(2 * this.pause, longestPause);
       return false;
     }
   }

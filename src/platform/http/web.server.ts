@@ -1,4 +1,5 @@
-import { readdir, utimes } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { readdir, readFile, utimes } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -22,9 +23,10 @@ const headers = (): Record<string, string> => ({
 });
 
 /** What a page may load and send. Some browsers don't take WebSockets to the own host for 'self'. */
-const contentPolicy = (request: IncomingMessage) =>
+const contentPolicy = (request: IncomingMessage, scripts: readonly string[]) =>
   [
     "default-src 'self'",
+    ["script-src 'self'", ...scripts].join(' '),
     [
       "connect-src 'self'",
       ...ownHosts(request)
@@ -92,11 +94,14 @@ async function builtPages(web: FastifyInstance, clientDir: string): Promise<Page
   const daily = setInterval(use, dayLength);
   web.addHook('onClose', async () => clearInterval(daily));
 
-  const home = await linksToHome(clientDir);
+  const [home, scripts, earlierAssets] = await Promise.all([
+    linksToHome(clientDir),
+    scriptsInPage(clientDir),
+    assetsBefore(clientDir),
+  ]);
   const files = sirv(clientDir, sending);
-  const earlierAssets = await assetsBefore(clientDir);
   return (request, response) => {
-    response.setHeader('content-security-policy', contentPolicy(request));
+    response.setHeader('content-security-policy', contentPolicy(request, scripts));
     if (!isRange(request.headers.range)) delete request.headers.range;
     files(request, response, () => {
       if (request.url?.startsWith('/assets/')) return earlierAssets(request, response);
@@ -140,6 +145,13 @@ async function linksToHome(clientDir: string): Promise<string[]> {
       .filter((name) => /^(home|pieces)-/.test(name) && name.endsWith(`.${ending}`))
       .map((name) => `</assets/${name}>; ${kind}; crossorigin`),
   );
+}
+
+/** What a policy calls the script that stands in the page itself, so that no other one runs there. */
+async function scriptsInPage(clientDir: string): Promise<string[]> {
+  const page = await readFile(join(clientDir, 'index.html'), 'utf8').catch(() => '');
+  const hashOf = (script: string) => createHash('sha256').update(script).digest('base64');
+  return [...page.matchAll(/<script>(.*?)<\/script>/gs)].map(([, script = '']) => `'sha256-${hashOf(script)}'`);
 }
 
 /** Whether it names a part that can be there. A file is sent whole to whoever asks for one that can't. */

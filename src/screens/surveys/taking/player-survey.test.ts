@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { nextLooks, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -77,16 +77,46 @@ test('a player answers, closes the page, comes back, submits without a network, 
   expect(later.url()).not.toContain('take-survey');
 });
 
+test('a survey has arrived before the phone hears of it, as that may be in the pocket by then', async () => {
+  const surveyId = surveyIds.wellnessSurveyId;
+  const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
+  const page = await program.open({
+    path: `/player/take-survey/${surveyId}/${instanceId}`,
+    size: phone,
+    // None of them ever comes.
+    onOpen: (opened) => interceptAnswers(opened, ['submitAnswerForUser', 'submitSurveyForUserEx'], () => {}),
+  });
+  await question(page, 'Mood').waitFor();
+  // Whatever is waiting goes out together, such as after a bad moment of the network.
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+  for (const value of [1, 5]) await answer(page, 'Mood', value);
+  await answer(page, 'Motivation', 3);
+  await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
+  await page.context().setOffline(false);
+  await expect.poll(() => surveyInstances.get(instanceId)).toMatchObject({ complete: true });
+  const given = await responses.find({ surveyInstanceId: instanceId });
+  expect(given.map((one) => one.answer).sort()).toEqual([3, 5]);
+});
+
 test('another survey on the same device begins with nothing of the one before, and a list shows how each ended', async () => {
   const surveyId = surveyIds.rpeSurveyId;
   const [first, second] = await Promise.all([1, 2].map(() => Instances.createSurveyInstanceForUser(surveyId, 'lea')));
+  const missing = new Set(['What is your stress level', 'Emoji Likert']);
+  const hear = ({ payload }: { payload: string | Buffer }) => {
+    for (const text of missing) if (String(payload).includes(text)) missing.delete(text);
+  };
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
-    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'lea')),
+    onOpen: (opened) => {
+      opened.on('websocket', (link) => link.on('framereceived', hear));
+      return opened.addInitScript(() => localStorage.setItem('playerId', 'lea'));
+    },
   });
   await expect.poll(() => page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(2);
   await page.waitForLoadState('networkidle');
+  await expect.poll(() => missing.size).toBe(0);
   await page.context().setOffline(true);
   await page.getByRole('button', { name: 'TAKE SURVEY' }).first().click();
   await question(page, 'What is your stress level').waitFor();

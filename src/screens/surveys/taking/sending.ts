@@ -5,7 +5,8 @@ import { notify } from '../../../ui/notice';
 
 /**
  * What a player taps is kept on the device until the server has it, also over a restart. Answers and submissions go out in
- * the order in which they were given, so that a score counts every answer.
+ * the order in which they were given, so that a score counts every answer. None waits for what the server says to the last
+ * one: many a phone is in the pocket a moment after the last tap.
  */
 
 type SurveyAnswer = Parameters<typeof Survey.submitAnswerForUser>[0];
@@ -17,11 +18,13 @@ const submitted = new Set<string>();
 const answer = 'survey-answer';
 
 outbox.handle<SurveyAnswer>(answer, {
+  inARow: true,
   send: Survey.submitAnswerForUser,
   refused: ({ questionId }, reason) => console.error('The server refused an answer', questionId, reason),
 });
 
 outbox.handle<SurveySubmission>(submission, {
+  inARow: true,
   send: async (survey) => (await Survey.submitSurveyForUserEx(survey)) !== undefined,
   refused({ surveyInstanceId }) {
     submitted.delete(surveyInstanceId);
