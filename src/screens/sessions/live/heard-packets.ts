@@ -9,7 +9,7 @@ interface HeardPacket {
 }
 
 /** Milliseconds: longer than the server takes to say which packets it has. */
-const remembered = 4 * storedWithin;
+const remembered = 2 * storedWithin;
 
 /**
  * The packets that were heard lately. The server's figures hold most of them, too: each is known by its id, so that it counts
