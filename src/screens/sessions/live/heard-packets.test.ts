@@ -13,17 +13,17 @@ test('beside the figures of the server count the packets that it had not stored 
       heard.add({ clientId, transmitterId: 'tap', counted });
       return true;
     });
-  const beside = (latest: readonly string[], askedAt: number) =>
-    heard.beside(latest, askedAt).map(({ clientId }) => clientId);
+  const beside = (...latest: string[]) => heard.beside(latest).map(({ clientId }) => clientId);
 
   expect(hear('long stored', 'a', 'a')).toEqual(['long stored', 'a']);
   vi.setSystemTime(60_000);
   hear('stored', 'on its way');
-  const askedAt = Date.now();
+  heard.ask();
   // The answer takes a while, in which more is measured.
   vi.setSystemTime(100_000);
   hear('next');
-  expect(beside(['stored', 'still to be heard'], askedAt)).toEqual(['on its way', 'next']);
+  expect(beside('stored', 'still to be heard')).toEqual(['on its way', 'next']);
   expect(hear('still to be heard', 'stored', 'next', 'new')).toEqual(['new']);
-  expect(beside(['on its way', 'next'], Date.now())).toEqual(['new']);
+  heard.ask();
+  expect(beside('on its way', 'next')).toEqual(['new']);
 });

@@ -8,9 +8,6 @@ interface HeardPacket {
   counted: RecordedTotals;
 }
 
-/** Milliseconds: longer than the server takes to say which packets it has. */
-const remembered = 2 * storedWithin;
-
 /**
  * The packets that were heard lately. The server's figures hold most of them, too: each is known by its id, so that it counts
  * once, whichever way it comes first.
@@ -18,6 +15,13 @@ const remembered = 2 * storedWithin;
 export class HeardPackets {
   private readonly heard = new Map<string, HeardPacket & { at: number }>();
   private stored: ReadonlySet<string> = new Set();
+  /** Absent unless the server is being asked for its figures. */
+  private askedAt: number | undefined;
+
+  /** From now on the server is asked: until it answers, nothing is forgotten that it may not have stored. */
+  ask(): void {
+    this.askedAt = Date.now();
+  }
 
   /** Whether the packet is counted already. */
   has = (clientId: string): boolean => this.heard.has(clientId) || this.stored.has(clientId);
@@ -25,17 +29,19 @@ export class HeardPackets {
   add(packet: HeardPacket): void {
     const at = Date.now();
     for (const [clientId, earlier] of this.heard) {
-      if (earlier.at > at - remembered) break;
+      if (earlier.at > (this.askedAt ?? at) - storedWithin) break;
       this.heard.delete(clientId);
     }
     this.heard.set(packet.clientId, { ...packet, at });
   }
 
   /** Those that the server hadn't stored when it was asked for its figures. `latest` are the last ones in there. */
-  beside(latest: readonly string[], askedAt: number): HeardPacket[] {
+  beside(latest: readonly string[]): HeardPacket[] {
+    const { askedAt = Date.now() } = this;
+    this.askedAt = undefined;
     this.stored = new Set(latest);
-    const isMissing = ({ clientId, at }: HeardPacket & { at: number }) =>
-      at > askedAt - storedWithin && !this.stored.has(clientId);
-    return [...this.heard.values()].filter(isMissing);
+    return [...this.heard.values()].filter(
+      ({ clientId, at }) => at > askedAt - storedWithin && !this.stored.has(clientId),
+    );
   }
 }

@@ -80,10 +80,15 @@ export class LiveTeam {
     this.revision++;
   }
 
+  /** Called when the server is asked for what `preload` gets. */
+  ask(): void {
+    this.heard.ask();
+  }
+
   /** Goes on from what the server had when it was asked: that is also what nobody here has heard. */
-  preload(recorded: readonly RecordedWearer[], askedAt: number): void {
+  preload(recorded: readonly RecordedWearer[]): void {
     const latest = recorded.flatMap(({ latestPackets }) => latestPackets);
-    const uncounted = groupBy(this.heard.beside(latest, askedAt), ({ transmitterId }) => transmitterId);
+    const uncounted = groupBy(this.heard.beside(latest), ({ transmitterId }) => transmitterId);
     for (const { transmitterId, playerName, playerId, latestPackets: _, ...own } of recorded) {
       const known = this.activePlayers.get(transmitterId);
       const totals = known ?? this.enter(transmitterId);

@@ -128,7 +128,7 @@ export class SessionMonitor {
   /** What each player has done, and with `ofTeam` also the team as a whole and its minutes. */
   private async look(ofTeam: boolean): Promise<void> {
     const { turn, of } = this;
-    const askedAt = Date.now();
+    this.team.ask();
     const take = async <T>(asked: Promise<T | undefined>, use: (answer: T | undefined) => void) => {
       const answer = await asked.catch((error) => void console.error(error));
       if (turn === this.turn) use(answer ?? undefined);
@@ -136,7 +136,7 @@ export class SessionMonitor {
     await Promise.all([
       ofTeam && take(PlayerBiometrics.getStatsForTimePeriodByIntervals({ ...of, minuteInterval: 1 }), this.showMinutes),
       ofTeam && take(recordedTeam(of), this.showTeam),
-      take(recordedTransmitters(of), (answer) => this.showTransmitters(answer, askedAt)),
+      take(recordedTransmitters(of), this.showTransmitters),
     ]);
   }
 
@@ -163,13 +163,13 @@ export class SessionMonitor {
     if (row) this.team.preloadTeam(averagesOfTeam(row), row.totalDistance, row.playerIds.includes(''));
   };
 
-  private showTransmitters(answer: Recorded | undefined, askedAt: number): void {
+  private showTransmitters = (answer: Recorded | undefined): void => {
     if (answer) {
       this.teamSessionDoc = answer.teamSessionDoc;
-      this.team.preload(answer.rows.map(wearerOf), askedAt);
+      this.team.preload(answer.rows.map(wearerOf));
     }
     const { early = [] } = this;
     this.early = undefined;
     for (const packet of early) this.registerTAPStore(packet);
-  }
+  };
 }
