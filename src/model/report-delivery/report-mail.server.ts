@@ -1,6 +1,6 @@
 import { Failure } from '../../platform/failure';
 import { jobKind, type Settle } from '../../platform/jobs/queue.server';
-import { type OutgoingMail, sendMail } from '../../platform/outgoing/mail.server';
+import { mailAttempts, type OutgoingMail, sendMail, sendQueuedMail } from '../../platform/outgoing/mail.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import type { ReportTextRecord } from '../reports/biometric-report';
@@ -15,8 +15,11 @@ export interface ReportToSend extends ReportTextRecord {
   file?: ReportFileRecord;
 }
 
-/** While the mail server can't be reached, mails are tried again for half an hour. One that hangs holds up only these. */
-const reportMails = jobKind('reportMails', sendMail, { attempts: 8, places: { of: 'reportMails', atMost: 1 } });
+/** One that hangs holds up only these. */
+const reportMails = jobKind('reportMails', sendQueuedMail, {
+  attempts: mailAttempts,
+  places: { of: 'reportMails', atMost: 1 },
+});
 
 /** Has the report mailed, exactly once however often the job is run that asks for it. */
 export async function mailLater(report: ReportToSend, settle: Settle): Promise<void> {

@@ -1,7 +1,7 @@
 import { inTurn } from '../../platform/in-turn';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
-import { sendMail } from '../../platform/outgoing/mail.server';
+import { mailAttempts, sendQueuedMail } from '../../platform/outgoing/mail.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import { hoursAgo } from '../../platform/time/spans';
@@ -23,7 +23,7 @@ import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 const hoursOfReminders = 8;
 
 /** While the mail server can't be reached, mails are tried again for half an hour. */
-const coachMails = jobKind('surveyCoachMails', sendMail, { attempts: 8 });
+const coachMails = jobKind('surveyCoachMails', sendQueuedMail, { attempts: mailAttempts });
 
 /**
  * Gives each player of the team today's survey, and reminds those who have it and haven't completed it. However often

@@ -21,10 +21,15 @@ interface Attachment {
 }
 
 /** How long the mail server may keep silent, in milliseconds. The address of the server can say otherwise. */
-const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 };
+const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000 };
+/** Somebody waits for it, or a job: many look through a mail and its files before they say that they have it. */
+const silence = { awaited: 30_000, queued: 10 * 60_000 };
 
 /** Hands the mail to the mail server, and fails when that doesn't take it. */
-export async function sendMail({ to, subject, text, html, attachments = [], kind }: OutgoingMail): Promise<void> {
+export async function sendMail(
+  { to, subject, text, html, attachments = [], kind }: OutgoingMail,
+  socketTimeout = silence.awaited,
+): Promise<void> {
   const { mailUrl, mailFrom, rootUrl, sendExternalEmail, devEmail } = settings();
   const mayLeave = sendExternalEmail || kind === 'account' || to === devEmail;
   if (!mailUrl || !mayLeave) {
@@ -38,7 +43,7 @@ export async function sendMail({ to, subject, text, html, attachments = [], kind
       ...(files.length > 0 && { attachments: files }),
     });
   }
-  await createTransport({ url: mailUrl, ...patience }).sendMail({
+  await createTransport({ url: mailUrl, ...patience, socketTimeout }).sendMail({
     from: mailFrom ?? `no-reply@${new URL(rootUrl).hostname}`,
     // As an object it is one address, whatever it contains.
     to: { name: '', address: to },
@@ -51,6 +56,12 @@ export async function sendMail({ to, subject, text, html, attachments = [], kind
     })),
   });
 }
+
+/** The same for a job. One given up too early would be sent again by the next try, although it has arrived. */
+export const sendQueuedMail = (mail: OutgoingMail): Promise<void> => sendMail(mail, silence.queued);
+
+/** While the mail server can't be reached, a job tries for three and a half hours. */
+export const mailAttempts = 10;
 
 function asText({ content, ...file }: Attachment) {
   return typeof content === 'string'

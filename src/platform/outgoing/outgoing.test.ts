@@ -8,9 +8,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { readSettings, useSettings } from '../settings.server';
-import { sendMail } from './mail.server';
+import { sendMail, sendQueuedMail } from './mail.server';
 import { Refused } from './post.server';
 import { sendPush } from './push.server';
 import { sendText } from './text.server';
@@ -103,6 +104,7 @@ describe('mail', () => {
         else if (inContent) {
           inContent = false;
           arrived.push(mail);
+          if (mail.content.includes('Subject: Large')) await pause(300);
           mail = { from: '', to: [], content: '' };
           say('250 taken');
         } else if (line.startsWith('MAIL FROM:')) {
@@ -163,6 +165,14 @@ describe('mail', () => {
     configure({ MAIL_URL: 'smtp://127.0.0.1:1', SEND_EXTERNAL_EMAIL: 'true' });
     await expect(sendMail(mail)).rejects.toThrow('ECONNREFUSED');
     expect(await outbox()).toEqual([]);
+  });
+
+  test('in a job waits for a server that looks through it at length, so that it isn’t sent twice', async () => {
+    configure({ MAIL_URL: url, SEND_EXTERNAL_EMAIL: 'true' });
+    const large = { ...mail, subject: 'Large' };
+    await expect(sendMail(large, 100)).rejects.toThrow('Timeout');
+    await sendQueuedMail(large);
+    expect(arrived).toHaveLength(2);
   });
 });
 
