@@ -34,7 +34,11 @@ class Room {
 
   write(to: NodeJS.WriteStream, text: string): void {
     const now = Date.now();
-    if (this.paidAt - now > (1000 * pace.atOnce) / pace.perSecond) {
+    const ahead = this.paidAt - now;
+    const most = (1000 * pace.atOnce) / pace.perSecond;
+    // Nothing takes so long to pay for: the clock was put back.
+    if (ahead > 1.1 * most) this.paidAt = now;
+    else if (ahead > most) {
       this.leftOut++;
       return;
     }

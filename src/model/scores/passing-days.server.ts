@@ -1,4 +1,5 @@
 import { groupBy } from '../../platform/group-by';
+import { whenClockIsPutBack } from '../../platform/jobs/clock.server';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
@@ -25,6 +26,10 @@ export async function startPassingDays(): Promise<void> {
 }
 
 const unknown = new Date(0);
+
+whenClockIsPutBack(() =>
+  query(`update players set doc = jsonb_set(doc, '{statsUntil}', $1::jsonb) where doc ? 'stats'`, [toText(unknown)]),
+);
 
 /** Reads a few at a time, as all of a club's players are due at the same midnight. */
 export async function passDays(): Promise<void> {

@@ -4,6 +4,7 @@ import { useClubs } from '../../../test/clubs';
 import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
+import { watchClock } from '../../platform/jobs/clock.server';
 import { players, users } from '../people/records.server';
 import { passDays } from '../scores/passing-days.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
@@ -167,7 +168,11 @@ describe.each([
       expectClose(await zScoresOf(), expectedZScores(dayBefore(today, -shown)));
     }
     expect((await players.get('leo'))?.statsUntil).toBeNull();
+    await watchClock();
     vi.setSystemTime(new Date(now));
+    await watchClock();
+    await passDays();
+    expectClose(await zScoresOf(), expectedZScores(today));
   });
 
   test('how hard the team trained', async () => {

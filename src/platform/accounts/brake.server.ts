@@ -19,14 +19,24 @@ export interface Charge extends Pace {
 const paidAt = new Map<string, number>();
 const mostRemembered = 50_000;
 
+/** In milliseconds. When the clock is put back, what is still to be paid for goes back with it, and isn't due in a month. */
+function now(): number {
+  const time = Date.now();
+  const back = latest - time;
+  if (back > 60_000) for (const [name, paid] of paidAt) paidAt.set(name, paid - back);
+  latest = time;
+  return time;
+}
+let latest = 0;
+
 /** How long (ms) until this may be done again; 0 when it may be done now. */
 export function waitFor({ name, atOnce, each }: Charge): number {
-  return Math.max(0, (paidAt.get(name) ?? 0) - Date.now() - (atOnce - 1) * each);
+  return Math.max(0, -now() + (paidAt.get(name) ?? 0) - (atOnce - 1) * each);
 }
 
 /** Counts it without asking; with a negative time, takes it back. */
 export function add(name: string, time: number): void {
-  paidAt.set(name, Math.max(paidAt.get(name) ?? 0, Date.now()) + time);
+  paidAt.set(name, Math.max(now(), paidAt.get(name) ?? 0) + time);
   if (paidAt.size > mostRemembered) forgetCheapest();
 }
 

@@ -29,6 +29,16 @@ function guess(times: number, at: { account?: string; network?: string; device?:
   return taken;
 }
 
+test('a clock that was a month ahead for a moment shuts nobody out when it is put right', () => {
+  const [account, network] = [newId(), newId()];
+  minutes(31 * 24 * 60);
+  expect(guess(20, { account, network })).toBe(10);
+  minutes(-31 * 24 * 60);
+  expect(guess(20, { account, network })).toBe(0);
+  minutes(5);
+  expect(guess(20, { account, network })).toBe(10);
+});
+
 test('an attack from many networks slows each of them further, and never bars the first guess from another', () => {
   const account = newId();
   const taken = Array.from({ length: 200 }, () => guess(20, { account, network: newId() }));

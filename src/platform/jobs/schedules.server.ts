@@ -2,6 +2,7 @@ import { inTurn } from '../in-turn';
 import { log } from '../log.server';
 import { transaction } from '../store/database.server';
 import { addDays, type Day, dayOf, endOfDay, instantOf } from '../time/zones';
+import { whenClockIsPutBack } from './clock.server';
 import { type JobOptions, jobKind, type Settle } from './queue.server';
 
 /**
@@ -83,16 +84,18 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
     return clocks.add({ recordId, since }, { key: recordId, at: timesAround(time, since).next });
   };
 
+  /** Whether the stored time is the right one. One that is due already, and waits for its turn, isn't put off. */
+  const isNext = (time: DailyTime, at: Date) => isTimeOf(time, at) && at <= timesAround(time, new Date()).next;
+
   const waiting = async (recordId: string) => (await clocks.list(recordId))[0]?.at;
 
-  return {
+  const followed: Schedule = {
     follow: (recordId) =>
       alone(recordId, async () => {
         const time = await when(recordId);
         if (!time) return clocks.remove(recordId);
         const known = await waiting(recordId);
-        // One that is due already, and waits for its turn, isn't put off.
-        if (!known || !isTimeOf(time, known)) await wait(recordId, time);
+        if (!known || !isNext(time, known)) await wait(recordId, time);
       }),
     async end(recordId) {
       if (recordId !== undefined) return clocks.remove(recordId);
@@ -100,6 +103,10 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
     },
     next: async (recordId) => ((await when(recordId)) ? waiting(recordId) : undefined),
   };
+  whenClockIsPutBack(async () => {
+    for (const { key } of await clocks.list()) await followed.follow(key);
+  });
+  return followed;
 }
 
 const weekdayOf = (day: Day): number => new Date(day).getUTCDay();

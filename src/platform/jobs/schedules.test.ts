@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useStore } from '../../../test/store';
 import { log } from '../log.server';
+import { watchClock } from './clock.server';
 import { startJobs, stopJobs } from './jobs.server';
 import { type DailyTime, forHours, onTheSameDay, schedule } from './schedules.server';
 
@@ -137,6 +138,8 @@ test('a time that somebody changes just as the old one comes is the next one', a
   turnClock('2026-01-01T08:59');
   await soon.follow('a');
   turnClock('2026-01-01T09:00');
+  // Else the start would follow the record too.
+  await watchClock();
   let goOn = () => {};
   const reading = vi.fn(async () => {
     read = async () => {};
@@ -154,6 +157,20 @@ test('a time that somebody changes just as the old one comes is the next one', a
   await followed;
   await vi.waitFor(() => expect(runs).toEqual([['a', '2026-01-01T09:00']]));
   expect(written(await soon.next('a'))).toBe('2026-01-01T10:00');
+});
+
+test('a clock that was a month ahead for a moment, as after a power cut, puts nothing off', async () => {
+  time = { at: '09:00', timezone: newYork };
+  turnClock('2026-04-08T14:00');
+  await soon.follow('a');
+  await today.follow('a');
+  await watchClock();
+  expect(written(await soon.next('a'))).toBe('2026-04-09T13:00');
+  turnClock('2026-03-08T14:00');
+  await today.follow('a');
+  expect(written(await today.next('a'))).toBe('2026-03-09T13:00');
+  await watchClock();
+  expect(written(await soon.next('a'))).toBe('2026-03-09T13:00');
 });
 
 test('a record that no longer has a time gets no more work, and what is no time is refused', async () => {
