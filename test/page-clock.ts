@@ -1,8 +1,22 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 
+declare global {
+  /** All that has come onto the page, however soon it went. */
+  var shownTexts: string[];
+}
+
 /** Has a test turn the page's clock, in place of waiting: for the `onOpen` of a visit. */
-export const withClock = (page: Page): Promise<void> => page.clock.install();
+export async function withClock(page: Page): Promise<void> {
+  await page.clock.install();
+  await page.addInitScript(() => {
+    globalThis.shownTexts = [];
+    const note = (changes: MutationRecord[]) => {
+      for (const { addedNodes } of changes) for (const node of addedNodes) shownTexts.push(node.textContent ?? '');
+    };
+    new MutationObserver(note).observe(document, { childList: true, subtree: true });
+  });
+}
 
 /** For the page so many milliseconds pass at once. Its time is right again afterwards, as the server goes by it. */
 export async function pass(page: Page, milliseconds: number): Promise<void> {
@@ -22,10 +36,10 @@ export async function nextLooks(page: Page, shown: Locator, pace = 10_000): Prom
   await expect.poll(isShown).toBe(true);
 }
 
-/** The same for a notice, which would be gone again if more time passed at once. */
+/** The same for a notice. It may have come by itself just before, and the time that passes closes it. */
 export async function nextNotice(page: Page, text: string, pace = 10_000): Promise<void> {
   await pass(page, pace);
-  await page.getByText(text).waitFor();
+  await expect.poll(() => page.evaluate((wanted) => shownTexts.some((one) => one.includes(wanted)), text)).toBe(true);
 }
 
 /** Without a network for so long that the moment of its return can't be taken for that of a tap. */
