@@ -1,7 +1,9 @@
-import type { FormEvent, ReactNode } from 'react';
+import { observer } from 'mobx-react-lite';
+import { type FormEvent, type ReactNode, useEffect } from 'react';
+import { isLinkBroken } from './broken-link';
 import './busy-form.css';
 import { useOnce } from './kit/once';
-import { closeNotice } from './notice';
+import { closeNotice, notify, takeBack } from './notice';
 
 interface BusyFormInputs {
   children: ReactNode;
@@ -25,6 +27,20 @@ export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) 
   return (
     <form id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
       {children}
+      {isBusy && <WaitingForLink />}
     </form>
   );
 }
+
+const sentLater = 'This is sent as soon as there is a connection. Please keep this page open.';
+
+/** Tells why a form that was sent isn't through. */
+const WaitingForLink = observer(function WaitingForLink() {
+  const isBroken = isLinkBroken();
+  useEffect(() => {
+    if (!isBroken) return;
+    notify(sentLater, { duration: null });
+    return () => takeBack(sentLater);
+  }, [isBroken]);
+  return null;
+});

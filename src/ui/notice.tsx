@@ -42,6 +42,31 @@ function followPage(): () => void {
 
 export const closeNotice = (): void => runInAction(() => shown.set(undefined));
 
+/** Closes the notice of this only: a newer one stays. */
+export function takeBack(message: string): void {
+  if (shown.get()?.message === message) closeNotice();
+}
+
+/** Pixels between the notice and a button below it. */
+const gap = 8;
+
+/** Raises the notice above the main buttons that it would lie over: in some forms they stand higher than the page's own bars. */
+function clearButtons(notice: HTMLElement | null): void {
+  if (!notice) return;
+  let { top, bottom } = notice.getBoundingClientRect();
+  const buttons = [...document.querySelectorAll('.MuiButton-contained')].map((button) =>
+    button.getBoundingClientRect(),
+  );
+  for (const button of buttons.sort((one, other) => other.top - one.top)) {
+    if (button.top >= bottom || button.bottom <= top) continue;
+    const raised = bottom - button.top + gap;
+    top -= raised;
+    bottom -= raised;
+  }
+  // Where half of the window is full of buttons, some way up is no better.
+  if (top > window.innerHeight / 2) notice.style.bottom = `${window.innerHeight - bottom}px`;
+}
+
 /** The one notice of the page. It goes by time or by its own button, not by taps elsewhere. */
 export const Notice = observer(function Notice() {
   useEffect(followPage, []);
@@ -51,6 +76,7 @@ export const Notice = observer(function Notice() {
   return (
     <Snackbar
       key={turn}
+      ref={clearButtons}
       open
       message={message}
       autoHideDuration={duration}

@@ -13,6 +13,7 @@ import { account } from '../../platform/server.client';
 import { saidTime } from '../../platform/time/said-time';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
+import { LoadingIndicator } from '../../ui/loading-indicator';
 import { headCoachZone } from '../../ui/zones';
 import './lists.css';
 
@@ -27,7 +28,7 @@ interface ListInputs {
 
 const List = ({ ready, none, children }: ListInputs) => {
   if (children.length > 0) return <div className="card card--flush card--page settings-list">{children}</div>;
-  return ready ? none : null;
+  return ready ? none : <LoadingIndicator />;
 };
 
 export const OtherCoachesList = observer(function OtherCoachesList() {
@@ -117,7 +118,7 @@ export const SurveyDelivery = observer(function SurveyDelivery() {
   const myPlayers = Player.getMyPlayers(account.userId, teamId ?? undefined);
   if (myPlayers.length === 0) {
     const add = <Button onClick={() => goTo('ADD_PLAYER')}>Add New Player</Button>;
-    return ready ? <Empty action={add}>This team has no players yet.</Empty> : null;
+    return ready ? <Empty action={add}>This team has no players yet.</Empty> : <LoadingIndicator />;
   }
   return (
     <div className="card card--flush card--page settings-list">

@@ -43,7 +43,7 @@ export function Feedback() {
         value={message}
         onChange={({ target }) => setMessage(target.value)}
       />
-      <Button type="submit" variant="contained" size="large">
+      <Button type="submit" variant="contained" size="large" disabled={!message.trim()}>
         Send Feedback
       </Button>
     </SignInPage>

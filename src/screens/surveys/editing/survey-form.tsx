@@ -23,6 +23,7 @@ import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { OneOffSends } from '../../../ui/kit/one-off-sends';
 import { save } from '../../../ui/kit/saving';
 import { Empty } from '../../../ui/kit/states';
+import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { notify } from '../../../ui/notice';
 import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
 import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable } from './question-cards';
@@ -40,14 +41,16 @@ export const SurveyForm = observer(function SurveyForm() {
   useEffect(() => {
     if (ownTeamId && ownTeamId !== teamId && Team.hasAccessToTeam({ teamId: ownTeamId })) switchTeam(ownTeamId);
   }, [ownTeamId, teamId]);
-  if (isHere && !surveyDoc && masterController.user) return <Empty>This survey doesn't exist.</Empty>;
+  // What is typed before the survey is here, such as without a network, would be lost when it comes.
+  if (!surveyDoc)
+    return isHere && masterController.user ? <Empty>This survey doesn't exist.</Empty> : <LoadingIndicator />;
   return (
     <Form
       key={surveyId}
       surveyId={surveyId}
       teamId={teamId ?? ''}
       surveyDoc={surveyDoc}
-      surveyQuestions={Question.getQuestions(surveyDoc?.questions ?? [])}
+      surveyQuestions={Question.getQuestions(surveyDoc.questions)}
       isComplete={hasQuestions}
     />
   );
@@ -59,22 +62,21 @@ interface Fields extends Delivery {
   enableAutoSend: boolean;
 }
 
-/** Both switches are on until the survey is here. */
-const fieldsOf = (survey?: SurveyDoc): Fields => ({
-  surveyName: survey?.title ?? '',
-  smsGreeting: survey?.smsGreeting ?? '',
-  surveyDeliveryTime: survey?.surveyDeliveryTime ?? null,
-  surveyReminderTime: survey?.surveyReminderTime ?? null,
-  surveySecondReminderTime: survey?.surveySecondReminderTime ?? null,
-  surveyCoachUpdateTime: survey?.surveyCoachUpdateTime ?? null,
-  enableSMS: survey?.enableSMS ?? true,
-  enableAutoSend: survey ? (survey.enableAutoSend ?? false) : true,
+const fieldsOf = (survey: SurveyDoc): Fields => ({
+  surveyName: survey.title ?? '',
+  smsGreeting: survey.smsGreeting ?? '',
+  surveyDeliveryTime: survey.surveyDeliveryTime ?? null,
+  surveyReminderTime: survey.surveyReminderTime ?? null,
+  surveySecondReminderTime: survey.surveySecondReminderTime ?? null,
+  surveyCoachUpdateTime: survey.surveyCoachUpdateTime ?? null,
+  enableSMS: survey.enableSMS ?? true,
+  enableAutoSend: survey.enableAutoSend ?? false,
 });
 
 interface FormInputs {
   surveyId: string;
   teamId: string;
-  surveyDoc: SurveyDoc | undefined;
+  surveyDoc: SurveyDoc;
   surveyQuestions: readonly QuestionDoc[];
   /** Whether all questions have arrived: those that are here are stored as the whole list. */
   isComplete: boolean;
