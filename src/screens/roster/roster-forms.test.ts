@@ -1,7 +1,7 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
@@ -13,6 +13,11 @@ beforeAll(storeClubs);
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 /** The form goes when the server has answered. */
 const closed = (page: Page, form: string) => page.waitForURL((url) => !url.pathname.includes(form));
+async function boxOf(element: Locator) {
+  const box = await element.boundingBox();
+  if (!box) throw new Error('It has gone');
+  return box;
+}
 /** Opens the list behind an entry of the settings. */
 async function listOf(page: Page, entry: string): Promise<void> {
   await page.goto('/main/coach/settings');
@@ -212,6 +217,26 @@ test('a group and an assistant are added, found in their lists, changed and dele
   await tap(page, 'Delete Coach');
   await tap(page, 'Delete');
   await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
+});
+
+test('a notice leaves the button free, and a form sent without a network is saved when that is back', async () => {
+  const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
+  const button = page.getByRole('button', { name: 'Create Group' });
+  const { y, height } = await boxOf(button);
+  // So low that the button stands where notices usually do.
+  await page.setViewportSize({ width: 1280, height: Math.round(y + height / 2 + 110) });
+  await button.click();
+  const notice = await boxOf(page.getByRole('alert').filter({ hasText: 'Please enter a name for the group.' }));
+  expect(notice.y + notice.height).toBeLessThanOrEqual((await boxOf(button)).y);
+
+  await page.getByLabel('Group Name').fill('Patient');
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+  await button.click();
+  await page.getByText('This is sent as soon as there is a connection.').waitFor();
+  await page.context().setOffline(false);
+  await closed(page, '/add');
+  expect(await groups.count({ groupName: 'Patient' })).toBe(1);
 });
 
 test('the older page of a new group has all players in one list', async () => {
