@@ -61,7 +61,7 @@ export const junkTime = 65_535;
  * Milliseconds. A phone shows a packet at once and brings it to the store a little later, mostly within seconds: what is older
  * is there.
  */
-export const storedWithin = 30_000;
+export const storedWithin = 20_000;
 
 /** Before this no packet was measured: the transmitter didn't know the time yet. */
 export const firstTime = new Date('2000-01-01T00:00:00Z');

@@ -14,7 +14,8 @@ interface HeardPacket {
  */
 export class HeardPackets {
   private readonly heard = new Map<string, HeardPacket & { at: number }>();
-  private stored: ReadonlySet<string> = new Set();
+  /** Those that the server has counted and that may still come. */
+  private expected: ReadonlySet<string> = new Set();
   /** Absent unless the server is being asked for its figures. */
   private askedAt: number | undefined;
 
@@ -24,7 +25,7 @@ export class HeardPackets {
   }
 
   /** Whether the packet is counted already. */
-  has = (clientId: string): boolean => this.heard.has(clientId) || this.stored.has(clientId);
+  has = (clientId: string): boolean => this.heard.has(clientId) || this.expected.has(clientId);
 
   add(packet: HeardPacket): void {
     const at = Date.now();
@@ -39,9 +40,8 @@ export class HeardPackets {
   beside(latest: readonly string[]): HeardPacket[] {
     const { askedAt = Date.now() } = this;
     this.askedAt = undefined;
-    this.stored = new Set(latest);
-    return [...this.heard.values()].filter(
-      ({ clientId, at }) => at > askedAt - storedWithin && !this.stored.has(clientId),
-    );
+    this.expected = new Set(latest.filter((clientId) => !this.heard.has(clientId)));
+    const stored = new Set(latest);
+    return [...this.heard.values()].filter(({ clientId, at }) => at > askedAt - storedWithin && !stored.has(clientId));
   }
 }
