@@ -3,6 +3,7 @@ import { orgs, teams, users } from '../model/people/records.server';
 import type { UserDoc } from '../model/people/roster';
 import * as sessionExports from '../model/results/session-exports.server';
 import { getStatsPerSession } from '../model/results/session-tables.server';
+import { Org } from '../model/roster/org.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
 
@@ -38,15 +39,27 @@ const commands: Readonly<Record<string, Command>> = {
       return `${email} is an administrator`;
     },
   },
+  'new-organisation': {
+    usage: 'new-organisation <name>',
+    run: async (name = '') => {
+      if (await orgs.findOne({ name })) throw new Misused(`There is an organisation "${name}" already`);
+      await Org.addOrg({ name });
+      return `There is an organisation "${name}" now`;
+    },
+  },
   organisation: {
     usage: 'organisation <email> <name>',
     run: async (email, name) => {
       const { _id } = await coachWith(email);
       const org = await orgs.findOne({ name });
-      if (!org) throw new Misused(`There is no organisation "${name}", only: ${(await names()).join(', ')}`);
+      if (!org) throw new Misused(`There is no organisation "${name}", only: ${(await names()).join(', ') || 'none'}`);
       await users.updateOne({ _id }, { $set: { 'profile.orgId': org._id } });
       return `${email} belongs to ${name}`;
     },
+  },
+  id: {
+    usage: 'id <email>',
+    run: async (email) => `The log calls ${email} ${(await coachWith(email))._id}`,
   },
   kiosk: {
     usage: 'kiosk <email> <locked | open>',

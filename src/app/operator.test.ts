@@ -5,6 +5,7 @@ import { useClubs } from '../../test/clubs';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
 import { teams, users } from '../model/people/records.server';
+import { Org } from '../model/roster/org.server';
 import { teamSessions } from '../model/sessions/records.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
@@ -31,9 +32,15 @@ test('an operator makes administrators, and sets organisations and thresholds', 
   });
   expect((await teams.get('dogs'))?.thresholds).toEqual({ activeTimePlayerLoad: 4.5, teamMaxJumpHeight: 40 });
 
+  await operate(['new-organisation', 'Moon Lions']);
+  await operate(['organisation', 'bob@club.example', 'Moon Lions']);
+  expect((await Org.getMyOrg(bob))?.[0]?.name).toBe('Moon Lions');
+  await expect(operate(['new-organisation', 'Zoo'])).rejects.toThrow('already');
+  expect(await operate(['id', 'bob@club.example'])).toContain(bob);
+
   await expect(operate(['administrator', 'all@club.example'])).rejects.toThrow('assistant');
   await expect(operate(['administrator', 'eve@club.example'])).rejects.toThrow('Nobody has the address');
-  await expect(operate(['organisation', 'bob@club.example', 'Moon'])).rejects.toThrow('only: Zoo');
+  await expect(operate(['organisation', 'bob@club.example', 'Moon'])).rejects.toThrow('only: Moon Lions, Zoo');
   await expect(operate(['thresholds', 'bob@club.example', 'Lions', '4', '40'])).rejects.toThrow('no team "Lions"');
   await expect(operate(['thresholds', 'bob@club.example', 'Dogs', '4', 'high'])).rejects.toThrow('numbers above 0');
   await expect(operate(['kiosk', 'bob@club.example', 'shut'])).rejects.toThrow('locked or open');

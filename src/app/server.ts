@@ -17,7 +17,8 @@ import { serveClients } from '../platform/ddp/endpoint.server';
 import { addressOf, isOwnPage } from '../platform/http/address.server';
 import { openWeb } from '../platform/http/web.server';
 import { startJobs, stopJobs } from '../platform/jobs/jobs.server';
-import { readSettings, useSettings } from '../platform/settings.server';
+import { log } from '../platform/log.server';
+import { oversights, readSettings, useSettings } from '../platform/settings.server';
 import type { DatabaseOptions } from '../platform/store/database.server';
 import { closeStore, openStore } from '../platform/store/store.server';
 import { prepareFolders, startUpkeep } from '../platform/upkeep.server';
@@ -40,7 +41,9 @@ export async function startServer(
   environment: NodeJS.ProcessEnv,
   { clientDir, ...database }: ServerOptions = {},
 ): Promise<RunningServer> {
-  const { databaseUrl, dataDir, host, port, rootUrl } = useSettings(readSettings(environment));
+  const set = useSettings(readSettings(environment));
+  const { databaseUrl, dataDir, host, port, rootUrl } = set;
+  for (const oversight of oversights(set)) log.info(oversight);
   const opened: (() => Promise<unknown>)[] = [];
   const stop = async () => {
     for (let close = opened.pop(); close; close = opened.pop()) await close();

@@ -117,6 +117,19 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
   };
 }
 
+/** What a server that people rely on lacks, and would be noticed only by those whom nothing reaches. */
+export function oversights({ sendExternalEmail, mailUrl, textUrl, rootUrl, dataDir }: Settings): string[] {
+  if (!sendExternalEmail) return [];
+  const unsent = (name: string, kind: string) => `${name} isn't set: ${kind} become files in ${dataDir}/outbox`;
+  return [
+    ...(mailUrl ? [] : [unsent('MAIL_URL', 'mails')]),
+    ...(textUrl ? [] : [unsent('TEXT_URL', 'text messages')]),
+    ...(new URL(rootUrl).hostname === 'localhost'
+      ? [`ROOT_URL isn't set: links in mails and text messages lead to ${rootUrl}, which opens only on this machine`]
+      : []),
+  ];
+}
+
 let current: Settings | undefined;
 
 /** The settings of this process. `useSettings` sets them first, at the start or in a test. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readSettings } from './settings.server';
+import { oversights, readSettings } from './settings.server';
 
 test.each([
   ['DATABASE_URL', 'mysql://monitor@localhost/monitor', 'starts with postgres:// or postgresql://'],
@@ -17,4 +17,12 @@ test('settings that are empty, as a file of them may have some, count as left ou
   const names = ['PORT', 'HOST', 'DATA_DIR', 'DATABASE_URL', 'MAIL_URL', 'TRUST_PROXY'];
   const { pdfSignature: _, ...empty } = readSettings(Object.fromEntries(names.map((name) => [name, ''])));
   expect(readSettings({})).toMatchObject(empty);
+});
+
+test('a server that people rely on says what it lacks to reach them', () => {
+  const lacks = (set: NodeJS.ProcessEnv) => oversights(readSettings(set)).map((line) => line.split(' ')[0]);
+  expect(lacks({})).toEqual([]);
+  expect(lacks({ SEND_EXTERNAL_EMAIL: 'true' })).toEqual(['MAIL_URL', 'TEXT_URL', 'ROOT_URL']);
+  const whole = { MAIL_URL: 'smtp://mail', TEXT_URL: 'https://texts', ROOT_URL: 'https://monitor.example.org' };
+  expect(lacks({ SEND_EXTERNAL_EMAIL: 'true', ...whole })).toEqual([]);
 });

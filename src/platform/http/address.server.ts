@@ -1,10 +1,21 @@
 import type { IncomingMessage } from 'node:http';
+import { log } from '../log.server';
 import { settings } from '../settings.server';
 
 /** The address that a request comes from. Only the last hop that a proxy notes is its own: the client can write the others. */
 export function addressOf(request: IncomingMessage): string {
-  const forwarded = settings().trustProxy ? request.headers['x-forwarded-for'] : undefined;
+  const noted = request.headers['x-forwarded-for'];
+  const forwarded = settings().trustProxy ? noted : undefined;
+  if (noted && !forwarded) tellOfProxy();
   return forwarded?.toString().split(',').at(-1)?.trim() || (request.socket.remoteAddress ?? '');
+}
+
+let isTold = false;
+
+function tellOfProxy(): void {
+  if (isTold) return;
+  isTold = true;
+  log.info('Requests come through a proxy, and all count as from one address. If it is yours, set TRUST_PROXY=true');
 }
 
 /** The names by which browsers know this server, without ports, which a proxy may leave out. */
