@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { mkdir, readdir, readFile, statfs } from 'node:fs/promises';
+import { constants } from 'node:fs';
+import { access, mkdir, readdir, readFile, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Duplex } from 'node:stream';
 import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
@@ -75,8 +76,15 @@ export async function openEmbedded({ dataDir, dumpFile, lost }: EmbeddedOptions)
 /** Less than a new database takes, or the next piece of log of an old one. */
 const fewBytes = 50_000_000;
 
-/** The database itself doesn't say that it had no room. */
+/** The database itself says neither that it had no room, nor that it may not write. */
 async function asReason(error: unknown, dataDir: string): Promise<Error> {
+  const foreign = await notOurs(dataDir);
+  if (foreign) {
+    return new CannotOpen(
+      `The database can't start: this user may not write ${foreign}. Somebody else, such as root, has run the program here; ` +
+        `give the folder ${dataDir} back with chown -R`,
+    );
+  }
   const { bavail, bsize } = await statfs(dataDir);
   const free = bavail * bsize;
   if (free < fewBytes) {
@@ -86,6 +94,18 @@ async function asReason(error: unknown, dataDir: string): Promise<Error> {
   }
   return error instanceof Error ? error : new Error(`The embedded database can't start: ${JSON.stringify(error)}`);
 }
+
+/** A file of the database that this process may not write. */
+async function notOurs(dataDir: string): Promise<string | undefined> {
+  const folder = join(dataDir, 'database');
+  for (const name of await readdir(folder, { recursive: true })) {
+    const path = join(folder, name);
+    if (!(await access(path, constants.R_OK | constants.W_OK).then(() => true, isGone))) return path;
+  }
+  return undefined;
+}
+
+const isGone = ({ code }: NodeJS.ErrnoException) => code === 'ENOENT';
 
 /** Bytes that the driver reads at a time, as from a socket: a long answer would hold up everybody else. */
 const atATime = 256 * 1024;
