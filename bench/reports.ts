@@ -1,5 +1,7 @@
-import { intervalFigures, intervalOf, loadFigures } from '../src/model/biometrics/interval-series.server';
+import { intervalFigures } from '../src/model/biometrics/interval-series.server';
+import { intervalOf } from '../src/model/biometrics/intervals.server';
 import { zoneFigures } from '../src/model/biometrics/main-metrics.server';
+import { loadFigures } from '../src/model/biometrics/mean-loads.server';
 import { internalLoad } from '../src/model/biometrics/readings.server';
 import type { Figure } from '../src/model/packets/packet-figures.server';
 import { packetTable } from '../src/model/packets/packet-table.server';

@@ -1,5 +1,5 @@
 import { addDemo } from '../src/app/demo/demo.server';
-import { getRpeLoadForTeamByInterval } from '../src/model/biometrics/interval-series.server';
+import { getRpeLoadForTeamByInterval } from '../src/model/biometrics/mean-loads.server';
 import { insertPackets, packetTable } from '../src/model/packets/packet-table.server';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
 import { players } from '../src/model/people/records.server';

@@ -1,4 +1,4 @@
-import type { IntervalPointRecord } from '../../model/biometrics/interval-series.server';
+import type { IntervalPointRecord } from '../../model/biometrics/intervals.server';
 import type { PeriodStatsRecord } from '../../model/biometrics/period-stats.server';
 import type { BiometricReport, MeasuredPlayer } from '../../model/reports/biometric-report';
 import type { BiometricWeeklyReport } from '../../model/reports/biometric-weekly-report';

@@ -1,16 +1,10 @@
 import { mean } from '../../platform/statistics';
 import { summedPackets } from '../packets/packet-figures.server';
 import { teams } from '../people/records.server';
-import {
-  graphsOf,
-  type IntervalGraphsRecord,
-  type IntervalPointRecord,
-  intervalFigures,
-  intervalOf,
-  loadFigures,
-  meanLoadsOf,
-} from './interval-series.server';
+import { graphsOf, type IntervalGraphsRecord, intervalFigures } from './interval-series.server';
+import { type IntervalPointRecord, intervalOf } from './intervals.server';
 import { zoneFigures } from './main-metrics.server';
+import { loadFigures, meanLoadsOf } from './mean-loads.server';
 import { type PeriodStatsRecord, statsOf, topSpeeds } from './period-stats.server';
 import { internalLoad } from './readings.server';
 

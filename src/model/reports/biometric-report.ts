@@ -1,5 +1,6 @@
 import { Failure } from '../../platform/failure';
-import type { IntervalGraphsRecord, IntervalPointRecord } from '../biometrics/interval-series.server';
+import type { IntervalGraphsRecord } from '../biometrics/interval-series.server';
+import type { IntervalPointRecord } from '../biometrics/intervals.server';
 import type { PeriodStatsRecord } from '../biometrics/period-stats.server';
 import type { GroupDoc, TeamDoc } from '../people/roster';
 import { type Zone, ZoneTimes } from '../people/time-utils';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { MeanLoadPointRecord } from '../../../model/biometrics/interval-series.server';
+import type { MeanLoadPointRecord } from '../../../model/biometrics/mean-loads.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';

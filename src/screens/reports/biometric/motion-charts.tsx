@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { IntervalPointRecord } from '../../../model/biometrics/interval-series.server';
+import type { IntervalPointRecord } from '../../../model/biometrics/intervals.server';
 import type { BiometricReport } from '../../../model/reports/biometric-report';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { ReportLineGraph } from '../../../ui/charts/report/report-line-graph';

@@ -4,7 +4,7 @@ import useMediaQuery from '@mui/material/useMediaQuery';
 import { lazy, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { router, unlessLeft } from '../../../frame/navigation';
 import { Region } from '../../../frame/region';
-import type { MeanLoadPointRecord } from '../../../model/biometrics/interval-series.server';
+import type { MeanLoadPointRecord } from '../../../model/biometrics/mean-loads.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
