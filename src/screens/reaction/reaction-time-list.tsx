@@ -21,12 +21,13 @@ const patience = 2000;
 /** A player's tests: the one to take now, and how the last ones went. */
 export const PlayerReactionTimesListContainer = observer(function PlayerReactionTimesListContainer() {
   const playerId = DevicePlayer.id();
-  useSubscriptions(['getPlayerReactionTimes', playerId ? { playerId } : null]);
+  const ready = useSubscriptions(['getPlayerReactionTimes', playerId ? { playerId } : null]);
   const isLate = useLate(patience);
   if (!playerId) return <NotSetUp />;
   const all = withUnsentResults(ReactionTime.getReactionTimesForUser({ playerId }));
   if (all.length === 0) {
-    return isLate ? <Empty>You have no previous or current reaction times.</Empty> : <LoadingIndicator />;
+    if (!isLate) return <LoadingIndicator />;
+    return <Empty action={!ready && <LoadingIndicator />}>You have no previous or current reaction times.</Empty>;
   }
   return <PlayerReactionTimesListView {...split(all)} onStartTestTouchTap={onStartTestTouchTap} />;
 });

@@ -36,8 +36,9 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
 
   if (surveyInstances().find().length === 0) {
     if (!playerId) return <NotSetUp />;
+    // Until the server has answered, a survey may still be on its way.
     return ready || isLate ? (
-      <Empty>
+      <Empty action={!ready && <LoadingIndicator />}>
         Welcome to the Brovik Performance App.
         <br />
         <br />

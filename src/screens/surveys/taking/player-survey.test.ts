@@ -77,6 +77,28 @@ test('a player answers, closes the page, comes back, submits without a network, 
   expect(later.url()).not.toContain('take-survey');
 });
 
+test('a player whose surveys are still on their way is not told that there are none', async () => {
+  await Instances.createSurveyInstanceForUser(surveyIds.wellnessSurveyId, 'kit');
+  let letThrough = () => {};
+  const network = new Promise<void>((done) => {
+    letThrough = done;
+  });
+  const page = await program.open({
+    path: '/player/surveys',
+    size: phone,
+    onOpen: async (opened) => {
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'kit'));
+      await opened.routeWebSocket('**', (socket) => {
+        socket.connectToServer().onMessage((text) => void network.then(() => socket.send(text)));
+      });
+    },
+  });
+  await page.getByText('surveys will appear here').waitFor();
+  await page.getByRole('status', { name: 'loading' }).waitFor();
+  letThrough();
+  await page.getByRole('button', { name: 'TAKE SURVEY' }).waitFor();
+});
+
 test('a survey has arrived before the phone hears of it, as that may be in the pocket by then', async () => {
   const surveyId = surveyIds.wellnessSurveyId;
   const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
