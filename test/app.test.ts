@@ -415,6 +415,31 @@ test('a player joins by the passcode of the team, but not with a wrong code', as
   ]);
 });
 
+test('a player joins once, though the network breaks before each of the answers', async () => {
+  const { teamIds } = await coachOf('Owls');
+  await teams.updateMany({ _id: { $in: teamIds } }, { $set: { passcode: 'owls-2026' } });
+  const lost = new Set<string>();
+  const page = await program.open({
+    path: '/setup',
+    size: phone,
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['createToken', 'validateToken', 'addPlayer'], ({ method, send, lose }) => {
+        if (lost.has(method)) return send();
+        lost.add(method);
+        lose();
+      }),
+  });
+  await askForCode(page, '5550100133');
+  await page.getByLabel('Team Passcode').fill('owls-2026');
+  await page.getByRole('button', { name: 'Find My Account' }).click();
+  await enterCode(page, await codeFor('5550100133'));
+  await page.getByLabel('Last Name').fill('Owl');
+  await page.getByRole('button', { name: 'Complete Setup' }).click();
+  await page.waitForURL('**/player/surveys');
+  expect(lost.size).toBe(3);
+  expect(await players.find({ teams: { $in: teamIds } })).toMatchObject([{ lastName: 'Owl', cellPhone: '5550100133' }]);
+});
+
 test('the page tells of a broken link, and goes on by itself', async () => {
   const { coachId } = await coachOf('Lions');
   let open = true;

@@ -6,6 +6,8 @@ const patience = 600_000;
 const most = 1000;
 /** Characters of one. What answers more can run again, or else the client hears that nobody knows. */
 const longest = 100_000;
+/** So many characters make a call's id a secret of whoever chose it. */
+const secretLength = 17;
 
 /** A call whose work has begun, or was refused. */
 export interface Begun {
@@ -22,13 +24,14 @@ interface Kept {
 
 /**
  * What calls have answered that must not run twice. A client whose link broke meanwhile asks for it on its next one, and so
- * learns that its call was heard. Each login has its own: nobody else can ask for them.
+ * learns that its call was heard. Each login has its own: nobody else can ask for them. Who isn't signed in, such as a player
+ * who joins a team, asks by the call's id, which nobody else knows.
  */
 export class Answers {
   private readonly kept = new Map<string, Kept>();
 
   keep(session: string | null, callId: string, begun: Promise<Begun>): void {
-    if (session === null) return;
+    if (session === null && callId.length < secretLength) return;
     const kept: Kept = { at: Date.now() };
     kept.running = begun.then(shortAnswer).then(
       (result) => end(kept, { result }),
@@ -53,7 +56,7 @@ export class Answers {
   }
 
   private keptOf(session: string | null, callId: string): Kept | undefined {
-    return session === null ? undefined : this.kept.get(keyOf(session, callId));
+    return this.kept.get(keyOf(session, callId));
   }
 }
 
@@ -68,4 +71,4 @@ async function shortAnswer({ answer }: Begun): Promise<unknown> {
 const end = (kept: Kept, how: Pick<Kept, 'result'> | Pick<Kept, 'error'>): void =>
   void Object.assign(kept, how, { running: undefined });
 
-const keyOf = (session: string, callId: string) => JSON.stringify([session, callId]);
+const keyOf = (session: string | null, callId: string) => JSON.stringify([session, callId]);

@@ -36,6 +36,8 @@ interface Socket {
 }
 
 const answers = new Answers();
+/** Beside the others', which strangers can't crowd out. */
+const strangersAnswers = new Answers();
 
 /** More than any client of ours has under way at a time. */
 const mostCalls = 1000;
@@ -250,10 +252,11 @@ export class Connection implements Caller, Subscriber {
       const args = method.check(params);
       let answer: unknown;
       const isKept = method.again !== true;
-      if (again && isKept && (!method.again || answers.has(session, id))) answer = answers.of(session, id);
+      const kept = session === null ? strangersAnswers : answers;
+      if (again && isKept && (!method.again || kept.has(session, id))) answer = kept.of(session, id);
       else {
         const begun = method.onlyReads ? asQuestion(question, () => begin(method, args)) : begin(method, args);
-        if (isKept) answers.keep(session, id, begun);
+        if (isKept) kept.keep(session, id, begun);
         answer = (await begun).answer;
       }
       if (method.unblock && this.running < mostAtOnce) {

@@ -198,19 +198,23 @@ test('each new link signs in before anything else', async () => {
   expect(seen).toEqual([true]);
 });
 
-test('a call that a broken link cut off runs again only where that does no harm', async () => {
-  const { link, server } = openLink();
+test('a call whose end the server does not know runs again only where that does no harm', async () => {
+  // Whoever signs in during the break is somebody else, for whom no answer is kept.
+  let userId: string | undefined;
+  const login = () => (userId ? [userId] : undefined);
+  const { link, server } = openLink({ login });
   await when(() => link.connected);
   const openGate = closeGate();
   const [one, other, third] = [newId(), newId(), newId()];
   const harmless = server.harmless(other);
   await vi.waitFor(() => expect(begun[other]).toBe(1));
-  // Nobody is signed in, so the server keeps no answer.
-  const removing = openLink().server.remove(third);
+  const next = openLink({ login });
+  const removing = next.server.remove(third);
   await vi.waitFor(() => expect(begun[third]).toBe(1));
-  const next = openLink();
-  const once = next.server.once(one);
+  const last = openLink({ login });
+  const once = last.server.once(one);
   await vi.waitFor(() => expect(begun[one]).toBe(1));
+  userId = newId();
   served.breakLinks();
   openGate();
   await expect(once).rejects.toMatchObject({ error: 'interrupted' });
@@ -218,11 +222,15 @@ test('a call that a broken link cut off runs again only where that does no harm'
   expect([begun[one], begun[other], begun[third]]).toEqual([1, 2, 2]);
 });
 
-test.each(['once', 'remove'] as const)(
-  'a call that must not run twice is answered on the next link, to whoever made it: %s',
-  async (method) => {
+test.each([
+  ['once', 'a user'],
+  ['remove', 'a user'],
+  ['once', 'a stranger'],
+] as const)(
+  'a call that must not run twice is answered on the next link, to whoever made it: %s, of %s',
+  async (method, whose) => {
     const userId = newId();
-    const { link, server } = openLink({ login: () => [userId] });
+    const { link, server } = openLink({ login: () => (whose === 'a user' ? [userId] : undefined) });
     await when(() => link.connected);
     const openGate = closeGate();
     const subject = newId();
