@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { announcements } from '../../model/messages/records.server';
 import { groups } from '../../model/people/records.server';
@@ -103,4 +103,17 @@ test('what could not be sent stays in the form; a time of today is the one on th
     playerArray: ['lea'],
     sendDate,
   });
+});
+
+test('a coach who cannot know whether an announcement went out is not told to send it again', async () => {
+  const coach = await program.open({
+    path: '/main/coach/announcements/add',
+    userId: 'ann',
+    // As after a restart of the server.
+    onOpen: (page) => interceptAnswers(page, ['addAnnouncement'], ({ fail }) => fail('interrupted')),
+  });
+  await coach.getByLabel('Your Announcement').fill('No practice today.');
+  await coach.getByRole('button', { name: 'Finish' }).click();
+  await coach.getByText('Please look whether it was saved before you try again.').waitFor();
+  expect(await announcements.count({ message: 'No practice today.' })).toBe(1);
 });

@@ -1,5 +1,8 @@
-import { reasonOf } from '../../platform/failure';
+import { Failure, reasonOf } from '../../platform/failure';
 import { notify } from '../notice';
+
+/** After a restart of the server nobody knows how a call ended that was under way. Once more may be once too often. */
+const unknownEnd = 'The connection broke. Please look whether it was saved before you try again.';
 
 /**
  * Sends what a form holds, and goes on when the server has it. A failure is told, and the form stays as it is. A refused call
@@ -15,7 +18,7 @@ export async function save(send: () => Promise<unknown>, then: () => void, failu
     notify(failure);
   } catch (error) {
     console.error(error);
-    notify(reasonOf(error, failure));
+    notify(error instanceof Failure && error.error === 'interrupted' ? unknownEnd : reasonOf(error, failure));
   }
   return false;
 }
