@@ -22,7 +22,7 @@ import { train } from '../test/training';
 // drill of the catalogue) and :announcementId stand for records of the demonstration.
 // --player shows what that player's phone shows. With --app it is the phone app, and the team's transmitters are around it.
 // --crowd gives the team 60 players with long names, --new takes its past away, --empty all players too, and --offline breaks
-// the link at the end.
+// the link at the end. With --from-home too it breaks on the home screen, from where the coach goes on to the others.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
 // :liveSessionId stands for a session in which the team trains right now.
 // --operator shows what an operator sees.
@@ -39,6 +39,7 @@ const { values, positionals } = parseArgs({
     new: { type: 'boolean' },
     empty: { type: 'boolean' },
     offline: { type: 'boolean' },
+    'from-home': { type: 'boolean' },
     player: { type: 'boolean' },
     app: { type: 'boolean' },
     operator: { type: 'boolean' },
@@ -50,12 +51,12 @@ const { values, positionals } = parseArgs({
 });
 
 const browser = await launchChromium();
-const { open, stop } = await (values.gallery ? openGallery() : openProgram());
+const { open, addressOf, stop } = await (values.gallery ? openGallery() : openProgram());
 if (values.sheet) {
   const pictures: Buffer[] = [];
   for (const path of positionals) {
     for (const size of [phone, desktop]) {
-      const page = await settled(await open(path, size));
+      const page = await look(path, size);
       pictures.push(await page.screenshot());
       await page.context().close();
     }
@@ -63,7 +64,7 @@ if (values.sheet) {
   await writeSheet(values.sheet, pictures);
 } else {
   const [path = '/', file = 'look.png'] = positionals;
-  const page = await settled(await open(path, values.phone ? phone : desktop));
+  const page = await look(path, values.phone ? phone : desktop);
   if (file.endsWith('.pdf')) await page.pdf({ path: file, preferCSSPageSize: true, printBackground: true });
   else await page.screenshot({ path: file, fullPage: values.full || values.gallery });
   console.log(`${page.url()} is in ${file}`);
@@ -72,9 +73,19 @@ await browser.close();
 await stop();
 process.exit();
 
-async function settled(page: Page): Promise<Page> {
+async function look(path: string, size: typeof phone): Promise<Page> {
+  const isFromHome = values['from-home'];
+  const page = await open(isFromHome ? '/' : path, size);
   await page.waitForLoadState('networkidle');
   await page.waitForTimeout(1000);
+  if (isFromHome) {
+    await codeIsHere(page);
+    await page.context().setOffline(true);
+    await page.evaluate((address) => {
+      history.pushState({ depth: 1 }, '', address);
+      dispatchEvent(new PopStateEvent('popstate'));
+    }, addressOf(path));
+  }
   for (const name of values.tap) {
     await page.getByRole('button', { name, exact: true }).first().click();
     await page.waitForTimeout(3000);
@@ -84,6 +95,15 @@ async function settled(page: Page): Promise<Page> {
     await page.waitForTimeout(1500);
   }
   return page;
+}
+
+/** Screens that may come next load ahead, one after the other. */
+async function codeIsHere(page: Page): Promise<void> {
+  let last = Date.now();
+  page.on('response', () => {
+    last = Date.now();
+  });
+  while (Date.now() - last < 5000) await page.waitForTimeout(500);
 }
 
 /** A phone and a desktop a screen, side by side. */
@@ -134,9 +154,11 @@ async function openProgram() {
   if (values.empty)
     await Promise.all((await players.find({ teams: teamId })).map(({ _id }) => Player.removePlayer(_id)));
   const transmitters = (await players.find({ teams: teamId })).flatMap((worn) => transmitterOf(worn) ?? []);
+  const addressOf = (path: string) =>
+    path.replace(/:(\w+)/g, (part, name: string) => ids[name as keyof typeof ids] ?? part);
   const open = (path: string, size: typeof phone) =>
     openPage(browser, program.url, {
-      path: path.replace(/:(\w+)/g, (part, name: string) => ids[name as keyof typeof ids] ?? part),
+      path: addressOf(path),
       size,
       userId: values['signed-out'] || values.player ? undefined : coachId,
       onOpen: async (opened) => {
@@ -145,13 +167,14 @@ async function openProgram() {
         if (values.player) await opened.addInitScript((id) => localStorage.setItem('playerId', id), ids.playerId ?? '');
       },
     });
-  return { open, stop: program.stop };
+  return { open, addressOf, stop: program.stop };
 }
 
 async function openGallery() {
   const gallery = await startGallery();
   return {
     open: (path: string, size: typeof phone) => gallery.open(browser, path, { size, onOpen: showErrors }),
+    addressOf: (path: string) => path,
     stop: gallery.stop,
   };
 }
