@@ -133,6 +133,7 @@ async function openProgram() {
     teamSessionTags.find({ teamId }),
     announcements.find({ teamId }, { sort: { created: -1 } }),
   ]);
+  if (values.crowd) await crowd(teamId, coachId);
   const liveSessionId = positionals.some((path) => /liveteamstats|:liveSessionId/.test(path))
     ? await runSession(program.url, { coachId, teamId })
     : undefined;
@@ -150,7 +151,6 @@ async function openProgram() {
     liveSessionId,
   };
   if (values.operator) await users.updateOne({ _id: coachId }, { $set: { role: 'brovik-admin' } });
-  if (values.crowd) await crowd(teamId, coachId);
   if (values.empty)
     await Promise.all((await players.find({ teams: teamId })).map(({ _id }) => Player.removePlayer(_id)));
   const transmitters = (await players.find({ teams: teamId })).flatMap((worn) => transmitterOf(worn) ?? []);

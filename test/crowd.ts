@@ -9,7 +9,9 @@ export async function crowd(teamId: string, coachId: string): Promise<void> {
   await players.insertMany(
     Array.from({ length: 60 - roster.length }, (_, index) => {
       const { _id, ...like } = roster[index % roster.length] ?? { _id: '', coach: coachId, teams: [teamId] };
-      return { created: new Date(), ...like, ...longName(roster.length + index) };
+      const nth = roster.length + index;
+      const own = { playerNumber: `${nth + 40}`, transmitterId: `Brovik-${nth + 1}` };
+      return { created: new Date(), ...like, ...longName(nth), ...own };
     }),
   );
 }

@@ -4,12 +4,16 @@ import { server } from '../platform/server.client';
 import './loading-indicator.css';
 
 /** Turns while a screen's data is on its way. What arrives at once is not announced. */
-export const LoadingIndicator = observer(function LoadingIndicator({ message = 'loading' }: { message?: string }) {
+export const LoadingIndicator = ({ message = 'loading' }: { message?: string }) => (
+  <div className="team-players__loading-indicator" role="status" aria-label={message}>
+    <CircularProgress size={50} />
+    <NeedsConnection />
+  </div>
+);
+
+/** Tells why something doesn't come, for as long as the link to the server is broken. */
+export const NeedsConnection = observer(function NeedsConnection() {
   const { connected, everConnected } = server();
-  return (
-    <div className="team-players__loading-indicator" role="status" aria-label={message}>
-      <CircularProgress size={50} />
-      {everConnected && !connected && <p>This comes as soon as there is a connection.</p>}
-    </div>
-  );
+  if (connected || !everConnected) return null;
+  return <p className="needs-connection">This comes as soon as there is a connection.</p>;
 });

@@ -6,6 +6,7 @@ import { saidTime } from '../../../platform/time/said-time';
 import { BarChart } from '../../../ui/charts/core/bar-chart';
 import { colors } from '../../../ui/colors';
 import { Card } from '../../../ui/kit/card';
+import { NeedsConnection } from '../../../ui/loading-indicator';
 import { viewerZone } from '../../../ui/zones';
 import { forTeam } from '../../roster/for-team';
 import { DaySlider } from './day-slider';
@@ -62,6 +63,7 @@ export const CoachSettingsForecast = forTeam(function CoachSettingsForecast({ te
           values={{ text: (value) => value.toFixed(1) }}
           figure={(value) => value.toFixed(1)}
         />
+        {forecasts.includes(undefined) && <NeedsConnection />}
         {forecasts.every((value) => value === null) && (
           <p>The forecast needs a week of the team’s answers on sleep, nutrition and practice.</p>
         )}

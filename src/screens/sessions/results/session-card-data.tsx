@@ -58,9 +58,11 @@ export function TeamSessionCardData({ teamSession, openPlayerDetailsDialog }: Da
         ))}
       </div>
       {open && (
-        <LoadedView of={whole} failure="The figures could not be loaded.">
-          {(session) => (session ? breakdowns[open](session) : <Empty>{sessionIsGone}</Empty>)}
-        </LoadedView>
+        <div className="session-card__breakdown">
+          <LoadedView of={whole} failure="The figures could not be loaded.">
+            {(session) => (session ? breakdowns[open](session) : <Empty>{sessionIsGone}</Empty>)}
+          </LoadedView>
+        </div>
       )}
     </>
   );
