@@ -23,9 +23,14 @@ export const forgetKeptLists = (): void => lists.clear();
 
 /**
  * `useLoaded` for a screen to which people come back: it shows at once what it showed last. That is asked for again when it
- * is older than `fresh` milliseconds, and whenever a player or a group has changed, wherever that was done.
+ * is older than `fresh` milliseconds, and whenever a player or a group has changed, wherever that was done. Where nothing is
+ * kept yet it begins with `start`.
  */
-export function useKeptList<T>(subject: string | undefined, ask: () => Promise<T | undefined>, fresh = 0): Loaded<T> {
+export function useKeptList<T>(
+  subject: string | undefined,
+  ask: () => Promise<T | undefined>,
+  { fresh = 0, start }: { fresh?: number; start?: T | undefined } = {},
+): Loaded<T> {
   const list = useLoaded(
     subject,
     async () => {
@@ -41,7 +46,7 @@ export function useKeptList<T>(subject: string | undefined, ask: () => Promise<T
       if (subject !== undefined && answer !== undefined) lists.set(subject, { answer, at: Date.now(), roster });
       return answer;
     },
-    keptList(subject) as T | undefined,
+    (keptList(subject) as T | undefined) ?? start,
   );
   const { reload } = list;
   useEffect(() => reaction(() => rosterChanges.get(), reload), [reload]);

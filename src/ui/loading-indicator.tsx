@@ -1,6 +1,6 @@
 import CircularProgress from '@mui/material/CircularProgress';
 import { observer } from 'mobx-react-lite';
-import { server } from '../platform/server.client';
+import { isLinkBroken } from './broken-link';
 import './loading-indicator.css';
 
 /** Turns while a screen's data is on its way. What arrives at once is not announced. */
@@ -13,7 +13,5 @@ export const LoadingIndicator = ({ message = 'loading' }: { message?: string }) 
 
 /** Tells why something doesn't come, for as long as the link to the server is broken. */
 export const NeedsConnection = observer(function NeedsConnection() {
-  const { connected, everConnected } = server();
-  if (connected || !everConnected) return null;
-  return <p className="needs-connection">This comes as soon as there is a connection.</p>;
+  return isLinkBroken() && <p className="needs-connection">This comes as soon as there is a connection.</p>;
 });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { longSince, nextLooks, nextNotice, onTheWay, pass, withClock } from '../../../test/page-clock';
 import { insertPackets, packetTable } from '../../model/packets/packet-table.server';
@@ -69,10 +69,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
 
   const path = `/main/coach/teamsession/active/${session?._id}`;
   // Within the app, so that the notice of the end outlives the way back.
-  await page.evaluate((url) => {
-    history.pushState(null, '', url);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, path);
+  await visit(page, path);
   const other = await program.open({ path, userId: 'all', size: phone, onOpen: withClock });
   await page.getByRole('button', { name: 'Start Warm-up' }).first().click();
   await drill(page, '1. Warm-up').getByRole('timer', { name: 'Time left' }).waitFor();
@@ -103,6 +100,11 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.getByRole('button', { name: 'Break' }).waitFor({ state: 'detached' });
   const tapped = Date.now();
   expect((await drills())[1]?.completedAt).toBeUndefined();
+  // Who leaves the screen meanwhile finds the drills again as they were.
+  await visit(page, '/main/coach/feedback');
+  await drill(page, '2. Shuttles').waitFor({ state: 'detached' });
+  await visit(page, path);
+  await drill(page, '2. Shuttles').getByRole('button', { name: 'Resume' }).waitFor();
   await longSince(tapped);
   await page.context().setOffline(false);
   await expect.poll(async () => (await drills())[1]?.completedAt?.getTime()).toBeLessThan(tapped + onTheWay);

@@ -40,7 +40,7 @@ function PlayerListContainer({ kind, subject, load }: ListInputs) {
   const [text, setText] = useState('');
   const searchText = useDeferredValue(text);
 
-  const list = useKeptList(subject, load, fresh);
+  const list = useKeptList(subject, load, { fresh });
 
   const choose = (filter: number) => {
     setFilter(filter);

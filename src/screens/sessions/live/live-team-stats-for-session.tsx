@@ -6,6 +6,7 @@ import { router } from '../../../frame/navigation';
 import { collectPackets } from '../../../model/readers/local-devices.client';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
+import { account } from '../../../platform/server.client';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
 import { PlayerResultsDialog, type ShownPlayer } from '../results/player-results-dialog';
@@ -25,9 +26,18 @@ export const LiveTeamStatsForSession = observer(function LiveTeamStatsForSession
 
 type Panel = 'tag-session' | 'live-data';
 
+/** Whose session was on show last: its figures are still there for a coach who comes back, also without a network. */
+let last: { whose: string; monitor: SessionMonitor } | undefined;
+
+function monitorOf(of: { teamId: string; teamSessionId: string }): SessionMonitor {
+  const whose = `${account.userId} ${of.teamId} ${of.teamSessionId}`;
+  if (last?.whose !== whose) last = { whose, monitor: new SessionMonitor(of) };
+  return last.monitor;
+}
+
 const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: string }) {
   const isWide = useWide();
-  const [monitor] = useState(() => new SessionMonitor(of));
+  const [monitor] = useState(() => monitorOf(of));
   const [panel, setPanel] = useState<Panel>('live-data');
   const [singlePlayer, setSinglePlayer] = useState<ActivePlayer>();
   const [summary, setSummary] = useState<Omit<ShownPlayer, 'teamSessionId'>>();

@@ -79,6 +79,7 @@ export class SessionMonitor {
 
   /** Goes on from what the server has, with the feed. */
   getSessionDataFromDB = (): void => {
+    this.setClock();
     this.stopFeed ??= followPackets({ transmitterId: 'all', teamId: this.of.teamId }, this.registerTAPStore);
     if (server().connected) void this.keepUp();
   };
@@ -152,16 +153,18 @@ export class SessionMonitor {
   private showTeam = (answer: Recorded | undefined): void => {
     if (!answer) return;
     const { teamSessionDoc, rows } = answer;
-    const { startedAt, completedAt, actualTotalDurationSecs } = teamSessionDoc;
     const [row] = rows;
-    if (startedAt && !completedAt) {
-      this.clock.set((Date.now() - startedAt.getTime()) / 1000);
-      this.clock.start();
-    } else if (row) {
-      this.clock.set(actualTotalDurationSecs ?? 0);
-    }
+    if (!this.setClock(teamSessionDoc) && row) this.clock.set(teamSessionDoc.actualTotalDurationSecs ?? 0);
     if (row) this.team.preloadTeam(averagesOfTeam(row), row.totalDistance, row.playerIds.includes(''));
   };
+
+  /** Returns whether the session is running. */
+  private setClock({ startedAt, completedAt }: Partial<TeamSessionDoc> = this.teamSessionDoc ?? {}): boolean {
+    if (!startedAt || completedAt) return false;
+    this.clock.set((Date.now() - startedAt.getTime()) / 1000);
+    this.clock.start();
+    return true;
+  }
 
   private showTransmitters = (answer: Recorded | undefined): void => {
     if (answer) {

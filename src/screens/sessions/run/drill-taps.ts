@@ -24,21 +24,21 @@ interface DrillTap extends OfSession {
 const kind = 'drill-tap';
 
 type Listener = (tags: SessionTagRecord[]) => void;
-const listeners = new Map<string, Listener>();
+let last: { teamSessionId: string; hear: Listener } | undefined;
 
-/** Hears what the session's drills are after each tap that the server has taken, before the tap itself is forgotten. */
-export function followTaps(teamSessionId: string, hear: Listener): () => void {
-  listeners.set(teamSessionId, hear);
-  return () => {
-    if (listeners.get(teamSessionId) === hear) listeners.delete(teamSessionId);
-  };
+/**
+ * Hears what the session's drills are after each tap that the server has taken, before the tap itself is forgotten. So it
+ * does until another screen shows a session: the coach may come back to this one.
+ */
+export function followTaps(teamSessionId: string, hear: Listener): void {
+  last = { teamSessionId, hear };
 }
 
 outbox.handle<DrillTap>(kind, {
   isPersonal: true,
   async send(tap) {
     const tags = await (tap.does === 'start' ? started(tap) : stopped(tap));
-    if (tags) listeners.get(tap.teamSessionId)?.(tags);
+    if (tags && last?.teamSessionId === tap.teamSessionId) last.hear(tags);
     return tags !== undefined;
   },
   refused: () => notify('The tag could not be changed. Please try again.'),

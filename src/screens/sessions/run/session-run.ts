@@ -51,7 +51,6 @@ export class SessionRun {
   /** Somebody has asked since the last question went out. */
   private isWanted = false;
   private hasFinalFigures = false;
-  private unfollow: (() => void) | undefined;
 
   constructor(private readonly inputs: RunInputs) {
     makeObservable(this, {
@@ -83,15 +82,19 @@ export class SessionRun {
     return Boolean(this.startedAt) && !this.completedAt;
   }
 
+  /** Shows what another screen had of the same session, until the server answers. */
+  goOnFrom({ stored, figures }: SessionRun): void {
+    runInAction(() => Object.assign(this, { stored, figures }));
+  }
+
   /** From now on the session is followed, until the answered function is called. */
   open(): () => void {
-    this.unfollow = followTaps(this.inputs.teamSessionId, (tags) => this.keepTags(tags));
+    followTaps(this.inputs.teamSessionId, (tags) => this.keepTags(tags));
     this.timer = setInterval(() => this.isAsking || void this.look(), pace);
     void this.look();
     return () => {
       clearInterval(this.timer);
       this.timer = undefined;
-      this.unfollow?.();
     };
   }
 

@@ -1,23 +1,31 @@
 import { useEffect, useState } from 'react';
 import { router } from '../../../frame/navigation';
+import { account } from '../../../platform/server.client';
 import { notify } from '../../../ui/notice';
 import { type RunInputs, SessionRun } from './session-run';
 
 const over = 'Session has completed';
 
+/** Whose session was on show last. On a field without a network a coach who comes back to it goes on with its drills. */
+let last: { of: string; run: SessionRun } | undefined;
+
 /** The session of the screen's path, followed while the screen is there. When it is ended here the screen closes. */
 export function useSessionRun(inputs: Omit<RunInputs, 'onEndTeamSession' | 'onEndedElsewhere'>): SessionRun {
-  const [run] = useState(
-    () =>
-      new SessionRun({
-        ...inputs,
-        onEndTeamSession() {
-          notify(over);
-          router.back();
-        },
-        onEndedElsewhere: () => notify(over),
-      }),
-  );
+  const [run] = useState(() => {
+    const opened = new SessionRun({
+      ...inputs,
+      onEndTeamSession() {
+        last = undefined;
+        notify(over);
+        router.back();
+      },
+      onEndedElsewhere: () => notify(over),
+    });
+    const of = `${account.userId} ${inputs.teamId} ${inputs.teamSessionId}`;
+    if (last?.of === of) opened.goOnFrom(last.run);
+    last = { of, run: opened };
+    return opened;
+  });
   useEffect(() => run.open(), [run]);
   return run;
 }

@@ -33,17 +33,24 @@ export const TeamPlayerLevelOneView = ({ player, isWellness }: Inputs & { isWell
 const hasBiometrics = ({ playerDoc, allTeamSessionsForPlayer = [] }: PlayerSoFar) =>
   'transmitterId' in playerDoc || playerDoc.hasBiometricData === true || allTeamSessionsForPlayer.length > 0;
 
+/** What stands for a figure that isn't there: at first nobody knows whether there is one. */
+const missing = ({ allTeamSessionsForPlayer }: PlayerSoFar) => (allTeamSessionsForPlayer ? 'N/A' : '–');
+
 /** Whole pounds of the weight to one decimal: 179.96 is 180, 179.94 is 179. */
 const poundsOf = (weight: number) => Math.trunc(Math.round(10 * weight) / 10);
 
-function WeightTile({ player: { averagePlayerWeight, playerDoc } }: Inputs) {
-  const known = averagePlayerWeight ? { value: poundsOf(averagePlayerWeight), units: 'lbs' } : { value: 'N/A' };
+function WeightTile({ player }: Inputs) {
+  const { averagePlayerWeight, playerDoc } = player;
+  const known = averagePlayerWeight
+    ? { value: poundsOf(averagePlayerWeight), units: 'lbs' }
+    : { value: missing(player) };
   const open = () => goTo('LIST_PLAYER_WEIGHTS', { playerId: playerDoc._id });
   return <Tile size="small" header="Weight" {...known} onTouchTap={open} />;
 }
 
-function ReactionTimeTile({ player: { averageReactionTime, playerDoc } }: Inputs) {
-  if (!averageReactionTime) return <Tile size="small" header="Reaction Time" value="N/A" />;
+function ReactionTimeTile({ player }: Inputs) {
+  const { averageReactionTime, playerDoc } = player;
+  if (!averageReactionTime) return <Tile size="small" header="Reaction Time" value={missing(player)} />;
   return (
     <Tile
       size="small"
@@ -104,8 +111,8 @@ function CommentTile({ player }: Inputs) {
 }
 
 /** Of nothing, such as the surveys of a week without any, there is no share. */
-const percentText = (share: number | undefined) =>
-  share === undefined || Number.isNaN(share) ? 'N/A' : `${wholePercent(share)}%`;
+const percentText = (share: number | undefined, nothing = 'N/A') =>
+  share === undefined || Number.isNaN(share) ? nothing : `${wholePercent(share)}%`;
 
 function PlayerWellnessDetailsView({ player }: Inputs) {
   const { playerDoc, compliancePercentage, bodyChangeGraphData, mindChangeGraphData } = player;
@@ -120,7 +127,7 @@ function PlayerWellnessDetailsView({ player }: Inputs) {
       <TileGroup>
         <WeightTile player={player} />
         <ReactionTimeTile player={player} />
-        <Tile size="small" header="Compliance" value={percentText(compliancePercentage)} />
+        <Tile size="small" header="Compliance" value={percentText(compliancePercentage, missing(player))} />
       </TileGroup>
       <div className="player-page__trends">
         <TrendTile title="Body (7-DAY Trend)" itemzoom="body" data={bodyChangeGraphData} player={player} />

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { router } from '../../../frame/navigation';
 import { useHeaderTitle } from '../../../frame/page-title';
@@ -6,7 +7,7 @@ import { calledName } from '../../../frame/player-name';
 import { players } from '../../../model/people/records.client';
 import { Player } from '../../../model/roster/player.client';
 import { PlayerDetails } from '../../../model/wellness/player-details.client';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { NoPlayer } from '../../roster/missing';
 import { type PlayerSoFar, TeamPlayerLevelOneView } from './player-level-one';
 import { TeamPlayerLevelTwoView } from './player-level-two';
@@ -29,8 +30,8 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
   const { playerId = '' } = router.place.parameters;
   // Whoever was looked at before counts only if the address names the same player.
   const known = selectedPlayer?._id === playerId ? selectedPlayer : undefined;
-  const details = useLoaded<PlayerSoFar | null>(
-    userId && teamId ? `${teamId} ${playerId}` : undefined,
+  const details = useKeptList<PlayerSoFar | null>(
+    userId && teamId ? `player ${teamId} ${playerId}` : undefined,
     async () => {
       if (!userId || !teamId) return undefined;
       const answer = await PlayerDetails({ userId, teamId, playerId });
@@ -40,7 +41,7 @@ const LevelOne = observer(function LevelOne({ isWellness = false }: Inputs) {
       if (router.place.parameters.playerId === playerId) masterController.set({ selectedPlayer: playerDoc, playerId });
       return { ...answer, playerDoc };
     },
-    known && { playerDoc: known },
+    { start: known && { playerDoc: known } },
   );
   const { answer } = details;
   useHeaderTitle(answer === null ? 'Player' : calledName(answer?.playerDoc ?? players().get(playerId)));
