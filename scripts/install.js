@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { accessSync, constants, readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 
 // Installs the packages that the lock file names, unless all of them are here. It runs before anything else on a fresh
@@ -16,8 +17,19 @@ if (!isInstalled()) {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
+    env: { ...process.env, ...placeForDownloads() },
   });
   if (status !== 0) stop(`The packages could not be installed${error ? `: ${error.message}` : ''}`);
+}
+
+/** The user of a service may have no home folder, where npm keeps what it has loaded. */
+function placeForDownloads() {
+  try {
+    accessSync(homedir(), constants.W_OK);
+    return {};
+  } catch {
+    return { npm_config_cache: `${root}/.cache/npm` };
+  }
 }
 
 function isInstalled() {
