@@ -13,12 +13,12 @@ import { account } from '../../platform/server.client';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
+import { withTeam } from '../roster/for-team';
 import { loadSentTime, sentTimeOfStatus } from './sent-time';
 import './announcements.css';
 
 /** What a coach has told the players, and who has read it. */
-export const AnnouncementHome = observer(function AnnouncementHome() {
-  const teamId = Team.getCurrentTeamId();
+export const AnnouncementHome = withTeam(function AnnouncementHome({ teamId }) {
   const ready = useSubscriptions(['getMyAnnouncements', teamId], ['getMyPlayers', teamId]);
   if (!ready) return <LoadingIndicator />;
   const userId = account.userId ?? '';
@@ -27,7 +27,7 @@ export const AnnouncementHome = observer(function AnnouncementHome() {
     <AnnouncementHomeView
       unsentAnnouncements={Announcement.getMyUnsentAnnouncements(userId).filter(ofTeam)}
       sentAnnouncements={Announcement.getMySentAnnouncements(userId).filter(ofTeam)}
-      players={Player.getMyPlayers(userId, teamId ?? undefined)}
+      players={Player.getMyPlayers(userId, teamId)}
     />
   );
 });

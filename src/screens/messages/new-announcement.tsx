@@ -1,6 +1,5 @@
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { router, unlessLeft } from '../../frame/navigation';
@@ -19,6 +18,7 @@ import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
+import { withTeam } from '../roster/for-team';
 
 const audiences: Readonly<Record<AnnouncementDoc['audience'], string>> = {
   all_players: 'All Players',
@@ -34,8 +34,8 @@ const schedules: Readonly<Record<AnnouncementDoc['schedule'], string>> = {
 const required = 'An announcement message is required.';
 
 /** A coach writes to the players: to all or some of them, at once or later in the day. */
-export const NewAnnouncement = observer(function NewAnnouncement() {
-  const { userId, teamId } = masterController;
+export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
+  const { userId } = masterController;
   useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
   const [message, setMessage] = useState('');
   const [announcementMessageInvalid, setInvalid] = useState(false);
@@ -44,8 +44,8 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
   const [groupArray, setGroups] = useState<string[]>([]);
   const [schedule, setSchedule] = useState<AnnouncementDoc['schedule']>('send_now');
   const [time, setTime] = useState<string>();
-  const playerDocs = Player.getMyPlayers(userId, teamId ?? undefined);
-  const myGroups = teamId ? Group.getMyGroups(userId, teamId) : [];
+  const playerDocs = Player.getMyPlayers(userId, teamId);
+  const myGroups = Group.getMyGroups(userId, teamId);
   const sendDate = time && schedule === 'send_later' ? DateTime.fromISO(time).toJSDate() : undefined;
 
   const handleFinish = async () => {
@@ -53,7 +53,6 @@ export const NewAnnouncement = observer(function NewAnnouncement() {
       setInvalid(true);
       return notify(required, { duration: 4000 });
     }
-    if (!teamId) return;
     await save(
       () => Announcement.addAnnouncement({ message, schedule, audience, playerArray, groupArray, sendDate, teamId }),
       // Nobody comes back to the form of what is sent.

@@ -1,4 +1,3 @@
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, unlessLeft } from '../../frame/navigation';
@@ -17,16 +16,15 @@ import { save } from '../../ui/kit/saving';
 import { WeekdayField } from '../../ui/kit/weekdays';
 import { notify } from '../../ui/notice';
 import { viewerZone } from '../../ui/zones';
+import { withTeam } from '../roster/for-team';
 
 /** Whether and when the team's players get reaction-time tests. */
-export const EditReactionTimesContainer = observer(function EditReactionTimesContainer() {
-  const { teamId, userId: coachId } = masterController;
+export const EditReactionTimesContainer = withTeam(function EditReactionTimesContainer({ teamId }) {
+  const { userId: coachId } = masterController;
   const stored = useLoadedOf({ teamId, coachId }, async (of) => (await GetCoachReactionTimeTestData(of)) ?? null);
   return (
     <LoadedView of={stored} failure="The schedule could not be loaded.">
-      {(schedule) =>
-        teamId && coachId && <EditReactionTimesView key={teamId} {...{ teamId, coachId }} schedule={schedule} />
-      }
+      {(schedule) => coachId && <EditReactionTimesView key={teamId} {...{ teamId, coachId }} schedule={schedule} />}
     </LoadedView>
   );
 });

@@ -1,4 +1,3 @@
-import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
 import { GetReportSendTimesForTeam } from '../../model/report-delivery/data-access.client';
@@ -52,36 +51,34 @@ const sections: readonly (readonly [heading: string, entries: readonly Entry[]])
 ];
 
 /** The way to every report of the team, and which of them come by mail, and when. */
-export const ReportList = withTeam(
-  observer(function ReportList({ teamId }: { teamId: string }) {
-    const { userId } = masterController;
-    const times = useLoadedOf({ teamId, userId }, async (of) => {
-      const asked = { teamId: of.teamId, coachId: of.userId };
-      const all = await Promise.all(
-        reportKinds.map((typeOfReport) => GetReportSendTimesForTeam({ ...asked, typeOfReport })),
-      );
-      return new Map(
-        all.flatMap((record, index) => {
-          const kind = reportKinds[index];
-          return kind && record?.[switchOf[kind]] ? [[kind, whenItComes({ ...record, typeOfReport: kind })]] : [];
-        }),
-      );
-    });
-    return (
-      <nav className="report-list">
-        {sections.map(([heading, entries]) => (
-          <section key={heading}>
-            <SubHeader label={heading} />
-            <div className="card card--flush card--page">
-              {entries.map(({ text, key, mailed }) => (
-                <Row key={key} note={mailed && times.answer?.get(mailed)} onTouchTap={() => goTo(key, { teamId })}>
-                  {text}
-                </Row>
-              ))}
-            </div>
-          </section>
-        ))}
-      </nav>
+export const ReportList = withTeam(function ReportList({ teamId }: { teamId: string }) {
+  const { userId } = masterController;
+  const times = useLoadedOf({ teamId, userId }, async (of) => {
+    const asked = { teamId: of.teamId, coachId: of.userId };
+    const all = await Promise.all(
+      reportKinds.map((typeOfReport) => GetReportSendTimesForTeam({ ...asked, typeOfReport })),
     );
-  }),
-);
+    return new Map(
+      all.flatMap((record, index) => {
+        const kind = reportKinds[index];
+        return kind && record?.[switchOf[kind]] ? [[kind, whenItComes({ ...record, typeOfReport: kind })]] : [];
+      }),
+    );
+  });
+  return (
+    <nav className="report-list">
+      {sections.map(([heading, entries]) => (
+        <section key={heading}>
+          <SubHeader label={heading} />
+          <div className="card card--flush card--page">
+            {entries.map(({ text, key, mailed }) => (
+              <Row key={key} note={mailed && times.answer?.get(mailed)} onTouchTap={() => goTo(key, { teamId })}>
+                {text}
+              </Row>
+            ))}
+          </div>
+        </section>
+      ))}
+    </nav>
+  );
+});

@@ -1,14 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import type { ComponentType } from 'react';
+import type { FunctionComponent } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { NoTeam } from './no-team';
 
-/**
- * A form or list of the current team, which leads nowhere without the team's id. Only a new device, or one right after a login,
- * has to wait for it.
- */
-export const withTeam = <Inputs extends object>(Form: ComponentType<Inputs & { teamId: string }>) =>
+type OfTeam<Inputs = object> = FunctionComponent<Inputs & { teamId: string }>;
+
+const whenKnown = <Inputs extends object>(Form: OfTeam<Inputs>) =>
   observer(function WithTeam(inputs: Inputs) {
     const { user, teamId } = masterController;
     if (teamId) return <Form {...inputs} teamId={teamId} />;
@@ -16,10 +14,16 @@ export const withTeam = <Inputs extends object>(Form: ComponentType<Inputs & { t
   });
 
 /**
+ * A form or list of the current team, which leads nowhere without the team's id. Only a new device, or one right after a login,
+ * has to wait for it. It follows what it reads, as an observer does.
+ */
+export const withTeam = <Inputs extends object>(form: OfTeam<Inputs>) => whenKnown(observer(form));
+
+/**
  * A screen about the current team. It begins when the team and its clock are known: after a login or a reload they take a moment
  * to arrive, and the days with which a screen begins would be the device's.
  */
-export const forTeam = (Screen: ComponentType<{ teamId: string }>) => {
+export const forTeam = (Screen: OfTeam) => {
   const OfTeam = withTeam(Screen);
   return observer(function ForTeam() {
     const { user, teamId } = masterController;

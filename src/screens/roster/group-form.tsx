@@ -1,5 +1,4 @@
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
@@ -27,16 +26,14 @@ interface GroupFormInputs {
 }
 
 /** Makes a group of the current team, or edits the one that the path names. */
-export const GroupForm = withTeam<GroupFormInputs>(
-  observer(function GroupForm({ teamId, edit = false, inOneList = false }) {
-    const { groupId = '' } = router.place.parameters;
-    const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
-    const playerDocs = Player.getMyPlayers(account.userId, teamId);
-    const myGroup = edit ? groups().get(groupId) : undefined;
-    if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, inOneList, ready }} />;
-    return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
-  }),
-);
+export const GroupForm = withTeam<GroupFormInputs>(function GroupForm({ teamId, edit = false, inOneList = false }) {
+  const { groupId = '' } = router.place.parameters;
+  const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
+  const playerDocs = Player.getMyPlayers(account.userId, teamId);
+  const myGroup = edit ? groups().get(groupId) : undefined;
+  if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, inOneList, ready }} />;
+  return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
+});
 
 export const AddGroupForm = () => <GroupForm inOneList />;
 export const EditGroupForm = () => <GroupForm edit />;

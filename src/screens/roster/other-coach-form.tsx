@@ -1,6 +1,5 @@
 import FormLabel from '@mui/material/FormLabel';
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -27,26 +26,20 @@ interface Inputs {
 }
 
 /** Gives another coach access to the current team, or changes it. */
-export const AddOtherCoachesForm = withTeam<Inputs>(
-  observer(function AddOtherCoachesForm({ teamId, coachId, mode = 'add' }) {
-    const ready = useSubscriptions(
-      ['getMyPlayers', teamId],
-      ['getMyGroups', teamId],
-      ['getOtherCoachesForTeam', teamId],
-    );
-    const [otherCoachDoc] = coachId ? OtherCoaches.getOtherCoachById({ otherCoachId: coachId }) : [];
-    const teamAccess = OtherCoaches.getAccessForTeam({ otherCoachId: coachId, teamId });
-    const offered = {
-      myGroups: Group.getMyGroups(account.userId, teamId),
-      // An assistant hands on what it sees itself.
-      playerDocs: Player.getMyPlayers(account.userId, teamId),
-    };
-    if (mode === 'add') return <Form teamId={teamId} {...offered} />;
-    if (otherCoachDoc && teamAccess)
-      return <Form key={coachId} teamId={teamId} {...offered} edited={{ otherCoachDoc, teamAccess }} />;
-    return ready && masterController.user ? <Empty>This coach has no access to the team.</Empty> : <LoadingIndicator />;
-  }),
-);
+export const AddOtherCoachesForm = withTeam<Inputs>(function AddOtherCoachesForm({ teamId, coachId, mode = 'add' }) {
+  const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId], ['getOtherCoachesForTeam', teamId]);
+  const [otherCoachDoc] = coachId ? OtherCoaches.getOtherCoachById({ otherCoachId: coachId }) : [];
+  const teamAccess = OtherCoaches.getAccessForTeam({ otherCoachId: coachId, teamId });
+  const offered = {
+    myGroups: Group.getMyGroups(account.userId, teamId),
+    // An assistant hands on what it sees itself.
+    playerDocs: Player.getMyPlayers(account.userId, teamId),
+  };
+  if (mode === 'add') return <Form teamId={teamId} {...offered} />;
+  if (otherCoachDoc && teamAccess)
+    return <Form key={coachId} teamId={teamId} {...offered} edited={{ otherCoachDoc, teamAccess }} />;
+  return ready && masterController.user ? <Empty>This coach has no access to the team.</Empty> : <LoadingIndicator />;
+});
 
 const choices: Readonly<Record<PlayerAccess, string>> = {
   all_players: 'All Players',

@@ -6,7 +6,6 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
@@ -27,17 +26,15 @@ import { PhoneNumberField } from '../../ui/phone-number-field';
 import { withTeam } from './for-team';
 
 /** Adds a player to the current team, or edits the one that the path names. */
-export const PlayerForm = withTeam<{ edit?: boolean }>(
-  observer(function PlayerForm({ teamId, edit = false }) {
-    const { playerId = '' } = router.place.parameters;
-    const ready = useSubscriptions(['getMyPlayers', teamId]);
-    const groups = Group.getTeamGroups(teamId);
-    if (!edit) return <AddPlayer groups={groups} />;
-    const player = Player.getPlayer(playerId, account.userId, teamId);
-    if (player) return <EditPlayer key={playerId} player={player} groups={groups} />;
-    return ready && masterController.user ? <Empty>This player doesn't exist.</Empty> : <LoadingIndicator />;
-  }),
-);
+export const PlayerForm = withTeam<{ edit?: boolean }>(function PlayerForm({ teamId, edit = false }) {
+  const { playerId = '' } = router.place.parameters;
+  const ready = useSubscriptions(['getMyPlayers', teamId]);
+  const groups = Group.getTeamGroups(teamId);
+  if (!edit) return <AddPlayer groups={groups} />;
+  const player = Player.getPlayer(playerId, account.userId, teamId);
+  if (player) return <EditPlayer key={playerId} player={player} groups={groups} />;
+  return ready && masterController.user ? <Empty>This player doesn't exist.</Empty> : <LoadingIndicator />;
+});
 
 type Names = Required<Pick<PlayerDoc, 'firstName' | 'lastName' | 'cellPhone'>> & { playerNumber: string };
 

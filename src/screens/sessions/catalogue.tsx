@@ -1,8 +1,7 @@
+import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
-import { Team } from '../../model/roster/team.client';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
@@ -16,17 +15,17 @@ import './catalogue.css';
 
 /** The team's catalogue of drills, from which its sessions are planned. */
 
-export const TagList = observer(function TagList() {
-  const tags = useLoadedOf({ teamId: Team.getCurrentTeamId() }, (of) =>
-    TeamSessionTag.getTagsForTeam({ ...of, activeOnly: false }),
-  );
+export const TagList = withTeam(function TagList({ teamId }) {
+  const tags = useLoadedOf({ teamId }, (of) => TeamSessionTag.getTagsForTeam({ ...of, activeOnly: false }));
   return (
     <LoadedView of={tags} failure="The tags could not be loaded.">
       {(found) =>
         found.length > 0 ? (
           <TagTable tags={found} />
         ) : (
-          <Empty>No tags yet. Add the drills that your sessions are made of.</Empty>
+          <Empty action={<Button onClick={() => goTo('TAG_ADD')}>New Team Session Tag</Button>}>
+            No tags yet. Add the drills that your sessions are made of.
+          </Empty>
         )
       }
     </LoadedView>
@@ -64,23 +63,21 @@ const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
   </div>
 );
 
-export const NewTag = withTeam<{ mode?: 'edit' }>(
-  observer(function NewTag({ teamId, mode }) {
-    const { tagId = '' } = router.place.parameters;
-    const tag = useLoaded(
-      mode === 'edit' ? `${teamId} ${tagId}` : undefined,
-      async () => (await TeamSessionTag.getTagById({ teamId, tagId })) ?? null,
-    );
-    if (mode !== 'edit') return <TagForm teamId={teamId} />;
-    return (
-      <LoadedView of={tag} failure="The tag could not be loaded.">
-        {(found) =>
-          found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This team has no such tag.</Empty>
-        }
-      </LoadedView>
-    );
-  }),
-);
+export const NewTag = withTeam<{ mode?: 'edit' }>(function NewTag({ teamId, mode }) {
+  const { tagId = '' } = router.place.parameters;
+  const tag = useLoaded(
+    mode === 'edit' ? `${teamId} ${tagId}` : undefined,
+    async () => (await TeamSessionTag.getTagById({ teamId, tagId })) ?? null,
+  );
+  if (mode !== 'edit') return <TagForm teamId={teamId} />;
+  return (
+    <LoadedView of={tag} failure="The tag could not be loaded.">
+      {(found) =>
+        found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This team has no such tag.</Empty>
+      }
+    </LoadedView>
+  );
+});
 
 const types: Readonly<Record<string, string>> = { '': 'Any', practice: 'Practice', game: 'Game' };
 

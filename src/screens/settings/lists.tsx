@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { goTo } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -7,7 +6,6 @@ import { fullNameOf, listedNameOf, type PlayerDoc } from '../../model/people/ros
 import { Group } from '../../model/roster/group.client';
 import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
-import { Team } from '../../model/roster/team.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
 import { saidTime } from '../../platform/time/said-time';
@@ -15,6 +13,7 @@ import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { headCoachZone } from '../../ui/zones';
+import { withTeam } from '../roster/for-team';
 import './lists.css';
 
 /** The lists behind the entries of the settings. They follow what other devices change. */
@@ -31,10 +30,9 @@ const List = ({ ready, none, children }: ListInputs) => {
   return ready ? none : <LoadingIndicator />;
 };
 
-export const OtherCoachesList = observer(function OtherCoachesList() {
-  const teamId = Team.getCurrentTeamId();
+export const OtherCoachesList = withTeam(function OtherCoachesList({ teamId }) {
   const ready = useSubscriptions(['getOtherCoachesForTeam', teamId]);
-  const ocDocs = teamId ? OtherCoaches.getOtherCoaches({ adminCoachId: account.userId, teamId }) : undefined;
+  const ocDocs = OtherCoaches.getOtherCoaches({ adminCoachId: account.userId, teamId });
   return (
     <List
       ready={ready}
@@ -53,10 +51,9 @@ export const OtherCoachesList = observer(function OtherCoachesList() {
   );
 });
 
-export const CoachSettingsGroups = observer(function CoachSettingsGroups() {
-  const teamId = Team.getCurrentTeamId();
+export const CoachSettingsGroups = withTeam(function CoachSettingsGroups({ teamId }) {
   const ready = useSubscriptions(['getMyGroups', teamId]);
-  const myGroups = teamId ? Group.getMyGroups(account.userId, teamId) : [];
+  const myGroups = Group.getMyGroups(account.userId, teamId);
   return (
     <List
       ready={ready}
@@ -84,8 +81,7 @@ export const SurveyListItem = ({ questionTitle, onTouchTap }: { questionTitle: s
   <Row onTouchTap={onTouchTap}>{questionTitle}</Row>
 );
 
-export const CoachSettingsSurveys = observer(function CoachSettingsSurveys() {
-  const teamId = Team.getCurrentTeamId();
+export const CoachSettingsSurveys = withTeam(function CoachSettingsSurveys({ teamId }) {
   const ready = useSubscriptions(['getMySurveys', teamId]);
   const mySurveys = Survey.getSurveysForUser(account.userId, teamId);
   // The editor needs the questions: they are on their way when a survey is tapped.
@@ -112,10 +108,9 @@ function lastSurvey({ latestSurveyResponses = {} }: PlayerDoc): string {
 }
 
 /** How surveys reach each player, and when the last one came back. */
-export const SurveyDelivery = observer(function SurveyDelivery() {
-  const teamId = Team.getCurrentTeamId();
+export const SurveyDelivery = withTeam(function SurveyDelivery({ teamId }) {
   const ready = useSubscriptions(['getMyPlayers', teamId]);
-  const myPlayers = Player.getMyPlayers(account.userId, teamId ?? undefined);
+  const myPlayers = Player.getMyPlayers(account.userId, teamId);
   if (myPlayers.length === 0) {
     const add = <Button onClick={() => goTo('ADD_PLAYER')}>Add New Player</Button>;
     return ready ? <Empty action={add}>This team has no players yet.</Empty> : <LoadingIndicator />;

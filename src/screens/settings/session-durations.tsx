@@ -1,10 +1,8 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
-import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
-import { Team } from '../../model/roster/team.client';
 import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
 import { Session } from '../../model/wellness/session-log.client';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -23,8 +21,8 @@ const stored = 'MM/dd/yyyy';
 const picked = 'yyyy-MM-dd';
 const changed = (text: string, from: string, to: string) => DateTime.fromFormat(text, from).toFormat(to);
 
-export const SessionList = observer(function SessionList() {
-  const sessions = useLoadedOf({ teamId: Team.getCurrentTeamId() }, Session.getSessionsForTeam);
+export const SessionList = withTeam(function SessionList({ teamId }) {
+  const sessions = useLoadedOf({ teamId }, Session.getSessionsForTeam);
   return (
     <LoadedView of={sessions} failure="The sessions could not be loaded.">
       {(found) =>
@@ -72,20 +70,18 @@ const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
 
 const types: Readonly<Record<SessionType, string>> = { practice: 'Practice', weights: 'Weights', game: 'Game' };
 
-export const NewSessionDuration = withTeam<{ mode?: 'edit' }>(
-  observer(function NewSessionDuration({ teamId, mode }) {
-    const { sessionId = '' } = router.place.parameters;
-    const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>
-      Session.getSessionForTeamById({ teamId, sessionId }),
-    );
-    if (mode !== 'edit') return <DurationForm teamId={teamId} />;
-    return (
-      <LoadedView of={session} failure="The session could not be loaded.">
-        {(found) => <DurationForm teamId={teamId} session={found} />}
-      </LoadedView>
-    );
-  }),
-);
+export const NewSessionDuration = withTeam<{ mode?: 'edit' }>(function NewSessionDuration({ teamId, mode }) {
+  const { sessionId = '' } = router.place.parameters;
+  const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>
+    Session.getSessionForTeamById({ teamId, sessionId }),
+  );
+  if (mode !== 'edit') return <DurationForm teamId={teamId} />;
+  return (
+    <LoadedView of={session} failure="The session could not be loaded.">
+      {(found) => <DurationForm teamId={teamId} session={found} />}
+    </LoadedView>
+  );
+});
 
 function DurationForm({ teamId, session }: { teamId: string; session?: SessionDoc }) {
   const [sessionDate, setDate] = useState(

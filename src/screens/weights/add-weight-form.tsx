@@ -37,7 +37,7 @@ export const PlayerAddWeightForm = observer(function PlayerAddWeightForm() {
   };
 
   return (
-    <FormPage button="Add Player Weight" onSubmit={addPlayerWeight}>
+    <FormPage button="Add Player Weight" disabled={!weightOf(text)} onSubmit={addPlayerWeight}>
       <WeightField placeholder="Enter Player weight" precision="wholePounds" value={text} change={setText} />
       <WeightTypeField labels={labels} value={weightType} change={setWeightType} />
     </FormPage>

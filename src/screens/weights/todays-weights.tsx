@@ -12,6 +12,7 @@ import { PlayerWeights } from '../../model/weights/weights.client';
 import { Fold } from '../../ui/kit/fold';
 import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
 import { Empty } from '../../ui/kit/states';
+import { withTeam } from '../roster/for-team';
 import { GetPlayerListData } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
 import { UpdatePlayerDailyWeight, unsentWeightsOfToday } from './sending';
@@ -118,9 +119,11 @@ async function load(asked: { userId: string; teamId: string }, weights: TeamWeig
   return last;
 }
 
-export const TeamAddMultiplePlayerWeightsContainer = observer(function TeamAddMultiplePlayerWeightsContainer() {
-  const { userId, teamId } = masterController;
-  const [kept] = useState(() => (last?.of === nameOf(userId ?? '', teamId ?? '') ? last : undefined));
+export const TeamAddMultiplePlayerWeightsContainer = withTeam(function TeamAddMultiplePlayerWeightsContainer({
+  teamId,
+}) {
+  const { userId } = masterController;
+  const [kept] = useState(() => (last?.of === nameOf(userId ?? '', teamId) ? last : undefined));
   const [weights] = useState(() => kept?.weights ?? new TeamWeights());
   const loaded = useLoadedOf({ userId, teamId }, (of) => load(of, weights), kept);
   return (
