@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, expect } from 'vitest';
 import type { RunningServer } from '../src/app/server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
 import type { Gallery } from './gallery';
@@ -50,6 +50,27 @@ export function useGallery(): { open: (page: string, visit?: Omit<Visit, 'path'>
   });
 
   return { open: (page, visit) => gallery.open(browser, page, visit) };
+}
+
+/**
+ * Listens to a page that is going to be loaded. The answered function waits until subscriptions of a name are ready: only then
+ * can the page do without a network.
+ */
+export function followReady(page: Page): (name: string, times?: number) => Promise<void> {
+  const names = new Map<string, string>();
+  const ready: (string | undefined)[] = [];
+  page.on('websocket', (link) => {
+    link.on('framesent', ({ payload }) => {
+      const { msg, id, name } = JSON.parse(String(payload));
+      if (msg === 'sub') names.set(id, name);
+    });
+    link.on('framereceived', ({ payload }) => {
+      const { msg, subs } = JSON.parse(String(payload));
+      if (msg === 'ready') ready.push(...subs.map((id: string) => names.get(id)));
+    });
+  });
+  return (name, times = 1) =>
+    expect.poll(() => ready.filter((one) => one === name).length).toBeGreaterThanOrEqual(times);
 }
 
 /** Goes to a path as a tap does, without loading the page anew. */

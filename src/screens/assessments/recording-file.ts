@@ -23,6 +23,8 @@ export class RecordingFile {
   /** Observable. */
   file: KnownAssessment | undefined;
   private keeping: Promise<KnownAssessment | undefined> | undefined;
+  /** The last rename. What is seen or mailed right after it has the new name. */
+  private naming: Promise<unknown> | undefined;
 
   constructor(
     private readonly playerId: string,
@@ -50,7 +52,13 @@ export class RecordingFile {
   }
 
   /** What isn't kept yet is, under that name. `undefined` when it can't be. */
-  async rename(name: string): Promise<KnownAssessment | undefined> {
+  rename(name: string): Promise<KnownAssessment | undefined> {
+    const naming = this.giveName(name);
+    this.naming = naming.catch(() => {});
+    return naming;
+  }
+
+  private async giveName(name: string): Promise<KnownAssessment | undefined> {
     const file = this.file ?? (await this.keeping);
     if (!file) return this.keep({ customName: name });
     const renamed = await Assessments.rename(file, name);
@@ -67,12 +75,14 @@ export class RecordingFile {
       const { name, table } = await this.table();
       return saveTable(name, table);
     }
+    await this.naming;
     const file = this.file ?? (await this.keeping) ?? (await this.keep());
     if (file) await Assessments.view(file).catch(() => notify('This phone can not show the file.'));
   }
 
   /** The recording as it is kept, or what is on the screen. */
   async table(): Promise<{ name: string; table: string }> {
+    await this.naming;
     const { file, playerId } = this;
     const kept = file && (await Assessments.tableOf(file).catch((error) => void console.error(error)));
     if (kept) return { name: fileNameOf(file), table: kept };

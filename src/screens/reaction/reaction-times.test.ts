@@ -30,14 +30,16 @@ test('a player plays a test without a network, and its average stands on the lis
   // By now the server has taken back what only the list had asked for.
   await page.waitForTimeout(1000);
   await page.context().setOffline(true);
+  // However long this machine takes, the player doesn't.
+  await page.clock.pauseAt(Date.now() + 60_000);
   for (let target = 0; target < 5; target++) {
     await page.getByText(`${target}/5`).waitFor();
-    // It never turns blue earlier.
-    await page.clock.runFor(1000);
-    await page.getByRole('button', { name: 'Tap', exact: true }).waitFor();
+    const blue = page.getByRole('button', { name: 'Tap', exact: true });
+    while (!(await blue.isVisible())) await page.clock.runFor(100);
     await page.clock.runFor(200);
-    await page.getByRole('button', { name: 'Tap', exact: true }).click();
+    await blue.click();
   }
+  await page.clock.resume();
   const average = await page.locator('.reaction-game__average').innerText();
   const averageMs = Number.parseInt(average, 10);
   expect(averageMs).toBeGreaterThanOrEqual(200);

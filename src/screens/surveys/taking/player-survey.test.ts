@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { followReady, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { nextLooks, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -124,21 +124,19 @@ test('a survey has arrived before the phone hears of it, as that may be in the p
 test('another survey on the same device begins with nothing of the one before, and a list shows how each ended', async () => {
   const surveyId = surveyIds.rpeSurveyId;
   const [first, second] = await Promise.all([1, 2].map(() => Instances.createSurveyInstanceForUser(surveyId, 'lea')));
-  const missing = new Set(['What is your stress level', 'Emoji Likert']);
-  const hear = ({ payload }: { payload: string | Buffer }) => {
-    for (const text of missing) if (String(payload).includes(text)) missing.delete(text);
-  };
+  let ready: ReturnType<typeof followReady> | undefined;
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
     onOpen: (opened) => {
-      opened.on('websocket', (link) => link.on('framereceived', hear));
+      ready = followReady(opened);
       return opened.addInitScript(() => localStorage.setItem('playerId', 'lea'));
     },
   });
   await expect.poll(() => page.getByRole('button', { name: 'TAKE SURVEY' }).count()).toBe(2);
   await page.waitForLoadState('networkidle');
-  await expect.poll(() => missing.size).toBe(0);
+  await ready?.('getAllQuestionTypes');
+  await ready?.('loadSurvey', 2);
   await page.context().setOffline(true);
   await page.getByRole('button', { name: 'TAKE SURVEY' }).first().click();
   await question(page, 'What is your stress level').waitFor();
@@ -188,15 +186,18 @@ test('a phone without room for more sends its answers all the same', async () =>
 });
 
 test('a phone that loses its network while the other screens load still shows them when it is back', async () => {
+  let failed: Promise<unknown> | undefined;
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
-    onOpen: (opened) => opened.addInitScript(() => localStorage.setItem('playerId', 'leo')),
+    onOpen: async (opened) => {
+      await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
+      // The code of the weights.
+      await opened.route('**/assets/survey-input-*', (route) => route.abort(), { times: 1 });
+      failed = opened.waitForEvent('requestfailed');
+    },
   });
-  await page.waitForLoadState('networkidle');
-  // What comes next is the code of the weights.
-  await page.route('**/assets/survey-input-*', (route) => route.abort(), { times: 1 });
-  await page.waitForEvent('requestfailed');
+  await failed;
   await page.context().setOffline(true);
   await page.getByText('No connection').waitFor();
   await page.context().setOffline(false);
