@@ -1,13 +1,32 @@
 import { z } from 'zod';
+import { offer } from '../src/app/offer.server';
 import type { Methods, Publications } from '../src/platform/ddp/contract.server';
 import { daysAgo } from '../src/platform/time/spans';
-import type { WireClient } from './wire';
+import { useClubs } from './clubs';
+import { becoming } from './people';
+import { useSettingsOf } from './settings';
+import { useStore } from './store';
+import { type ServedEndpoint, useEndpoint, type WireClient } from './wire';
 
 /** Calls of whatever a server offers, with arguments that its tables take. */
 
 type Row = Methods[string] | Publications[string];
 
 export const rowsOf = (tables: readonly Record<string, Row>[]): [string, Row][] => tables.flatMap(Object.entries);
+
+/** Serves all that the program offers, about two clubs. */
+export function useWholeOffer(): ServedEndpoint {
+  const served = useEndpoint({
+    ...offer,
+    methods: [...offer.methods, becoming],
+    // Refusals come so fast that one question after another is more than a page may ask.
+    limits: { messagesPerSecond: Number.POSITIVE_INFINITY },
+  });
+  useStore();
+  useSettingsOf({});
+  useClubs();
+  return served;
+}
 
 /** Records, by words that the names of arguments have. */
 export type Ids = Record<string, string>;

@@ -1,10 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
-import { useClubs } from '../../test/clubs';
-import { argumentsFor, callAll, type Ids, rowsOf } from '../../test/every-call';
-import { becoming, clientOf } from '../../test/people';
-import { useSettingsOf } from '../../test/settings';
-import { useStore } from '../../test/store';
-import { useEndpoint } from '../../test/wire';
+import { argumentsFor, callAll, type Ids, rowsOf, useWholeOffer } from '../../test/every-call';
+import { clientOf } from '../../test/people';
 import { announcements } from '../model/messages/records.server';
 import { insertPackets } from '../model/packets/packet-table.server';
 import { groups, players, teams, users } from '../model/people/records.server';
@@ -22,15 +18,7 @@ import { offer } from './offer.server';
 
 /** An assistant who is to see some players of a team: whatever it asks the server, it gets at no other one. */
 
-const served = useEndpoint({
-  ...offer,
-  methods: [...offer.methods, becoming],
-  // Refusals come so fast that one question after another is more than a page may ask.
-  limits: { messagesPerSecond: Number.POSITIVE_INFINITY },
-});
-useStore();
-useSettingsOf({});
-useClubs();
+const served = useWholeOffer();
 
 const created = daysAgo(0.5);
 /** Stands in what is stored of a player. */

@@ -1,10 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { useClubs } from '../../test/clubs';
-import { argumentsFor, callAll, type Ids, rowsOf } from '../../test/every-call';
-import { becoming, clientOf } from '../../test/people';
-import { useSettingsOf } from '../../test/settings';
-import { useStore } from '../../test/store';
-import { useEndpoint, WireClient } from '../../test/wire';
+import { argumentsFor, callAll, type Ids, rowsOf, useWholeOffer } from '../../test/every-call';
+import { clientOf } from '../../test/people';
+import { WireClient } from '../../test/wire';
 import { announcements } from '../model/messages/records.server';
 import { groups, orgs, players, teams, users } from '../model/people/records.server';
 import { reactionTimes, reactionTimeTests } from '../model/reaction/records.server';
@@ -21,15 +18,7 @@ import { offer } from './offer.server';
 
 /** Whatever the server offers, and with whatever ids it is asked: nobody reads or changes what another club has. */
 
-const served = useEndpoint({
-  ...offer,
-  methods: [...offer.methods, becoming],
-  // Refusals come so fast that one question after another is more than a page may ask.
-  limits: { messagesPerSecond: Number.POSITIVE_INFINITY },
-});
-useStore();
-useSettingsOf({});
-useClubs();
+const served = useWholeOffer();
 
 /** Players have no sign-in: a phone gets at what belongs to the ids that it holds. */
 const forPhones = [

@@ -267,7 +267,7 @@ test('without a session the monitor counts each packet once, from the moment whe
       sent[name] = (sent[name] ?? 0) + load.traditionalPlayerLoad;
     }
   }, 4);
-  await expect.poll(() => seconds).toBeGreaterThanOrEqual(8);
+  for (const enough of [4, 8]) await expect.poll(() => seconds).toBeGreaterThanOrEqual(enough);
   await endTraining();
   expect(Object.keys(sent)).toHaveLength(30);
   await expect
