@@ -17,8 +17,10 @@ export class YunmaiScale {
   /** Hears how far the reader is. */
   onNewStatus: ((status: string) => void) | undefined;
 
+  /** Whether it has told a weight. */
+  hasRead = false;
+
   private isStopped = false;
-  private hasRead = false;
   private linkedTo: string | undefined;
 
   constructor(private readonly bluetooth: Bluetooth = phoneShell.bluetooth ?? noBluetooth) {}

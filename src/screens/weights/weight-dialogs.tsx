@@ -8,7 +8,7 @@ import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { YunmaiScale } from '../../model/readers/scale-reader.client';
 import type { WeightType } from '../../model/weights/weights';
 import { phoneShell } from '../../platform/phone-shell';
@@ -117,25 +117,40 @@ const EntryFields = ({ entry, change }: Pick<WeightDialogInputs, 'entry' | 'chan
   </>
 );
 
-export const PlayerAddWeightDialog = ({
+export function PlayerAddWeightDialog({
   hasScale,
   entry,
   change,
   ...modal
-}: WeightDialogInputs & { hasScale: boolean }) => (
-  <Modal title="Record New Weight" {...modal}>
-    <EntryFields {...{ entry, change }} />
-    {hasScale && phoneShell.bluetooth && <ScaleImport read={(pounds) => change({ text: asTyped(String(pounds)) })} />}
-  </Modal>
-);
+}: WeightDialogInputs & { hasScale: boolean }) {
+  const scale = useRef<YunmaiScale>(undefined);
+  // It goes on telling the weight, over whatever is typed.
+  const edit = (news: Partial<Entry>) => {
+    if (news.text !== undefined && scale.current?.hasRead) scale.current.stop();
+    change(news);
+  };
+  return (
+    <Modal title="Record New Weight" {...modal}>
+      <EntryFields entry={entry} change={edit} />
+      {hasScale && phoneShell.bluetooth && (
+        <ScaleImport scale={scale} read={(pounds) => change({ text: asTyped(String(pounds)) })} />
+      )}
+    </Modal>
+  );
+}
 
 const idle = 'Import from Scale';
 
+interface ScaleInputs {
+  /** The one that is heard. */
+  scale: RefObject<YunmaiScale | undefined>;
+  read: (pounds: number) => void;
+}
+
 /** Takes the weight from a scale. The scale is let go with the dialog, or by the next tap. */
-function ScaleImport({ read }: { read: (pounds: number) => void }) {
+function ScaleImport({ scale, read }: ScaleInputs) {
   const [status, setStatus] = useState(idle);
-  const scale = useRef<YunmaiScale>(undefined);
-  useEffect(() => () => scale.current?.stop(), []);
+  useEffect(() => () => scale.current?.stop(), [scale]);
   const getValueFromScale = () => {
     scale.current?.stop();
     setStatus('Looking for scale...');

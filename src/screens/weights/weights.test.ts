@@ -200,7 +200,17 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
   await page.getByText('Import from Scale').waitFor();
   await page.getByRole('button', { name: 'Ok' }).click();
   await page.getByText('141.1 lbs', { exact: true }).waitFor();
-  await expect.poll(() => page.evaluate(() => simulatedPhone.connectedDevices('FFE0'))).toEqual([]);
+  const letGo = () => expect.poll(() => page.evaluate(() => simulatedPhone.connectedDevices('FFE0'))).toEqual([]);
+  await letGo();
+
+  // The scale goes on telling its weight, which isn't the one that counts.
+  await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  await page.getByRole('button', { name: 'Import from Scale' }).click();
+  await expect.poll(() => page.getByLabel('Player Weight').inputValue()).toBe('141.1');
+  await page.getByLabel('Player Weight').fill('139');
+  await letGo();
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await page.getByText('139 lbs', { exact: true }).waitFor();
 
   // Somebody takes the scale away.
   await page.evaluate(() => simulatedPhone.takeAway('id-of-YUNMAI-ISSE-US'));
