@@ -124,7 +124,9 @@ export function PlayerAddWeightDialog({
   ...modal
 }: WeightDialogInputs & { hasScale: boolean }) {
   const scale = useRef<YunmaiScale>(undefined);
-  // It goes on telling the weight, over whatever is typed.
+  const { open } = modal;
+  // It goes on telling the weight: also while the dialog fades, and over whatever is typed.
+  useEffect(() => (open ? () => scale.current?.stop() : undefined), [open]);
   const edit = (news: Partial<Entry>) => {
     if (news.text !== undefined && scale.current?.hasRead) scale.current.stop();
     change(news);
@@ -150,7 +152,6 @@ interface ScaleInputs {
 /** Takes the weight from a scale. The scale is let go with the dialog, or by the next tap. */
 function ScaleImport({ scale, read }: ScaleInputs) {
   const [status, setStatus] = useState(idle);
-  useEffect(() => () => scale.current?.stop(), [scale]);
   const getValueFromScale = () => {
     scale.current?.stop();
     setStatus('Looking for scale...');

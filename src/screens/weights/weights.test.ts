@@ -205,6 +205,7 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
 
   // The scale goes on telling its weight, which isn't the one that counts.
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  expect(await page.getByLabel('Player Weight').inputValue()).toBe('');
   await page.getByRole('button', { name: 'Import from Scale' }).click();
   await expect.poll(() => page.getByLabel('Player Weight').inputValue()).toBe('141.1');
   await page.getByLabel('Player Weight').fill('139');
