@@ -14,6 +14,10 @@ interface Listener {
 const pauses = { first: 500, longest: 30_000 };
 /** After so long a silence the other end is asked whether it is there, and given up when no answer comes. */
 const silence = { most: 20_000, patience: 10_000 };
+/** A socket may take so long to open, twice as long after each that didn't: it needs several ways there and back. */
+const opening = { first: 10_000, longest: 40_000 };
+/** When people look at the page, an answer may take so long. */
+const glance = 4000;
 /** For so long an answer may have been on its way since before the network went. */
 const lateAnswers = 3000;
 
@@ -23,6 +27,9 @@ export class Line {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private pause = pauses.first;
   private closed = false;
+  private openingPatience = opening.first;
+  /** Milliseconds that the last socket took to open: in a weak network an answer takes its time too. */
+  private pace = 0;
   /** Until when each answer is followed by another question, and how long that waits. */
   private doubt = { until: 0, patience: 0 };
 
@@ -43,7 +50,7 @@ export class Line {
    * Opens or tests the socket now, such as when the device says that it is online again, or no longer. People look at the
    * page then: one that doesn't answer within `patience` is given up.
    */
-  retryNow(patience = 4000): void {
+  retryNow(patience = Math.max(glance, 2 * this.pace)): void {
     if (this.closed) return;
     this.pause = pauses.first;
     this.doubt = { until: Date.now() + lateAnswers, patience };
@@ -63,9 +70,15 @@ export class Line {
     const { url, open = (address) => new WebSocket(address) } = this.options;
     const socket = open(url);
     this.socket = socket;
-    this.expectAnswer();
+    const began = Date.now();
+    this.after(this.openingPatience, () => {
+      this.openingPatience = Math.min(2 * this.openingPatience, opening.longest);
+      this.broke();
+    });
     socket.onopen = () => {
       if (this.socket !== socket) return;
+      this.pace = Date.now() - began;
+      this.openingPatience = Math.max(opening.first, 2 * this.pace);
       this.expectAnswer();
       this.listener.opened();
     };

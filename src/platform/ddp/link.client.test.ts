@@ -393,6 +393,30 @@ test('the link waits longer and longer for a server that is away, and finds it a
   await when(() => link.connected);
 });
 
+test('a link that takes half a minute to open is not given up for good, nor when somebody looks at the page', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  const sockets: { readyState: number; OPEN: 1; onopen?: () => void; send: () => void; close: () => void }[] = [];
+  const { link } = openLink({
+    open: () => {
+      const ignored = () => {};
+      const socket: (typeof sockets)[number] = { readyState: 0, OPEN: 1, send: ignored, close: ignored };
+      sockets.push(socket);
+      setTimeout(() => {
+        socket.readyState = 1;
+        socket.onopen?.();
+      }, 30_000);
+      return socket as unknown as globalThis.WebSocket;
+    },
+  });
+  const isOpen = () => sockets.at(-1)?.readyState === 1;
+  while (!isOpen() && sockets.length < 9) vi.advanceTimersByTime(1000);
+  expect(sockets).toHaveLength(3);
+  link.retryNow();
+  vi.advanceTimersByTime(9000);
+  expect(sockets).toHaveLength(3);
+});
+
 test('a link that has gone dead is given up, and a new one opened', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { link, sockets } = openLink();
