@@ -96,8 +96,8 @@ const servedNames = () =>
     .filter(isServed)
     .map(({ device }) => device.name);
 
-test('packets that come while the server takes its time leave soon after it has failed', async () => {
-  vi.useFakeTimers();
+/** The queue of an empty phone, and an upload to a server that does this with each batch. */
+function uploadTo(store: (newPackets: HeldPacket[]) => Promise<HeldPacket[]>) {
   const kept = new Map<string, string>();
   const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
@@ -105,17 +105,51 @@ test('packets that come while the server takes its time leave soon after it has 
     removeItem: (key: string) => void kept.delete(key),
   };
   const queue = new PacketQueue(storage, [], () => 'ann');
-  let calls = 0;
   const upload = new PacketUpload(queue, {
     getCurrentSchema: async () => undefined,
     getForeignTransmitters: async () => undefined,
     tapPacketStream: () => {},
-    storePacketsArrayFromApp: async ({ newPackets }) => {
-      calls++;
-      if (calls > 1) return newPackets as HeldPacket[];
-      await new Promise((resolve) => setTimeout(resolve, 10 * second));
-      throw new Error('The server is busy');
-    },
+    storePacketsArrayFromApp: ({ newPackets }) => store(newPackets as HeldPacket[]),
+  });
+  return { queue, upload };
+}
+
+const later = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+test('a network in which an answer takes five seconds keeps up with a whole team', async () => {
+  vi.useFakeTimers();
+  const { queue, upload } = uploadTo(async (newPackets) => {
+    expect(newPackets.length).toBeLessThanOrEqual(50);
+    await later(5 * second);
+    return newPackets;
+  });
+  const from = new Date();
+  const drill = { from, to: new Date(from.getTime() + 60 * second), effort: 1 };
+  const team = Array.from({ length: 25 }, (_, index) => new SimulatedWearer(`tap-${index}`, index).packets(drill));
+  let most = 0;
+  for (let at = 0; at < 60; at++) {
+    for (const packets of team) {
+      const packet = packets[at];
+      if (packet) queue.add(packet);
+      upload.added();
+    }
+    await vi.advanceTimersByTimeAsync(second);
+    most = Math.max(most, queue.length);
+  }
+  // What comes in the time of two answers, and no more from minute to minute.
+  expect(most).toBeLessThanOrEqual(300);
+  await vi.advanceTimersByTimeAsync(15 * second);
+  expect(queue.length).toBe(0);
+});
+
+test('packets that come while the server takes its time leave soon after it has failed', async () => {
+  vi.useFakeTimers();
+  let calls = 0;
+  const { queue, upload } = uploadTo(async (newPackets) => {
+    calls++;
+    if (calls > 1) return newPackets;
+    await later(10 * second);
+    throw new Error('The server is busy');
   });
   const from = new Date();
   const drill = { from, to: new Date(from.getTime() + 8 * second), effort: 1 };

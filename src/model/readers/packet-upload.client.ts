@@ -6,9 +6,12 @@ import { type PacketQueue, packetQueue } from './packet-queue.client';
 /** Milliseconds after a failure, and for which packets gather: each alone would be a call a second for each player. */
 const pause = 2000;
 
+/** Batches that go out together: in a weak network a team sends more in the time of one answer than one batch holds. */
+const mostTogether = 4;
+
 /**
- * Brings the packets that wait on this phone to the server, a batch at a time: the next leaves when the last is answered. It
- * goes on for as long as the app is open, whoever collects.
+ * Brings the packets that wait on this phone to the server, in batches: the next leave when the last are answered. It goes on
+ * for as long as the app is open, whoever collects.
  */
 export class PacketUpload {
   private isSending = false;
@@ -35,7 +38,7 @@ export class PacketUpload {
     if (this.isSending) return;
     this.isSending = true;
     try {
-      while (await this.sendBatch());
+      while (await this.sendBatches());
       this.hasFailed = false;
     } catch (error) {
       console.error(error);
@@ -48,13 +51,20 @@ export class PacketUpload {
   };
 
   /** Returns whether there was or is a whole one: then the rest goes, too. */
-  private async sendBatch(): Promise<boolean> {
-    const newPackets = this.queue.first(this.numPacketsToSendToServer);
-    if (newPackets.length === 0) return false;
+  private async sendBatches(): Promise<boolean> {
+    const size = this.numPacketsToSendToServer;
+    const packets = this.queue.first(mostTogether * size);
+    const batches = Array.from({ length: Math.ceil(packets.length / size) }, (_, index) =>
+      this.sendBatch(packets.slice(index * size, (index + 1) * size)),
+    );
+    for (const end of await Promise.allSettled(batches)) if (end.status === 'rejected') throw end.reason;
+    return Math.max(packets.length, this.queue.length) >= size;
+  }
+
+  private async sendBatch(newPackets: ReturnType<PacketQueue['first']>): Promise<void> {
     const held = await this.server.storePacketsArrayFromApp({ newPackets });
     // A server that confirms nothing would be asked for ever.
     if (!held || this.queue.remove(held) === 0) throw new Error('The server has not taken the packets');
-    return Math.max(newPackets.length, this.queue.length) >= this.numPacketsToSendToServer;
   }
 }
 
