@@ -127,6 +127,11 @@ export class LiveTeam {
   private changed(): void {
     this.averages = { ...averagesOf(this.sums, this.activePlayers.size), ...this.ofWholeTeam };
     this.revision++;
+    this.tell();
+  }
+
+  /** Also who has just begun to listen, of what was there before. */
+  tell(): void {
     for (const hear of this.mapListeners) hear(this.activePlayers);
   }
 }

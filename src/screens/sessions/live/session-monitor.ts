@@ -61,6 +61,7 @@ export class SessionMonitor {
       watchId: stopWatch,
       onFinished: startAnew,
     });
+    this.team.tell();
     this.getSessionDataFromDB();
     const stamping = setInterval(this.tagBiometrics, stampEvery);
     this.tagBiometrics();

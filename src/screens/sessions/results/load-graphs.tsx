@@ -1,3 +1,4 @@
+import { useKeptList } from '../../../frame/kept-lists';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import type { WeekRecord } from '../../../model/results/weekly-summary.server';
 import { TeamSession } from '../../../model/sessions/team-session.client';
@@ -9,7 +10,7 @@ import { viewerZone } from '../../../ui/zones';
 
 /** What a player did on average in each of the last seven sessions. */
 export function RecentLoadGraph({ teamId }: { teamId: string }) {
-  const loads = useLoaded(teamId, () =>
+  const loads = useKeptList(`recent loads ${teamId}`, () =>
     TeamSession.getTeamSessionLoadForDays({
       teamId,
       timezone: viewerZone(),

@@ -1,13 +1,14 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
+import { useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import { Team } from '../../../model/roster/team.client';
 import type { TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { useGrowing } from '../../../ui/kit/growing';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { TeamPlayerFilterBar } from '../../../ui/player-filters';
 import { headCoachZone } from '../../../ui/zones';
@@ -49,7 +50,7 @@ export const TeamSessionList = observer(function TeamSessionList() {
 const Sessions = observer(function Sessions({ teamId }: { teamId: string }) {
   const [view, setView] = useState<View>('Recent');
   const isAll = view === 'All';
-  const loaded = useLoaded(`${teamId} ${isAll}`, () =>
+  const loaded = useKeptList(`sessions ${teamId} ${isAll}`, () =>
     getSessionDocuments({ teamId, limit: isAll ? -1 : 7, includeSessionData: !isAll }),
   );
   return (
