@@ -20,9 +20,15 @@ beforeAll(async () => {
 });
 afterAll(() => other?.close());
 
+/**
+ * Who may hear the microphone tells the other end its addresses. Otherwise the two look for each other by names, which a busy
+ * machine doesn't always find.
+ */
+const permissions = ['microphone'];
+
 /** Plays the gateway in a browser of its own: it answers each call, and greets on the channel. */
 async function startGateway(): Promise<Page> {
-  const page = await other.newPage();
+  const page = await other.newPage({ permissions });
   await page.goto(`${browsers.url()}/health`);
   await page.evaluate(async (secret) => {
     const socket = new WebSocket(`${location.origin.replace('http', 'ws')}/websocket`);
@@ -71,7 +77,11 @@ async function startGateway(): Promise<Page> {
 
 test('a coach’s page and a gateway of the organisation talk without the server', async () => {
   await startGateway();
-  const page = await browsers.open({ path: '/feedback', userId: 'ann' });
+  const page = await browsers.open({
+    path: '/feedback',
+    userId: 'ann',
+    onOpen: (opened) => opened.context().grantPermissions(permissions),
+  });
   await page.evaluate(await scriptOf('src/model/sensors/gateway-link.client.ts', 'gatewayLink'));
   const heard = await page.evaluate(`new Promise((resolve) => {
     const link = new gatewayLink.WebRTCBrowserDDP({ gatewayName: 'zoo gate' });
