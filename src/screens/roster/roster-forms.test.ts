@@ -270,9 +270,11 @@ test('a form of the team on a new device begins when its team has come', async (
     onOpen: (opened) =>
       opened.routeWebSocket('**', (socket) => {
         const server = socket.connectToServer();
-        server.onMessage(async (text) => {
-          if (String(text).includes('"lions"')) await arrived;
-          socket.send(text);
+        // What comes behind the first team waits with it: another one would be the current team.
+        let line = Promise.resolve();
+        server.onMessage((text) => {
+          if (String(text).includes('"collection":"teams"')) line = line.then(() => arrived);
+          line = line.then(() => socket.send(text));
         });
       }),
   });
