@@ -1,4 +1,3 @@
-import { resolve } from 'node:path';
 import { isAssistant } from '../model/people/access';
 import { orgs, teams, users } from '../model/people/records.server';
 import type { UserDoc } from '../model/people/roster';
@@ -7,7 +6,6 @@ import { getStatsPerSession } from '../model/results/session-tables.server';
 import { Org } from '../model/roster/org.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
-import { loadDatabase, saveDatabase } from '../platform/store/moving.server';
 
 /** What only whoever runs the program may change, and no screen offers. */
 interface Command {
@@ -97,21 +95,6 @@ const commands: Readonly<Record<string, Command>> = {
       if (!write) throw new Misused(`There are these files: ${Object.keys(exports).join(', ')}`);
       await write({ teamId: team._id });
       return `The files of ${teamName} are in ${settings().exportDir}`;
-    },
-  },
-  save: {
-    usage: 'save <new file>',
-    run: async (file = '') => {
-      await saveDatabase(resolve(file));
-      return `${resolve(file)} has all data, for "load" to put into another database`;
-    },
-  },
-  load: {
-    usage: 'load <file>',
-    run: async (file = '') => {
-      if (await users.findOne({})) throw new Misused('This database has accounts already, and they would be lost');
-      await loadDatabase(resolve(file));
-      return `The database has all data of ${resolve(file)}`;
     },
   },
 };
