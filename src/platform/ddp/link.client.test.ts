@@ -393,6 +393,24 @@ test('the link waits longer and longer for a server that is away, and finds it a
   await when(() => link.connected);
 });
 
+test('a page that opens doesn’t wait for the greeting before it asks, but keeps what must not come twice until then', async () => {
+  const sent: string[] = [];
+  const socket = {
+    readyState: 1,
+    OPEN: 1,
+    send: (text: string) => sent.push(JSON.parse(text).method ?? JSON.parse(text).msg),
+    close: () => {},
+  } as unknown as globalThis.WebSocket;
+  const { link, server } = openLink({ open: () => socket, login: () => [newId()] });
+  link.subscribe('notesOf', 'ann');
+  void server.once(newId());
+  socket.onopen?.(new Event('open'));
+  link.subscribe('notesOf', 'bob');
+  expect(sent).toEqual(['connect', 'login', 'sub', 'sub']);
+  socket.onmessage?.({ data: '{"msg":"connected","session":"1"}' } as MessageEvent);
+  expect(sent.slice(4)).toEqual(['once']);
+});
+
 test('a link that takes half a minute to open is not given up for good, nor when somebody looks at the page', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   vi.spyOn(Math, 'random').mockReturnValue(0.5);

@@ -62,6 +62,8 @@ export class Link {
   /** Whether there has ever been a link: tells a break from a slow start. Observable. */
   everConnected = false;
 
+  /** Whether the server hears this page, though it may not have said so yet. */
+  private isOpen = false;
   private readonly line: Line;
   private readonly cache = new DocumentCache((method, ...params) => this.call(method, ...params));
   private readonly calls = new Map<string, Call>();
@@ -75,7 +77,7 @@ export class Link {
   constructor(private readonly options: LinkOptions) {
     makeObservable(this, { connected: observable, everConnected: observable });
     this.line = new Line(options, toText({ msg: 'ping' } satisfies ClientMessage), {
-      opened: () => this.send({ msg: 'connect', version: '1', support: ['1'] }),
+      opened: () => this.begin(),
       heard: (text) => this.receive(fromText(text) as ServerMessage),
       broken: () => this.broken(),
     });
@@ -103,7 +105,7 @@ export class Link {
     if (!open) {
       open = new OpenSubscription(newId(), name, params, same);
       this.subscriptions.set(open.id, open);
-      if (this.connected) this.sendSubscription(open);
+      if (this.isOpen) this.sendSubscription(open);
     }
     return this.share(open);
   }
@@ -132,22 +134,27 @@ export class Link {
 
   private broken(): void {
     this.renewal = undefined;
+    this.isOpen = false;
     runInAction(() => {
       this.connected = false;
     });
   }
 
-  /** A new link knows nothing of this page. The login goes first, so that all that follows is the user's. */
-  private start(): void {
+  /**
+   * A new link knows nothing of this page. The login goes first, so that all that follows is the user's. What may come twice
+   * doesn't wait for the server's greeting: in a weak network that takes seconds.
+   */
+  private begin(): void {
+    this.isOpen = true;
+    this.send({ msg: 'connect', version: '1', support: ['1'] });
     this.calls.delete(loginId);
     this.underWay.clear();
     this.queued = [];
-    const calls = [...this.calls];
     const login = this.options.login?.();
     this.cache.beginRenewal();
     this.renewal = {
       awaited: new Set([...(login ? [loginId] : []), ...this.subscriptions.keys()]),
-      answered: calls.flatMap(([id, { answer }]) => (answer ? id : [])),
+      answered: [...this.calls].flatMap(([id, { answer }]) => (answer ? id : [])),
     };
     if (login) {
       const text = toText({ msg: 'method', id: loginId, method: 'login', params: login } satisfies ClientMessage);
@@ -158,12 +165,15 @@ export class Link {
       this.sendCall(loginId);
     }
     for (const subscription of this.subscriptions.values()) this.sendSubscription(subscription);
-    for (const [id, { answer }] of calls) if (!answer) this.sendCall(id);
+    this.renewed();
+  }
+
+  private greeted(): void {
+    for (const [id, { answer }] of this.calls) if (!answer && id !== loginId) this.sendCall(id);
     runInAction(() => {
       this.connected = true;
       this.everConnected = true;
     });
-    this.renewed();
   }
 
   /** With the last answer that a renewal awaits, the page is up to date. */
@@ -187,7 +197,7 @@ export class Link {
         return;
       }
       case 'connected':
-        return this.start();
+        return this.greeted();
       case 'ping':
         return this.send({ msg: 'pong', ...(message.id !== undefined && { id: message.id }) });
       case 'ready':
@@ -261,7 +271,7 @@ export class Link {
 
   private endUnused({ id, users }: OpenSubscription): void {
     if (users > 0 || !this.subscriptions.delete(id)) return;
-    if (this.connected) this.send({ msg: 'unsub', id });
+    if (this.isOpen) this.send({ msg: 'unsub', id });
     this.renewed(id);
   }
 
