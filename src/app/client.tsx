@@ -5,7 +5,7 @@ import { router } from '../frame/navigation';
 import { PageView } from '../frame/page-view';
 import { followPhone } from '../frame/phone';
 import { DevicePlayer, followPlayer } from '../frame/player-session';
-import { loadAhead, registerScreens, type ScreenName } from '../frame/screens';
+import { beginWith, loadAhead, registerScreens, type ScreenName } from '../frame/screens';
 import { packetPrefix } from '../model/readers/packet-keys';
 import { deviceKeys } from '../platform/device.client';
 import { outbox } from '../platform/outbox.client';
@@ -26,6 +26,7 @@ import { sensorRoutes } from './routes/sensor';
 import { screens } from './screens';
 
 registerScreens(screens);
+beginWith('PlayerSurveyContainer');
 followPhone();
 followCoach();
 followPlayer();

@@ -53,6 +53,9 @@ export function registerScreens(loaders: Readonly<Record<string, Load>>): void {
   }
 }
 
+/** Has a screen ready whose code is on the page already: without a network it would wait for one. */
+export const beginWith = (name: ScreenName): void => void screens.get(name)?.load();
+
 /**
  * Loads code once, and only while there is a link: a browser that has failed to get a file never asks for it again. So a
  * screen that is opened without a network comes by itself when that is back.

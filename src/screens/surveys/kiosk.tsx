@@ -15,6 +15,7 @@ import { Search } from '../../ui/kit/choices';
 import { Fold } from '../../ui/kit/fold';
 import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
 import { Row } from '../../ui/kit/rows';
+import { Empty } from '../../ui/kit/states';
 import { GetPlayerListData, PlayerSearch } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
 import { GetSurveysMissedData } from '../wellness/missed/surveys-missed';
@@ -104,6 +105,7 @@ interface ViewInputs {
 
 export function KioskModeView(inputs: ViewInputs) {
   const { allPlayerDocs, teamGroups, searchResults } = inputs;
+  if (allPlayerDocs.length === 0) return <Empty>This team has no players yet.</Empty>;
   const missing = new Map(inputs.playersMissingSurveysDocs.map((player) => [player._id, player]));
   const byId = new Map(allPlayerDocs.map((player) => [player._id, player]));
   const rows = (players: readonly PlayerDoc[]) =>
