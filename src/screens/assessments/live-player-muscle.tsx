@@ -2,6 +2,8 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { takeAwaysOf } from '../../model/assessments/take-aways';
+import { players } from '../../model/people/records.client';
+import { transmitterOf } from '../../model/people/roster';
 import { MuscleMap } from '../../ui/body/body';
 import { SixChannelEMGGraph } from '../../ui/charts/live/six-channel-emg-graph';
 import { Empty } from '../../ui/kit/states';
@@ -57,13 +59,20 @@ const OfPlayer = observer(function OfPlayer({ playerId, stored, ...viewer }: Inp
 /** Drawn with each reading, alone. */
 const Muscles = observer(({ view }: { view: MuscleView }) => <MuscleMap shares={view.shares} />);
 
+/** In vain while nobody has given the player one. */
+const WaitingForSensor = observer(function WaitingForSensor() {
+  const player = players().get(router.place.parameters.playerId);
+  if (!player || transmitterOf(player)) return <Empty>Waiting for the player’s sensor …</Empty>;
+  return <Empty>This player has no sensor yet. You can assign one in the settings, under Devices.</Empty>;
+});
+
 const Graphs = observer(function Graphs({ view, replay }: { view: MuscleView; replay: MuscleReplay }) {
   const { graphMode, turn, hasSamples, pauseDataFeed } = view;
   if (!graphMode) return null;
   if (!hasSamples) {
     return pauseDataFeed ? null : (
       <section className="card">
-        <Empty>Waiting for the player’s sensor …</Empty>
+        <WaitingForSensor />
       </section>
     );
   }
