@@ -30,9 +30,11 @@ interface ChangedGroup {
   groupId: string;
   groupName: string;
   players: string[];
+  /** Who was in the group when the change began. Whoever others have added or removed since then stays so. */
+  before?: string[] | undefined;
 }
 
-interface NewGroup extends Omit<ChangedGroup, 'groupId'> {
+interface NewGroup extends Omit<ChangedGroup, 'groupId' | 'before'> {
   teamId: string;
   /** Whoever adds the group; the signed-in user unless named. */
   coachId?: string;
@@ -57,8 +59,13 @@ export const Group = {
 
   removeGroup: ({ groupId }: { groupId: string }): Promise<number> => groups.remove({ _id: groupId }),
 
-  updateGroup: ({ groupId, groupName, players: playerIds }: ChangedGroup): Promise<number> =>
-    groups.updateOne({ _id: groupId }, { $set: { groupName, players: playerIds } }),
+  updateGroup: ({ groupId, groupName, players: wanted, before }: ChangedGroup): Promise<number> =>
+    groups.updateMany({ _id: groupId }, ({ players: present }) => {
+      const known = before ?? present;
+      const staying = present.filter((id) => wanted.includes(id) || !known.includes(id));
+      const added = wanted.filter((id) => !known.includes(id) && !present.includes(id));
+      return { $set: { groupName, players: [...staying, ...added] } };
+    }),
 
   /** The groups that a coach works with; none for an assistant without access to the team. */
   async getMyGroups(coachId: UserId, teamId: string): Promise<GroupDoc[]> {
@@ -149,7 +156,7 @@ export const groupMethods = methods({
     run: Group.addGroup,
   },
   updateGroup: {
-    args: { groupId: id, groupName: text, players: members },
+    args: { groupId: id, groupName: text, players: members, before: optional(ids) },
     may: async (group) =>
       (await changerOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,

@@ -66,7 +66,10 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
     if (!groupName.trim()) return notify('Please enter a name for the group.');
     const group = { groupName, players: [...members] };
     await save(
-      () => (myGroup ? Group.updateGroup({ ...group, groupId: myGroup._id }) : Group.addGroup(group)),
+      () =>
+        myGroup
+          ? Group.updateGroup({ ...group, groupId: myGroup._id, before: myGroup.players })
+          : Group.addGroup(group),
       unlessLeft(Navigation.goBack),
       'The group could not be saved. Please try again.',
     );

@@ -254,9 +254,14 @@ test('what others tick while a form is open stays ticked', async () => {
   await page.getByLabel('Young').check();
   await groups.updateOne({ _id }, { $addToSet: { players: 'lea' } });
   await expect.poll(() => page.getByLabel('Abbot').isChecked()).toBe(true);
+  // Nor does it go where the page hasn't heard of it yet.
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+  await groups.updateOne({ _id }, { $set: { players: ['kit'] } });
   await tap(page, 'Save Group');
+  await page.context().setOffline(false);
   await closed(page, '/edit');
-  expect((await groups.get(_id))?.players).toEqual(['lea', 'leo']);
+  expect((await groups.get(_id))?.players).toEqual(['kit', 'leo']);
 });
 
 test('a form of the team on a new device begins when its team has come', async () => {
