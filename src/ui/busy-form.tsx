@@ -1,9 +1,8 @@
-import { observer } from 'mobx-react-lite';
-import { type FormEvent, type ReactNode, useEffect } from 'react';
-import { isLinkBroken } from './broken-link';
+import type { FormEvent, ReactNode } from 'react';
 import './busy-form.css';
+import { untilThrough } from './held';
 import { useOnce } from './kit/once';
-import { closeNotice, notify, takeBack } from './notice';
+import { closeNotice } from './notice';
 
 interface BusyFormInputs {
   children: ReactNode;
@@ -18,7 +17,7 @@ export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) 
   const [send, isBusy] = useOnce(() => {
     // What was said of the last try no longer counts.
     closeNotice();
-    return onSubmit();
+    return untilThrough(onSubmit());
   });
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -27,20 +26,6 @@ export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) 
   return (
     <form id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
       {children}
-      {isBusy && <WaitingForLink />}
     </form>
   );
 }
-
-const sentLater = 'This is sent as soon as there is a connection. Please keep this page open.';
-
-/** Tells why a form that was sent isn't through. */
-const WaitingForLink = observer(function WaitingForLink() {
-  const isBroken = isLinkBroken();
-  useEffect(() => {
-    if (!isBroken) return;
-    notify(sentLater, { duration: null });
-    return () => takeBack(sentLater);
-  }, [isBroken]);
-  return null;
-});

@@ -1,4 +1,5 @@
 import { Failure, reasonOf } from '../../platform/failure';
+import { untilThrough } from '../held';
 import { notify } from '../notice';
 
 /** After a restart of the server nobody knows how a call ended that was under way. Once more may be once too often. */
@@ -10,7 +11,7 @@ const unknownEnd = 'The connection broke. Please look whether it was saved befor
  */
 export async function save(send: () => Promise<unknown>, then: () => void, failure: string): Promise<boolean> {
   try {
-    const answer = await send();
+    const answer = await untilThrough(send());
     if (answer !== undefined && answer !== 0) {
       then();
       return true;
