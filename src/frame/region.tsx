@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { Component, createContext, type ReactNode, Suspense, useEffect, useRef } from 'react';
 import { server } from '../platform/server.client';
 import { LoadingIndicator } from '../ui/loading-indicator';
+import { beginAnew } from './begin-anew';
 
 interface RegionInputs {
   children: ReactNode;
@@ -63,7 +64,7 @@ export const Broken = observer(function Broken() {
   const wasBroken = useRef(false);
   useEffect(() => {
     if (!connected) wasBroken.current = true;
-    else if (wasBroken.current) window.location.reload();
+    else if (wasBroken.current) beginAnew();
   }, [connected]);
   return (
     <div className="app__message" role="alert">

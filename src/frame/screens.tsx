@@ -2,6 +2,7 @@ import { when } from 'mobx';
 import { type ComponentType, type ReactNode, use, useEffect, useState } from 'react';
 import { after } from '../platform/after';
 import { server } from '../platform/server.client';
+import { beginAnew } from './begin-anew';
 import { Waiting } from './region';
 import type { Place } from './router';
 
@@ -127,16 +128,4 @@ function Loaded({ screen, inputs }: { screen: Registered; inputs: Inputs }) {
   }, [screen, Component]);
   if (failure) throw failure.error;
   return Component ? <Component {...inputs} /> : waiting;
-}
-
-/**
- * After an update of the server the code that an open page still lacks may be gone. The address says what the page is to
- * show, so it loads anew; but not again and again, as the fault may be another one.
- */
-function beginAnew(): boolean {
-  const [came] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  const hasJustBegunAnew = came?.type === 'reload' && performance.now() < 60_000;
-  if (hasJustBegunAnew || !server().connected || !navigator.onLine) return false;
-  window.location.reload();
-  return true;
 }

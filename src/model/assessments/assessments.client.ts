@@ -33,7 +33,7 @@ export type KnownAssessment = AssessmentFileRecord & AssessmentName;
 
 const files = () => phoneShell.files;
 
-/** Goes up with each recording that this page keeps or sends: lists that are on show by then look again. */
+/** Goes up with each recording that this page keeps, sends or renames: lists that are on show by then look again. */
 const changes = observable.box(0);
 const noteChange = () => runInAction(() => changes.set(changes.get() + 1));
 const fileOf = (name: AssessmentName): KnownAssessment => ({ ...name, fileInfo: { name: fileNameOf(name) } });
@@ -126,6 +126,7 @@ export const Assessments = {
     const copy = { ...ofTeam(playerId), transmitterId, newFileName: renamed.customName };
     if (assessmentId && (await server.renameAssessment({ ...copy, assessmentId })) === undefined) return undefined;
     if (file.fileInfo.name !== renamed.fileInfo.name) await files()?.rename(file.fileInfo.name, renamed.fileInfo.name);
+    noteChange();
     return renamed;
   },
 

@@ -116,10 +116,7 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
   await tap(page, 'Rename');
   await page.context().setOffline(false);
   await page.goto('/main/player/lea');
-  await vi.waitFor(async () => {
-    await page.reload();
-    await page.locator('.assessments__tile', { hasText: 'sprint' }).waitFor({ timeout: 2000 });
-  });
+  await page.locator('.assessments__tile', { hasText: 'sprint' }).waitFor();
 });
 
 test('a phone records from the transmitter itself, over a lost link, and keeps file and copy together', async () => {

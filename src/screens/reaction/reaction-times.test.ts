@@ -26,12 +26,12 @@ test('a player plays a test without a network, and its average stands on the lis
   await page.getByRole('button', { name: 'START NOW' }).waitFor();
   expect(await toDo.allInnerTexts()).toEqual(['1']);
   await page.getByRole('button', { name: 'START NOW' }).click();
-  await page.getByRole('button', { name: 'START' }).click();
   // By now the server has taken back what only the list had asked for.
   await page.waitForTimeout(1000);
   await page.context().setOffline(true);
   // However long this machine takes, the player doesn't.
   await page.clock.pauseAt(Date.now() + 60_000);
+  await page.getByRole('button', { name: 'START' }).click();
   for (let target = 0; target < 5; target++) {
     await page.getByText(`${target}/5`).waitFor();
     const blue = page.getByRole('button', { name: 'Tap', exact: true });
