@@ -2,7 +2,7 @@ import { transaction } from '../../platform/store/database.server';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { players } from '../people/records.server';
 import type { PlayerDoc, PlayerStats } from '../people/roster';
-import { historyOf, type PlayerHistory, scoringPart } from './player-history.server';
+import { historyOf, type PlayerHistory, scoringPart, weighingPart } from './player-history.server';
 import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-state';
 
 type DatedStats = Required<Pick<PlayerDoc, 'stats' | 'statsUntil'>>;
@@ -10,7 +10,7 @@ type WellnessState = DatedStats & Required<Pick<PlayerDoc, 'scoreDetail' | 'play
 
 /** The figures that every dashboard reads off the player's record. */
 export function wellnessStateOf(history: PlayerHistory, now: Date): WellnessState {
-  const { player, surveys, questions, instances } = scoringPart(history);
+  const { player, surveys, questions, instances } = weighingPart(scoringPart(history));
   const days = datedStats(history, now);
   const scoreDetail = scoreDetailOf(instances, maximumScores(surveys, questions), now);
   const health = healthOf(days.stats.sevenDayZScore, scoreDetail.sevenDayAverage, player.coachWarning);

@@ -4,7 +4,7 @@ import type { PlayerDoc } from '../people/roster';
 import { questions, surveyInstances, surveys } from '../surveys/records.server';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { historyDays } from './player-state';
+import { historyDays, weighingSurveys } from './player-state';
 
 /** What a player's wellness state is worked out from, read once for all the figures. */
 export interface PlayerHistory {
@@ -54,6 +54,19 @@ export function scoringPart({ player, zone, surveys: own, questions: asked, inst
   const scoring = own.filter(({ teamId }) => teamId === player.teams[0]);
   return { player, zone, ...partOf(scoring, asked, instances) };
 }
+
+/** Of this only what gives the player a score. */
+export const weighingPart = ({
+  player,
+  zone,
+  surveys: own,
+  questions: asked,
+  instances,
+}: PlayerHistory): PlayerHistory => ({
+  player,
+  zone,
+  ...partOf(weighingSurveys(own, asked), asked, instances),
+});
 
 function partOf(of: SurveyDoc[], asked: readonly QuestionDoc[], instances: readonly SurveyInstanceDoc[]) {
   const surveyIds = new Set(of.map(({ _id }) => _id));

@@ -21,6 +21,16 @@ const usualMaximum: MaximumScores = { total: 5, body: 2.75, mind: 2.25 };
 export const ofGroup = (questions: readonly QuestionDoc[], group: string): QuestionDoc[] =>
   questions.filter(({ questionGroup }) => questionGroup === group);
 
+/**
+ * The surveys that score. One that weighs no question, such as a new one without any yet, gives 0 whatever is answered: counted
+ * with the others it would lower the highest score at once, but the averages only with its first answers.
+ */
+export function weighingSurveys(surveys: SurveyDoc[], questions: readonly QuestionDoc[]): SurveyDoc[] {
+  const weighed = new Set(questions.filter(({ weight }) => Number(weight) > 0).map(({ _id }) => _id));
+  const weighing = surveys.filter((survey) => survey.questions.some((id) => weighed.has(id)));
+  return weighing.length > 0 ? weighing : surveys;
+}
+
 /** The highest average score that the surveys allow with these questions. One that two surveys ask counts once. */
 export const highestScore = (surveys: readonly SurveyDoc[], questions: readonly QuestionDoc[]): number =>
   rounded(

@@ -1,4 +1,4 @@
-import { highestScore, ofGroup } from '../scores/player-state';
+import { highestScore, ofGroup, weighingSurveys } from '../scores/player-state';
 import type { SurveyDoc } from '../surveys/surveys';
 import type { MentalVsPhysicalRecord } from './breakdowns';
 import { type AskedInstances, meanScores } from './survey-sums.server';
@@ -6,10 +6,12 @@ import { idsOf, questionsOf } from './team-context.server';
 
 /** Body and mind of the surveys completed in the span; `null` without any. What no question asks is not a number. */
 export async function bodyAndMind(
-  surveys: readonly SurveyDoc[],
+  surveys: SurveyDoc[],
   span: Omit<AskedInstances, 'surveyIds'>,
 ): Promise<MentalVsPhysicalRecord | null> {
-  const [means, asked] = await Promise.all([meanScores({ surveyIds: idsOf(surveys), ...span }), questionsOf(surveys)]);
-  const highest = (group: string) => highestScore(surveys, ofGroup(asked, group)) || Number.NaN;
+  const asked = await questionsOf(surveys);
+  const weighing = weighingSurveys(surveys, asked);
+  const means = await meanScores({ surveyIds: idsOf(weighing), ...span });
+  const highest = (group: string) => highestScore(weighing, ofGroup(asked, group)) || Number.NaN;
   return means ? { body: means.body / highest('body'), mind: means.mind / highest('mind') } : null;
 }

@@ -6,6 +6,7 @@ import { textOfDay } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../people/records.server';
+import { getPlayerAverages } from '../scores/player-averages.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
@@ -56,6 +57,18 @@ test('colours, health and body and mind of the team', async () => {
   expect(mind).toBeLessThan(1);
   // An assistant sees what its head coach sees.
   expect(await TeamScores.getTeamBreakDown({ teamId: 'lions', coachId: 'all' })).toMatchObject({ allCount: 2 });
+});
+
+test('a new survey that weighs no question yet changes no figures', async () => {
+  const figures = async () => {
+    await getPlayerAverages('leo');
+    return [await TeamScores.getTeamMentalVsPhysical(team), (await players.get('leo'))?.scoreDetail];
+  };
+  const before = await figures();
+  const { _id, ...like } = wellness;
+  const added = await surveys.insert({ ...like, title: 'Travel', questions: [] });
+  expect(await figures()).toEqual(before);
+  await surveys.remove({ _id: added });
 });
 
 test('each question with its days', async () => {

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { logserver, sendDidNotReceiveTextEmail } from '../../model/messages/support.client';
 import { BusyButton } from '../../ui/busy-button';
+import { notify } from '../../ui/notice';
 import { SignInPage, TextLink } from './sign-in-page';
 
 /** A text message takes a moment. */
@@ -35,8 +36,13 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
     }
   };
 
+  const confirm = () => {
+    if (!code.trim()) return notify('Please enter the security code.');
+    router.go(`/pc?${new URLSearchParams({ s: 'manual', c: code.trim() })}`);
+  };
+
   return (
-    <SignInPage onSubmit={() => router.go(`/pc?${new URLSearchParams({ s: 'manual', c: code.trim() })}`)}>
+    <SignInPage onSubmit={confirm}>
       <p>
         {again
           ? 'Please enter the security code of the last text that you got from us:'
