@@ -56,6 +56,7 @@ test("one player's screen shows nothing of the player before, and its menu delet
   await page.getByRole('menuitem', { name: 'Delete Player' }).click();
   await page.getByText('Are you sure you want to delete').waitFor();
   expect(await page.getByRole('alertdialog').textContent()).not.toContain('Young');
+  isSlow = false;
   for (const send of late) send();
   await page.getByRole('alertdialog').getByText('Abbot').waitFor();
   await page.getByRole('button', { name: 'Delete', exact: true }).dblclick();
