@@ -4,7 +4,7 @@ import IconButton from '@mui/material/IconButton';
 import Snackbar from '@mui/material/Snackbar';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { deviceStorage } from '../platform/device.client';
 
 interface NoticeRecord {
@@ -53,6 +53,7 @@ const gap = 8;
 /** Raises the notice above the main buttons that it would lie over: in some forms they stand higher than the page's own bars. */
 function clearButtons(notice: HTMLElement | null): void {
   if (!notice) return;
+  notice.style.bottom = '';
   let { top, bottom } = notice.getBoundingClientRect();
   const buttons = [...document.querySelectorAll('.MuiButton-contained')].map((button) =>
     button.getBoundingClientRect(),
@@ -70,13 +71,23 @@ function clearButtons(notice: HTMLElement | null): void {
 /** The one notice of the page. It goes by time or by its own button, not by taps elsewhere. */
 export const Notice = observer(function Notice() {
   useEffect(followPage, []);
+  const place = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // A tap may bring other buttons there.
+    const clear = () => requestAnimationFrame(() => clearButtons(place.current));
+    window.addEventListener('click', clear);
+    return () => window.removeEventListener('click', clear);
+  }, []);
   const notice = shown.get();
   if (!notice) return null;
   const { message, action, duration = 5000, turn } = notice;
   return (
     <Snackbar
       key={turn}
-      ref={clearButtons}
+      ref={(element: HTMLDivElement | null) => {
+        place.current = element;
+        clearButtons(element);
+      }}
       open
       message={message}
       autoHideDuration={duration}
