@@ -155,6 +155,7 @@ test('a path that nobody knows says so, and leads home', async () => {
 test('a screen whose code does not load leaves the rest of the page in place', async () => {
   const { coachId } = await coachOf('Lions');
   const page = await program.open({ path: '/main/team-summary', userId: coachId });
+  await page.getByText('Lions').first().waitFor();
   await page.route('**/team-forms-*.js', (route) => route.abort());
   await visit(page, ROUTES.ADD_TEAM);
   await page.getByText('This screen could not be shown.').waitFor();
@@ -364,6 +365,7 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.getByRole('button', { name: 'Home' }).click();
   await page.waitForURL('**/player/surveys');
   await page.evaluate(() => localStorage.removeItem('signedIn'));
+  await page.reload();
   await openDrawer(page);
   await page.getByRole('button', { name: 'Logout' }).click();
   await page.getByRole('button', { name: 'Login as a Coach' }).click();

@@ -80,6 +80,12 @@ export const Assessments = {
     return { all: [...linked, ...others].sort((a, b) => (b.date ?? 0) - (a.date ?? 0)), missing };
   },
 
+  /** The file with the id of the server's copy, if there is one. `undefined` when the server can't tell. */
+  async linked(file: KnownAssessment): Promise<KnownAssessment | undefined> {
+    const copies = await Assessments.onServer(file.playerId);
+    return copies && { ...file, serverId: copies.find((copy) => isSame(file, storedName(copy)))?._id };
+  },
+
   /** Brings the server's copy to this phone. One that was deleted meanwhile doesn't come back. */
   async fetch(copy: AssessmentDoc): Promise<void> {
     const table = await storedTable(copy.playerId, copy._id);

@@ -126,6 +126,8 @@ class TransmitterSource implements MuscleSource {
 
 /** What the page knows already also helps on a pitch without a network. */
 async function transmitterWornBy(playerId: string): Promise<string | null | undefined> {
-  if (!server().connected) return transmitterOf(players().get(playerId));
+  const { connected, everConnected } = server();
+  // A page that has just been opened has a link in a moment.
+  if (!connected && (everConnected || !navigator.onLine)) return transmitterOf(players().get(playerId));
   return Player.getPlayerTransmitterId({ playerId }).catch(() => undefined);
 }

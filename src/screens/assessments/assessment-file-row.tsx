@@ -12,9 +12,12 @@ import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
 import { save } from '../../ui/kit/saving';
 import { Tile } from '../../ui/tiles';
 import { EmailDialog, RenameDialog, useAddress } from './assessment-dialogs';
+import { sendName } from './sending';
 
 interface RowInputs {
   fileObj: AssessmentFileRecord;
+  /** Whether the server has told of its copies. Before that a file may have one that this device doesn't know. */
+  isLinked: boolean;
   nameToShow: string;
   onViewAssessment: () => void;
   onRenameFile: () => void;
@@ -24,7 +27,14 @@ interface RowInputs {
 const isKnown = (file: AssessmentFileRecord): file is KnownAssessment => file.date !== undefined;
 
 /** One assessment, and what can be done with it. */
-export function AssessmentFileRow({ fileObj, nameToShow, onViewAssessment, onRenameFile, onDeleteFile }: RowInputs) {
+export function AssessmentFileRow({
+  fileObj,
+  isLinked,
+  nameToShow,
+  onViewAssessment,
+  onRenameFile,
+  onDeleteFile,
+}: RowInputs) {
   const [open, setOpen] = useState<'menu' | 'name' | 'email' | 'delete'>();
   const address = useAddress();
   const place = useRef<HTMLDivElement>(null);
@@ -34,13 +44,20 @@ export function AssessmentFileRow({ fileObj, nameToShow, onViewAssessment, onRen
 
   const rename = (name: string) =>
     save(
-      async () => (isKnown(fileObj) ? Assessments.rename(fileObj, name) : undefined),
+      async () => {
+        const renamed = isKnown(fileObj) ? await Assessments.rename(fileObj, name) : undefined;
+        if (renamed && !isLinked) sendName(renamed);
+        return renamed;
+      },
       onRenameFile,
       'The assessment could not be renamed. Please try again.',
     );
   const remove = () =>
     save(
-      async () => (await Assessments.remove(fileObj)) || undefined,
+      async () => {
+        const file = isLinked || !isKnown(fileObj) ? fileObj : await Assessments.linked(fileObj);
+        return (file && (await Assessments.remove(file))) || undefined;
+      },
       onDeleteFile,
       'The assessment could not be deleted. Please try again.',
     );

@@ -2,11 +2,12 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
 import { withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
 import { samplesIn } from '../../model/assessments/assessment';
+import { assessmentMethods } from '../../model/assessments/assessments.server';
 import { takeAwaysOf } from '../../model/assessments/take-aways';
 import { muscleFeed } from '../../model/sensors/live-feeds.server';
 import type { EmgChannelsRecord } from '../../model/sensors/sensors';
@@ -120,6 +121,8 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
 });
 
 test('a phone records from the transmitter itself, over a lost link, and keeps file and copy together', async () => {
+  const late: (() => void)[] = [];
+  let isSlow = false;
   const page = await browsers.open({
     path: '/coach/players/kit/livemuscle',
     userId: 'ann',
@@ -127,6 +130,7 @@ test('a phone records from the transmitter itself, over a lost link, and keeps f
     onOpen: async (opened) => {
       await withClock(opened);
       await asPhoneApp(opened, { transmitters: ['tap-kit'] });
+      await interceptAnswers(opened, ['getAssessmentsForPlayer'], ({ send }) => (isSlow ? late.push(send) : send()));
     },
   });
   const strength = () => page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity').then(Number);
@@ -151,6 +155,8 @@ test('a phone records from the transmitter itself, over a lost link, and keeps f
   await vi.waitFor(async () => expect(await page.evaluate(() => viewedFiles.length)).toBe(2));
   expect(await names()).toHaveLength(1);
 
+  // It is renamed before the phone knows of the server's copy.
+  isSlow = true;
   await page.goto('/main/player/kit');
   const choose = async (entry: string) => {
     await page.locator('.assessments__tile').click();
@@ -161,6 +167,11 @@ test('a phone records from the transmitter itself, over a lost link, and keeps f
   await tap(page, 'Rename');
   await page.getByText('a', { exact: true }).waitFor();
   expect(await names()).toEqual([expect.stringMatching(/\.assessment\.a\.csv$/)]);
+  isSlow = false;
+  for (const send of late) send();
+  const ofKit = { playerId: 'kit', teamId: 'lions', assessmentId: undefined, withoutContents: true };
+  const copies = () => assessmentMethods.getAssessmentsForPlayer.run(ofKit);
+  await expect.poll(copies).toMatchObject([{ fileName: 'a' }]);
 
   // Another phone of the club gets it from the server.
   const other = await browsers.open({

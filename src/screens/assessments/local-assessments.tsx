@@ -86,6 +86,7 @@ export const LocalAssessments = observer(function LocalAssessments({ playerId }:
           <AssessmentFileRow
             key={file.fileInfo.name}
             fileObj={file}
+            isLinked={copies.answer !== undefined}
             nameToShow={nameToShow(file)}
             onViewAssessment={() => view(file, nameToShow(file))}
             onRenameFile={reload}

@@ -45,12 +45,9 @@ outbox.handle<WaitingAssessment>(kind, {
 outbox.handle<AssessmentName>(naming, {
   isPersonal: true,
   async send(name) {
-    const copies = await Assessments.onServer(name.playerId);
-    if (!copies) return false;
-    const named = { ...name, fileInfo: { name: fileNameOf(name) } };
-    const { serverId } = Assessments.together([named], copies).all.find(({ date }) => date === name.date) ?? {};
+    const file = await Assessments.linked({ ...name, fileInfo: { name: fileNameOf(name) } });
     // Without a copy it has been deleted meanwhile.
-    return !serverId || (await Assessments.rename({ ...named, serverId }, name.customName)) !== undefined;
+    return file !== undefined && (!file.serverId || (await Assessments.rename(file, name.customName)) !== undefined);
   },
   refused: () => notify('The server did not take the name of the recording.'),
 });

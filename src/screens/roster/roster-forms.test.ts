@@ -38,6 +38,7 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await phoneField.press('8');
   await page.getByText('This number has more than 10 digits.').waitFor();
   await page.getByRole('button', { name: 'Add Player' }).click();
+  await page.getByRole('alert').filter({ hasText: 'more than 10 digits' }).waitFor();
   await phoneField.fill('+1 (202) 555-0107');
   await page.getByLabel('Groups').click();
   await page.getByLabel('Cubs').check();
@@ -222,6 +223,8 @@ test('a group and an assistant are added, found in their lists, changed and dele
 test('a notice leaves the button free, and a form sent without a network is saved when that is back', async () => {
   const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
   const button = page.getByRole('button', { name: 'Create Group' });
+  // The players stand above it.
+  await page.getByText('Not In Group').waitFor();
   const { y, height } = await boxOf(button);
   // So low that the button stands where notices usually do.
   await page.setViewportSize({ width: 1280, height: Math.round(y + height / 2 + 110) });
