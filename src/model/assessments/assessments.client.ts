@@ -48,6 +48,12 @@ const storedName = ({ savedAt, playerId, transmitterId, fileName }: AssessmentDo
 const isSame = (one: Partial<AssessmentName>, other: AssessmentName) =>
   one.playerId === other.playerId && one.transmitterId === other.transmitterId && one.date === other.date;
 
+/** With the id of the copy among these, if there is one. */
+const withCopy = <File extends AssessmentFileRecord>(file: File, copies: readonly AssessmentDoc[]) => ({
+  ...file,
+  serverId: copies.find((copy) => isSame(file, storedName(copy)))?._id,
+});
+
 const ofTeam = (playerId: string) => ({ playerId, teamId: Team.getCurrentTeamId() ?? '' });
 
 export const Assessments = {
@@ -71,10 +77,7 @@ export const Assessments = {
     phone: readonly AssessmentFileRecord[],
     copies: readonly AssessmentDoc[],
   ): { all: AssessmentFileRecord[]; missing: AssessmentDoc[] } {
-    const linked = phone.map((file) => ({
-      ...file,
-      serverId: copies.find((copy) => isSame(file, storedName(copy)))?._id,
-    }));
+    const linked = phone.map((file) => withCopy(file, copies));
     const missing = copies.filter((copy) => !phone.some((file) => isSame(file, storedName(copy))));
     const others = files() ? [] : missing.map((copy) => ({ ...fileOf(storedName(copy)), serverId: copy._id }));
     return { all: [...linked, ...others].sort((a, b) => (b.date ?? 0) - (a.date ?? 0)), missing };
@@ -83,7 +86,7 @@ export const Assessments = {
   /** The file with the id of the server's copy, if there is one. `undefined` when the server can't tell. */
   async linked(file: KnownAssessment): Promise<KnownAssessment | undefined> {
     const copies = await Assessments.onServer(file.playerId);
-    return copies && { ...file, serverId: copies.find((copy) => isSame(file, storedName(copy)))?._id };
+    return copies && withCopy(file, copies);
   },
 
   /** Brings the server's copy to this phone. One that was deleted meanwhile doesn't come back. */

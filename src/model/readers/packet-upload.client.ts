@@ -1,4 +1,5 @@
 import { reaction } from 'mobx';
+import { partsOf } from '../../platform/parts';
 import { account } from '../../platform/server.client';
 import { type GatewayServer, gatewayServer } from './gateway-server.client';
 import { type PacketQueue, packetQueue } from './packet-queue.client';
@@ -54,9 +55,7 @@ export class PacketUpload {
   private async sendBatches(): Promise<boolean> {
     const size = this.numPacketsToSendToServer;
     const packets = this.queue.first(mostTogether * size);
-    const batches = Array.from({ length: Math.ceil(packets.length / size) }, (_, index) =>
-      this.sendBatch(packets.slice(index * size, (index + 1) * size)),
-    );
+    const batches = [...partsOf(packets, size)].map((batch) => this.sendBatch(batch));
     for (const end of await Promise.allSettled(batches)) if (end.status === 'rejected') throw end.reason;
     return Math.max(packets.length, this.queue.length) >= size;
   }

@@ -51,7 +51,7 @@ const sections: readonly (readonly [heading: string, entries: readonly Entry[]])
 ];
 
 /** The way to every report of the team, and which of them come by mail, and when. */
-export const ReportList = withTeam(function ReportList({ teamId }: { teamId: string }) {
+export const ReportList = withTeam(function ReportList({ teamId }) {
   const { userId } = masterController;
   const times = useLoadedOf({ teamId, userId }, async (of) => {
     const asked = { teamId: of.teamId, coachId: of.userId };

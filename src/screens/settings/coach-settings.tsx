@@ -17,7 +17,7 @@ import { EntryList } from '../../ui/kit/rows';
 import { withTeam } from '../roster/for-team';
 
 /** Everything that a coach sets up for the team. */
-export const CoachSettings = withTeam(function CoachSettings({ teamId }: { teamId: string }) {
+export const CoachSettings = withTeam(function CoachSettings({ teamId }) {
   const isLocked = masterController.user?.isKioskModeProtected;
   const [kioskTeam] = useState(teamId);
   return (
