@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { OtherCoaches } from '../src/model/coaches/other-coaches.server';
 import { players, users } from '../src/model/people/records.server';
-import { OtherCoaches } from '../src/model/roster/other-coaches.server';
 import { Player } from '../src/model/roster/player.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';

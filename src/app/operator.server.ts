@@ -1,9 +1,9 @@
+import { Org } from '../model/coaches/org.server';
 import { isAssistant } from '../model/people/access';
 import { orgs, teams, users } from '../model/people/records.server';
 import type { UserDoc } from '../model/people/roster';
 import * as sessionExports from '../model/results/session-exports.server';
 import { getStatsPerSession } from '../model/results/session-tables.server';
-import { Org } from '../model/roster/org.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
 

@@ -1,8 +1,8 @@
 import { autorun, observable, runInAction, untracked } from 'mobx';
+import { Org } from '../model/coaches/org.client';
 import { accessFor, isAssistant } from '../model/people/access';
 import { users } from '../model/people/records.client';
 import type { TeamAccessRecord } from '../model/people/roster';
-import { Org } from '../model/roster/org.client';
 import { Team } from '../model/roster/team.client';
 import { ROUTES } from '../model/routes';
 import type { Subscription } from '../platform/ddp/link.client';

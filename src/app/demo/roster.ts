@@ -1,5 +1,5 @@
+import { OtherCoaches } from '../../model/coaches/other-coaches.server';
 import { Group } from '../../model/roster/group.server';
-import { OtherCoaches } from '../../model/roster/other-coaches.server';
 import { Player } from '../../model/roster/player.server';
 
 const positions = {

@@ -7,7 +7,7 @@ import { TwoLines } from '../../frame/bar';
 import { Navigation, router } from '../../frame/navigation';
 import { PlayerName } from '../../frame/player-name';
 import type { Place } from '../../frame/router';
-import { OtherCoaches } from '../../model/roster/other-coaches.client';
+import { OtherCoaches } from '../../model/coaches/other-coaches.client';
 import { account } from '../../platform/server.client';
 import { colors } from '../../ui/colors';
 import { OverflowMenu } from '../../ui/overflow-menu';

@@ -1,9 +1,9 @@
 import type { BluetoothDevice } from '../../platform/bluetooth/bluetooth';
 import { phoneShell } from '../../platform/phone-shell';
 import { server } from '../../platform/server.client';
+import { Org } from '../coaches/org.client';
 import { players } from '../people/records.client';
 import { transmitterOf } from '../people/roster';
-import { Org } from '../roster/org.client';
 import { Player } from '../roster/player.client';
 import { Gateway } from '../sensors/devices.client';
 import { followFeed } from '../sensors/packet-feed.client';

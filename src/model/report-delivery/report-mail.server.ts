@@ -3,9 +3,9 @@ import { jobKind, type Settle } from '../../platform/jobs/queue.server';
 import { mailAttempts, type OutgoingMail, sendMail, sendQueuedMail } from '../../platform/outgoing/mail.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
+import { mailAddressOf } from '../coaches/coach.server';
+import { Org } from '../coaches/org.server';
 import type { ReportTextRecord } from '../reports/biometric-report';
-import { mailAddressOf } from '../roster/coach.server';
-import { Org } from '../roster/org.server';
 import { printReport, type ReportFileRecord, type ReportPage } from './printer.server';
 
 /** What a coach gets: a page, which is printed unless its file is there, or only a file. */

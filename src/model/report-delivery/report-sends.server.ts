@@ -6,9 +6,9 @@ import { Failure } from '../../platform/failure';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
+import { Org } from '../coaches/org.server';
 import { callingUser, coachOfTeam, signedIn } from '../people/access.server';
 import { mayHave, ownReports, type ReportOf } from '../reports/access.server';
-import { Org } from '../roster/org.server';
 import { printReport, type ReportFileRecord, reportPageAt } from './printer.server';
 import { mailLater, mailNow } from './report-mail.server';
 import {

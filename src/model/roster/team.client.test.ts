@@ -5,13 +5,13 @@ import { stubPage } from '../../../test/page';
 import { becoming } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { orgMethods } from '../coaches/org.server';
+import { otherCoachesMethods, otherCoachesPublications } from '../coaches/other-coaches.server';
+import { userPublications } from '../coaches/user.server';
 import { users } from '../people/records.server';
 import { groupMethods, groupPublications } from './group.server';
-import { orgMethods } from './org.server';
-import { otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
 import { Player, playerMethods, playerPublications } from './player.server';
 import { teamMethods, teamPublications } from './team.server';
-import { userPublications } from './user.server';
 
 vi.mock('../../platform/outgoing/mail.server', () => ({ sendMail: async () => {} }));
 
@@ -31,8 +31,8 @@ async function openPage() {
   return {
     ...page,
     ...(await import('./team.client')),
-    ...(await import('./org.client')),
-    ...(await import('./other-coaches.client')),
+    ...(await import('../coaches/org.client')),
+    ...(await import('../coaches/other-coaches.client')),
     ...(await import('./player.client')),
     ...(await import('./group.client')),
     ...(await import('../people/records.client')),

@@ -5,7 +5,7 @@ import { stubPage } from '../../../test/page';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
-import { userPublications } from '../roster/user.server';
+import { userPublications } from '../coaches/user.server';
 import { createInitialSurveys } from './initial-surveys.server';
 import { surveyPublications } from './publications.server';
 import { questionMethods } from './question.server';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { forTeam } from '../../frame/for-team';
 import { headCoachZone } from '../../ui/zones';
-import { forTeam } from '../roster/for-team';
 import { DateRangeSelector } from './date-range-selector';
 import { TeamReportsDrillsView } from './drills-view';
 import { sessionTypeOptions, TeamReportsSideNav, TeamReportsTopNav } from './navigation';

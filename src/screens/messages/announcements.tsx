@@ -2,6 +2,7 @@ import AnnouncementIcon from '@mui/icons-material/Announcement';
 import CheckIcon from '@mui/icons-material/Check';
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
+import { withTeam } from '../../frame/for-team';
 import { goTo, router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Announcement } from '../../model/messages/announcement.client';
@@ -13,7 +14,6 @@ import { account } from '../../platform/server.client';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
-import { withTeam } from '../roster/for-team';
 import { loadSentTime, sentTimeOfStatus } from './sent-time';
 import './announcements.css';
 

@@ -1,6 +1,7 @@
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { useState } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -18,7 +19,6 @@ import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
-import { withTeam } from '../roster/for-team';
 
 const audiences: Readonly<Record<AnnouncementDoc['audience'], string>> = {
   all_players: 'All Players',

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, unlessLeft } from '../../frame/navigation';
 import type { ReactionTimeTestDoc } from '../../model/reaction/reaction';
@@ -16,7 +17,6 @@ import { save } from '../../ui/kit/saving';
 import { WeekdayField } from '../../ui/kit/weekdays';
 import { notify } from '../../ui/notice';
 import { viewerZone } from '../../ui/zones';
-import { withTeam } from '../roster/for-team';
 
 /** Whether and when the team's players get reaction-time tests. */
 export const EditReactionTimesContainer = withTeam(function EditReactionTimesContainer({ teamId }) {

@@ -1,3 +1,4 @@
+import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
 import { GetReportSendTimesForTeam } from '../../model/report-delivery/data-access.client';
@@ -6,7 +7,6 @@ import type { RouteKey } from '../../model/routes';
 import { useLoadedOf } from '../../ui/kit/loaded';
 import { Row } from '../../ui/kit/rows';
 import { SubHeader } from '../../ui/sub-header';
-import { withTeam } from '../roster/for-team';
 import { whenItComes } from './delivery/when-it-comes';
 import './report-list.css';
 

@@ -1,12 +1,13 @@
 import FormLabel from '@mui/material/FormLabel';
 import TextField from '@mui/material/TextField';
+import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
+import { OtherCoaches } from '../../model/coaches/other-coaches.client';
 import type { GroupDoc, PlayerAccess, PlayerDoc, TeamAccessRecord, UserDoc } from '../../model/people/roster';
 import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
-import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
@@ -18,7 +19,6 @@ import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
-import { withTeam } from './for-team';
 
 interface Inputs {
   coachId?: string;

@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { useState } from 'react';
 import { saveTable } from '../../frame/data-utils';
-import { User } from '../../model/roster/user.client';
+import { User } from '../../model/coaches/user.client';
 import { RawData, Recording } from '../../model/sensors/recordings.client';
 import { account } from '../../platform/server.client';
 import { BusyButton } from '../../ui/busy-button';

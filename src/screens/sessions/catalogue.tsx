@@ -1,6 +1,7 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
@@ -9,7 +10,6 @@ import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
-import { withTeam } from '../roster/for-team';
 import '../settings/lists.css';
 import './catalogue.css';
 

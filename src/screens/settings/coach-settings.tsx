@@ -10,11 +10,11 @@ import SupervisorAccountIcon from '@mui/icons-material/SupervisorAccount';
 import TransferIcon from '@mui/icons-material/TransferWithinAStation';
 import ClockIcon from '@mui/icons-material/WatchLater';
 import { useState } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
 import { noOrganisation } from '../../model/routes';
 import { EntryList } from '../../ui/kit/rows';
-import { withTeam } from '../roster/for-team';
 
 /** Everything that a coach sets up for the team. */
 export const CoachSettings = withTeam(function CoachSettings({ teamId }) {

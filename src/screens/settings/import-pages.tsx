@@ -1,5 +1,6 @@
 import Button from '@mui/material/Button';
 import { type ReactNode, useRef } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { Player } from '../../model/roster/player.client';
 import { pathOf, ROUTES } from '../../model/routes';
@@ -8,7 +9,6 @@ import { serverOrigin } from '../../platform/phone-shell';
 import { BusyForm } from '../../ui/busy-form';
 import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
-import { withTeam } from '../roster/for-team';
 import './import-pages.css';
 
 /** Pages that fill a team from a spreadsheet. The file is only read here; the server makes records of it. */

@@ -1,10 +1,11 @@
 import Button from '@mui/material/Button';
 import type { ReactNode } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { goTo } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
+import { OtherCoaches } from '../../model/coaches/other-coaches.client';
 import { fullNameOf, listedNameOf, type PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
-import { OtherCoaches } from '../../model/roster/other-coaches.client';
 import { Player } from '../../model/roster/player.client';
 import { Survey } from '../../model/surveys/survey.client';
 import { account } from '../../platform/server.client';
@@ -13,7 +14,6 @@ import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { headCoachZone } from '../../ui/zones';
-import { withTeam } from '../roster/for-team';
 import './lists.css';
 
 /** The lists behind the entries of the settings. They follow what other devices change. */

@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { useState } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
 import { Session } from '../../model/wellness/session-log.client';
@@ -12,7 +13,6 @@ import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { notify } from '../../ui/notice';
-import { withTeam } from '../roster/for-team';
 import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */

@@ -3,6 +3,7 @@ import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { saveTable } from '../../../frame/data-utils';
+import { forTeam } from '../../../frame/for-team';
 import { fullNameOf } from '../../../model/people/roster';
 import { getExploreData } from '../../../model/results/explore-data.client';
 import type { ExploreDataRecord } from '../../../model/results/explore-data.server';
@@ -17,7 +18,6 @@ import { DateField } from '../../../ui/kit/moment-fields';
 import { Empty } from '../../../ui/kit/states';
 import { PlayerChooser, type PlayerOptionRecord } from '../../../ui/player-chooser';
 import { headCoachZone } from '../../../ui/zones';
-import { forTeam } from '../../roster/for-team';
 import { exportedSeason } from './exported-season';
 
 type PlayerGroup = 'team' | 'specific_individual';

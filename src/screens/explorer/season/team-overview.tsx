@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { forTeam } from '../../../frame/for-team';
 import type { MeanLoadPointRecord } from '../../../model/biometrics/mean-loads.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
@@ -8,7 +9,6 @@ import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { DateField } from '../../../ui/kit/moment-fields';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
-import { forTeam } from '../../roster/for-team';
 
 /** `x` is a moment in the answer, and a place in a chart. */
 const asPoint = ({ label, value, color }: MeanLoadPointRecord) => ({ label, value, color });

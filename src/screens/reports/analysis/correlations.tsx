@@ -1,3 +1,4 @@
+import { forTeam } from '../../../frame/for-team';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
 import { dayLength } from '../../../platform/time/spans';
 import { keyOfData } from '../../../ui/charts/core/key-of-data';
@@ -6,7 +7,6 @@ import { Card } from '../../../ui/kit/card';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
-import { forTeam } from '../../roster/for-team';
 import './analysis.css';
 
 const days = 7;

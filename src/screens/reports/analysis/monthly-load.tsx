@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { forTeam } from '../../../frame/for-team';
 import { GetTeamDailyLoadsByGroup } from '../../../model/report-delivery/data-access.client';
 import { endOfDay, startOfDay } from '../../../platform/time/zones';
 import { ReportMultiBarLineGraph } from '../../../ui/charts/report/report-multi-bar-line-graph';
@@ -7,7 +8,6 @@ import { ChoiceField } from '../../../ui/kit/choice-field';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
-import { forTeam } from '../../roster/for-team';
 import { daysAgo, ReportsCalendar } from '../delivery/report-dates';
 import { type GroupLoads, weeksOf } from './weeks';
 import './analysis.css';

@@ -1,3 +1,4 @@
+import { forTeam } from '../../../frame/for-team';
 import { ZoneTimes } from '../../../model/people/time-utils';
 import { TeamStats } from '../../../model/wellness/team-stats.client';
 import { keyOfData } from '../../../ui/charts/core/key-of-data';
@@ -5,7 +6,6 @@ import { ZScoreGraph } from '../../../ui/charts/report/z-score-graph';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { headCoachZone } from '../../../ui/zones';
-import { forTeam } from '../../roster/for-team';
 import './analysis.css';
 
 const numDays = 7;

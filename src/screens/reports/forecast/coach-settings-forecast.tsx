@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { forTeam } from '../../../frame/for-team';
 import { ZoneTimes } from '../../../model/people/time-utils';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
 import { rounded } from '../../../platform/statistics';
@@ -8,7 +9,6 @@ import { colors } from '../../../ui/colors';
 import { Card } from '../../../ui/kit/card';
 import { NeedsConnection } from '../../../ui/loading-indicator';
 import { viewerZone } from '../../../ui/zones';
-import { forTeam } from '../../roster/for-team';
 import { DaySlider } from './day-slider';
 import './forecast.css';
 

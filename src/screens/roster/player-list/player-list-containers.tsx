@@ -4,9 +4,9 @@ import { useCallback, useDeferredValue, useState } from 'react';
 import { keptList, useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation } from '../../../frame/navigation';
+import { NoTeam } from '../../../frame/no-team';
 import { shortNames } from '../../../model/people/roster';
 import { LoadedView } from '../../../ui/kit/loaded';
-import { NoTeam } from '../no-team';
 import { PlayerListView } from './player-list';
 import {
   type FilteredPlayersRecord,

@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { router } from '../../../frame/navigation';
+import { User } from '../../../model/coaches/user.client';
 import { users } from '../../../model/people/records.client';
-import { User } from '../../../model/roster/user.client';
 import { account } from '../../../platform/server.client';
 import { useBeat } from '../../../ui/charts/live/live-chart';
 import { LoadingIndicator } from '../../../ui/loading-indicator';

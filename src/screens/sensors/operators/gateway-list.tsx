@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { useSubscriptions } from '../../../frame/subscriptions';
-import { User } from '../../../model/roster/user.client';
+import { User } from '../../../model/coaches/user.client';
 import { Gateway } from '../../../model/sensors/devices.client';
 import type { GatewayDoc } from '../../../model/sensors/sensors';
 import { account } from '../../../platform/server.client';

@@ -1,7 +1,7 @@
 import { goTo, router } from '../../../frame/navigation';
-import { User } from '../../../model/roster/user.client';
+import { NoTeam } from '../../../frame/no-team';
+import { User } from '../../../model/coaches/user.client';
 import { account } from '../../../platform/server.client';
-import { NoTeam } from '../../roster/no-team';
 import { ConnectedDevicesCard } from './devices-card';
 import { TeamDataWithoutSessionCard, TeamSessionCard, TeamSessionCardWithLoad } from './session-cards';
 import type { TeamSummaryRecord } from './team-summary-data';

@@ -1,8 +1,8 @@
 import Button from '@mui/material/Button';
-import { masterController } from '../../frame/master-controller';
-import { goTo } from '../../frame/navigation';
-import { isAssistant } from '../../model/people/access';
-import { Empty } from '../../ui/kit/states';
+import { isAssistant } from '../model/people/access';
+import { Empty } from '../ui/kit/states';
+import { masterController } from './master-controller';
+import { goTo } from './navigation';
 
 /** The way on for a coach who left the set-up before there was a team, or has deleted the last one. */
 export const NoTeam = () =>

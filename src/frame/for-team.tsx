@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { FunctionComponent } from 'react';
-import { masterController } from '../../frame/master-controller';
-import { LoadingIndicator } from '../../ui/loading-indicator';
+import { LoadingIndicator } from '../ui/loading-indicator';
+import { masterController } from './master-controller';
 import { NoTeam } from './no-team';
 
 type OfTeam<Inputs = object> = FunctionComponent<Inputs & { teamId: string }>;

@@ -9,8 +9,8 @@ import { sha256 } from '../../platform/accounts/sha256';
 import { readSettings, useSettings } from '../../platform/settings.server';
 import { users } from '../people/records.server';
 import type { TeamAccessRecord } from '../people/roster';
+import { teamPublications } from '../roster/team.server';
 import { OtherCoaches, otherCoachesMethods, otherCoachesPublications } from './other-coaches.server';
-import { teamPublications } from './team.server';
 
 const mails = vi.hoisted(() => [] as { to: string; text: string }[]);
 const sendMail = vi.hoisted(() => vi.fn(async (mail: (typeof mails)[number]) => void mails.push(mail)));
