@@ -11,7 +11,10 @@ export { desktop, phone } from './program';
  * Gives the tests of a file the whole program and real browsers on it. Each page that `open`
  * returns belongs to a person of its own.
  */
-export function useBrowsers(environment?: NodeJS.ProcessEnv): {
+export function useBrowsers(
+  environment?: NodeJS.ProcessEnv,
+  browserArguments?: string[],
+): {
   open: (visit: Visit) => Promise<Page>;
   url: () => string;
 } {
@@ -19,7 +22,7 @@ export function useBrowsers(environment?: NodeJS.ProcessEnv): {
   let browser: Browser;
 
   beforeAll(async () => {
-    [program, browser] = await Promise.all([startProgram(environment), launchChromium()]);
+    [program, browser] = await Promise.all([startProgram(environment), launchChromium(browserArguments)]);
   });
 
   afterAll(async () => {

@@ -13,6 +13,7 @@ import { playerWeights } from '../model/weights/records.server';
 import { sessions } from '../model/wellness/records.server';
 import { accountMethods } from '../platform/accounts/accounts.server';
 import { query } from '../platform/store/database.server';
+import { hoursAgo } from '../platform/time/spans';
 import { toText } from '../platform/values';
 import { offer } from './offer.server';
 
@@ -37,6 +38,8 @@ const forPhones = [
   'updatePlayerDailyWeight',
   'removePlayerWeight',
   'getPlayerWeights',
+  'findByDateRange',
+  'getPlayerWeightsSinceToday',
 ];
 
 const now = new Date();
@@ -66,7 +69,7 @@ beforeAll(async () => {
   await surveyInstances.insert({ ...ofLeo, _id: 'answered', complete: true, playerComments: hidden });
   await responses.insert({ ...ofLeo, surveyInstanceId: 'answered', questionId, answer: 4 });
   const weighed = { preWeight: 180, postWeight: 178, dailyWeight: 178, difference: 2 };
-  await playerWeights.insert({ uuid: hidden, playerId: 'leo', date: now, ...weighed });
+  await playerWeights.insert({ uuid: hidden, playerId: 'leo', date: hoursAgo(1), ...weighed });
   await savePhone({ _id: 'leo', token: hidden, service: 'GCM' });
   await sessions.insert({
     _id: 'training',

@@ -28,13 +28,16 @@ test('who makes the server complain all day doesn’t fill its disk, and what wa
 test('a line quotes little, names no address, and errors are written however much news there is', () => {
   const lines: string[] = [];
   for (const stream of [process.stdout, process.stderr]) {
-    vi.spyOn(stream, 'write').mockImplementation((text) => lines.push(String(text)) > 0);
+    // Without its time.
+    vi.spyOn(stream, 'write').mockImplementation((text) => lines.push(String(text).replace(/^\S+ /, '')) > 0);
   }
+  // Where the code lies is in a stack, too, and may have any name.
+  const failure = (message: string) => Object.assign(new Error(), { stack: `Error: ${message}\n    at mail` });
   log.info(`Asked for ${'x'.repeat(1_000_000)}`);
   log.info('Mail for "ann.smith+club@zoo.example.org" failed');
-  log.error('No mail', new Error('550 <ann@zoo.example.org>: unknown'));
+  log.error('No mail', failure('550 <ann@zoo.example.org>: unknown'));
   log.info('{"phoneNumber":"2025550123","url":"/verify/(202) 555-0123?again=1","at":{"$date":1797470293571}}');
-  log.error('No text', new Error('+12025550123 is unknown'));
+  log.error('No text', failure('+12025550123 is unknown'));
   expect(lines[0]?.length).toBeLessThan(1100);
   expect(lines.slice(1).join()).not.toMatch(/ann|zoo/);
   expect(lines[1]).toContain('Mail for "…@…" failed');
@@ -45,5 +48,5 @@ test('a line quotes little, names no address, and errors are written however muc
   lines.length = 0;
   log.info('More news');
   log.error('Real trouble');
-  expect(lines.join()).toMatch(/^\S+ Real trouble\n$/);
+  expect(lines.join()).toMatch(/^Real trouble\n$/);
 });

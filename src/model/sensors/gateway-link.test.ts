@@ -10,12 +10,14 @@ import { users } from '../people/records.server';
 import { gateways } from './records.server';
 
 const key = 'a key for gateways';
-const browsers = useBrowsers({ GATEWAY_KEY: key });
+/** The two find each other on a machine that has no network, too. */
+const loopback = ['--allow-loopback-in-peer-connection'];
+const browsers = useBrowsers({ GATEWAY_KEY: key }, loopback);
 useClubs();
 
 let other: Browser;
 beforeAll(async () => {
-  other = await launchChromium();
+  other = await launchChromium(loopback);
   await gateways.insertMany([{ name: 'zoo gate', orgId: 'zoo' }, { name: 'free gate' }]);
 });
 afterAll(() => other?.close());

@@ -18,22 +18,23 @@ const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-s
 const cache = fileURLToPath(new URL('../../../.cache', import.meta.url));
 
 /** Starts a headless browser: `CHROMIUM_PATH`, else one on the PATH, else the one that comes with the packages. */
-export async function launchChromium(): Promise<Browser> {
+export async function launchChromium(args: string[] = []): Promise<Browser> {
   const program = installed() ?? (await bundled());
-  return start(program).catch((error) => {
+  return start(program, args).catch((error) => {
     // Once in a while a browser crashes as it starts, and the next one doesn't.
     if (!String(error).includes('signal=SIG')) throw error;
-    return start(program);
+    return start(program, args);
   });
 }
 
-async function start({ executablePath, env }: Program): Promise<Browser> {
+async function start({ executablePath, env }: Program, args: string[]): Promise<Browser> {
   // It is large, and most processes print nothing for a long time.
   const { chromium } = await import('playwright-core');
   const launch = (chromiumSandbox: boolean) =>
     chromium.launch({
       executablePath,
       env: { ...process.env, ...env },
+      args,
       chromiumSandbox,
       // A signal is for this process, which closes the browser when it needs it no more.
       handleSIGINT: false,
