@@ -169,6 +169,15 @@ test('who goes on while a form is being saved is not taken back to it', async ()
   expect(await page.getByLabel('Group Name').inputValue()).toBe('Slower');
 });
 
+test('the list of how surveys reach players names no way for those whom nothing reaches', async () => {
+  await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: '' } });
+  await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '(202) 555-0108' } });
+  const page = await program.open({ path: '/main/coach/settings/surveydelivery', userId: 'ann' });
+  const method = (name: string) => page.getByRole('row', { name }).getByRole('cell').nth(1);
+  await expect.poll(() => method('Abbot').textContent()).toBe('Text');
+  expect(await method('Young').textContent()).toBe('');
+});
+
 test('a group and an assistant are added, found in their lists, changed and deleted', async () => {
   const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
   await page.getByLabel('Group Name').fill('Wings');

@@ -8,6 +8,7 @@ import { fullNameOf, listedNameOf, type PlayerDoc } from '../../model/people/ros
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { Survey } from '../../model/surveys/survey.client';
+import { nationalDigits } from '../../platform/phone-number';
 import { account } from '../../platform/server.client';
 import { saidTime } from '../../platform/time/said-time';
 import { Row } from '../../ui/kit/rows';
@@ -129,7 +130,7 @@ export const SurveyDelivery = withTeam(function SurveyDelivery({ teamId }) {
           {myPlayers.map((player) => (
             <tr key={player._id}>
               <td>{listedNameOf(player)}</td>
-              <td>{player.push ? <strong>App</strong> : 'Text'}</td>
+              <td>{player.push ? <strong>App</strong> : nationalDigits(player.cellPhone ?? '') && 'Text'}</td>
               <td>{lastSurvey(player)}</td>
             </tr>
           ))}

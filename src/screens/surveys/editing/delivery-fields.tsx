@@ -1,6 +1,7 @@
 import TextField from '@mui/material/TextField';
 import type { SurveyDoc } from '../../../model/surveys/surveys';
-import { zoneHere } from '../../../platform/time/zone-names';
+import { isZone, zoneHere } from '../../../platform/time/zone-names';
+import { dayOf, instantOf } from '../../../platform/time/zones';
 import { clockTime } from '../../../ui/kit/clock-time';
 import { BrovikTimePicker } from '../../../ui/kit/moment-fields';
 
@@ -10,30 +11,56 @@ export type Delivery = Pick<
   'surveyDeliveryTime' | 'surveyReminderTime' | 'surveySecondReminderTime' | 'surveyCoachUpdateTime'
 > & { smsGreeting: string };
 
-type TimeField = Exclude<keyof Delivery, 'smsGreeting'>;
+/** Each time as the form holds it, a moment, and as the server sends by it. */
+const localTimes = {
+  surveyDeliveryTime: 'localSurveyDeliveryTime',
+  surveyReminderTime: 'localSurveyReminderTime',
+  surveySecondReminderTime: 'localSurveySecondReminderTime',
+  surveyCoachUpdateTime: 'localSurveyCoachUpdateTime',
+} as const;
+type TimeField = keyof typeof localTimes;
 
-const local = (time: Date | null | undefined) => (time ? clockTime(time) : null);
+const isKept = (field: TimeField, delivery: Delivery, survey: SurveyDoc | undefined) =>
+  Number(delivery[field] ?? 0) === Number(survey?.[field] ?? 0);
 
-/** The times as this device's clocks show them: the server sends by these. */
-export const localTimesOf = (delivery: Delivery) => ({
-  localTimeZone: zoneHere(),
-  localSurveyDeliveryTime: local(delivery.surveyDeliveryTime),
-  localSurveyReminderTime: local(delivery.surveyReminderTime),
-  localSurveySecondReminderTime: local(delivery.surveySecondReminderTime),
-  localSurveyCoachUpdateTime: local(delivery.surveyCoachUpdateTime),
-});
+/** When it comes today. A time that nobody has changed goes by the survey's clocks, wherever its coach is. */
+function todays(field: TimeField, delivery: Delivery, survey: SurveyDoc | undefined): Date | null | undefined {
+  const { [localTimes[field]]: at, localTimeZone: zone } = survey ?? {};
+  if (!at || !isZone(zone) || !isKept(field, delivery, survey)) return delivery[field];
+  return instantOf(dayOf(new Date(), zone), at, zone);
+}
+
+/** The times as clocks show them. The survey keeps its own zone until one is changed: then all go by this device's clocks. */
+export function localTimesOf(delivery: Delivery, survey?: SurveyDoc) {
+  const fields = Object.keys(localTimes) as TimeField[];
+  const isUnchanged = survey && fields.every((field) => isKept(field, delivery, survey));
+  const local = (field: TimeField) => {
+    if (isUnchanged) return survey[localTimes[field]];
+    const time = todays(field, delivery, survey);
+    return time ? clockTime(time) : null;
+  };
+  return {
+    localTimeZone: isUnchanged ? survey.localTimeZone : zoneHere(),
+    localSurveyDeliveryTime: local('surveyDeliveryTime'),
+    localSurveyReminderTime: local('surveyReminderTime'),
+    localSurveySecondReminderTime: local('surveySecondReminderTime'),
+    localSurveyCoachUpdateTime: local('surveyCoachUpdateTime'),
+  };
+}
 
 interface DeliveryInputs {
   delivery: Delivery;
+  /** As it is stored, unless it is new. */
+  survey?: SurveyDoc;
   change: (changed: Partial<Delivery>) => void;
   labels: { secondReminder: string; greeting: string; greetingHint: string; coachUpdate: string };
 }
 
-export function DeliveryFields({ delivery, change, labels }: DeliveryInputs) {
+export function DeliveryFields({ delivery, survey, change, labels }: DeliveryInputs) {
   const time = (field: TimeField, label: string) => (
     <BrovikTimePicker
       floatingLabelText={label}
-      value={delivery[field]}
+      value={todays(field, delivery, survey)}
       onChange={(set) => change({ [field]: set })}
       clearOnTouchTap={() => change({ [field]: null })}
     />

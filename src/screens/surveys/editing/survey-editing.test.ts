@@ -67,6 +67,41 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
   });
 });
 
+test('a coach who travels can change the greeting without moving the survey to another hour', async () => {
+  const own = { localTimeZone: 'Asia/Tokyo', localSurveyDeliveryTime: '09:00', localSurveyCoachUpdateTime: '12:00' };
+  const made = await createInitialSurveys({ coachId: 'ann', teamId: 'lions', localTimeZone: 'Asia/Tokyo' });
+  const travelling = made.wellnessSurveyId;
+  // Chosen while the clocks there were an hour ahead.
+  const surveyDeliveryTime = new Date('2026-07-01T23:00Z');
+  await surveys.updateOne({ _id: travelling }, { $set: { enableAutoSend: true, surveyDeliveryTime } });
+  const page = await program.open({
+    path: `/main/coach/settings/surveys/${travelling}/edit`,
+    userId: 'ann',
+    onOpen: async (opened) => {
+      const session = await opened.context().newCDPSession(opened);
+      await session.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kolkata' });
+    },
+  });
+  const delivery = page.getByLabel('Survey Delivery Time (Local Time)', { exact: true });
+  await expect.poll(() => delivery.inputValue()).toBe('05:30');
+  await page.getByLabel('SMS Greeting').fill('Good morning');
+  await tap(page, 'Save Survey');
+  await expect.poll(() => surveys.get(travelling)).toMatchObject({ smsGreeting: 'Good morning', ...own });
+
+  await page.goto(`/main/coach/settings/surveys/${travelling}/edit`);
+  await page.getByLabel('Survey Reminder Time (Local Time)', { exact: true }).fill('07:00');
+  await tap(page, 'Save Survey');
+  await expect
+    .poll(() => surveys.get(travelling))
+    .toMatchObject({
+      localTimeZone: expect.stringMatching(/^Asia.(Kolkata|Calcutta)$/),
+      localSurveyDeliveryTime: '05:30',
+      localSurveyReminderTime: '07:00',
+      localSurveyCoachUpdateTime: '08:30',
+    });
+  await surveys.remove({ _id: travelling });
+});
+
 test('questions come and go at once, and the daily sending can be switched off and undone', async () => {
   const before = await stored();
   const page = await program.open({ path: editor(), userId: 'ann' });

@@ -139,7 +139,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
       surveyTitle,
       questionIds,
       ...settings,
-      ...localTimesOf(fields),
+      ...localTimesOf(fields, surveyDoc),
     });
   };
 
@@ -185,7 +185,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
           </WholeRow>
           {fields.enableAutoSend && (
             <>
-              <DeliveryFields delivery={fields} change={change} labels={labels} />
+              <DeliveryFields delivery={fields} survey={surveyDoc} change={change} labels={labels} />
               <SwitchRow
                 label="Enable SMS Delivery:"
                 checked={fields.enableSMS}
