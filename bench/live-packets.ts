@@ -1,5 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { WebSocket } from 'ws';
 import type { StoragePacket } from '../src/model/packets/packet';
@@ -50,6 +51,8 @@ class Club {
     (_, index) => new SimulatedWearer(`team${index % teamCount} ${index}`, index),
   );
   private paused: WebSocket | undefined;
+  /** What is ahead of the server's clock would be nobody's. */
+  private readonly begun = Date.now() - 60 * 60_000;
   private second = 0;
 
   private constructor(private readonly process: ChildProcess) {}
@@ -98,7 +101,7 @@ class Club {
 
   /** Sends a packet of each player. Fulfilled when all coaches who read have those of their team. */
   private async pass(): Promise<void> {
-    const from = new Date(1_800_000_000_000 + 1000 * this.second++);
+    const from = new Date(this.begun + 1000 * this.second++);
     const to = new Date(from.getTime() + 1000);
     const packets = this.wearers.flatMap((wearer) => wearer.packets({ from, to, effort: 0.8 }));
     const arrived = this.coaches.map((coach, team) => {
@@ -106,9 +109,15 @@ class Club {
       return coach === this.paused ? undefined : packetsAt(coach, expected);
     });
     for (const [index, packet] of packets.entries()) this.phones[index % teamCount]?.send(streamed(packet));
-    await Promise.all(arrived);
+    await Promise.race([Promise.all(arrived), tooLate()]);
   }
 }
+
+/** Fails when a server doesn't pass on what it gets. */
+const tooLate = async () => {
+  await pause(30_000, undefined, { ref: false });
+  throw new Error('The packets of a second were not passed on within half a minute');
+};
 
 const streamed = (storagePacket: StoragePacket) =>
   toText({ msg: 'method', id: '1', method: 'tapPacketStream', params: [{ data: { storagePacket } }] });

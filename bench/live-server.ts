@@ -11,6 +11,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { players, teams, users } from '../src/model/people/records.server';
 import { liveFeedMethods, liveFeedPublications } from '../src/model/sensors/live-feeds.server';
 import { serveClients } from '../src/platform/ddp/endpoint.server';
+import { readSettings, useSettings } from '../src/platform/settings.server';
 import { closeStore, openStore } from '../src/platform/store/store.server';
 import { emptyDatabase } from '../test/empty-database';
 import { becoming } from '../test/people';
@@ -28,6 +29,7 @@ const teamIds = Array.from({ length: Number(teamCount) }, (_, index) => `team${i
 
 async function serveFeed(): Promise<() => Promise<void>> {
   const dataDir = await mkdtemp(join(tmpdir(), 'bench-'));
+  useSettings(readSettings({ DATA_DIR: dataDir }));
   await openStore({ dataDir, dumpFile: emptyDatabase });
   const metrics = { distance: 'miles', speed: 'mph' };
   await users.insertMany(teamIds.map((teamId) => ({ _id: `coach of ${teamId}`, created })));
@@ -98,4 +100,6 @@ process.on('message', async (name: string) => {
   process.send?.((await commands[name]?.()) ?? null);
   if (name === 'stop') process.exit();
 });
+// Whoever measures may have failed.
+process.on('disconnect', () => process.exit());
 process.send?.((http.address() as AddressInfo).port);
