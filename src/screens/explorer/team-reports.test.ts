@@ -84,6 +84,23 @@ test('a tap on a period asks once, and a late answer to the last one changes not
   expect(await page.locator('.table-row--selected').count()).toBe(1);
 });
 
+test('a file that is asked for while newer days load has these', async () => {
+  const answers: (() => void)[] = [];
+  const page = await open((opened) =>
+    interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send }) => answers.push(send)),
+  );
+  await expect.poll(() => answers.length).toBe(1);
+  answers[0]?.();
+  await rowOf(page, 'Away').waitFor();
+  await page.getByRole('button', { name: 'All Time' }).click();
+  await expect.poll(() => answers.length).toBe(2);
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Export' }).click();
+  await page.getByText('Exporting Data...').waitFor();
+  answers[1]?.();
+  expect(await readFile(await (await download).path(), 'utf8')).toContain(shown(40));
+});
+
 test('days of the last period don’t pass for those of one that couldn’t be loaded', async () => {
   let isBroken = false;
   const page = await open((opened) =>

@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { LoadingIndicator } from '../loading-indicator';
+import { notify } from '../notice';
 import { Failed } from './states';
 
 /** What a screen asked for. */
@@ -82,9 +83,9 @@ export function useLoaded<T>(subject: string | undefined, ask: () => Promise<T |
   };
 }
 
-type Known<Of> = { [Name in keyof Of]: NonNullable<Of[Name]> };
+export type Known<Of> = { [Name in keyof Of]: NonNullable<Of[Name]> };
 
-const isKnown = <Of extends object>(of: Of): of is Of & Known<Of> => Object.values(of).every(Boolean);
+export const isKnown = <Of extends object>(of: Of): of is Of & Known<Of> => Object.values(of).every(Boolean);
 
 /** The same for what belongs to a team, a group or somebody: it is asked for as soon as all the ids are known. */
 export const useLoadedOf = <Of extends Readonly<Record<string, string | null | undefined>>, T>(
@@ -97,6 +98,21 @@ export const useLoadedOf = <Of extends Readonly<Record<string, string | null | u
     async () => (isKnown(of) ? ask(of) : undefined),
     start,
   );
+
+/**
+ * Work on what is on show, such as writing a file of it. While newer figures load it waits for them, and where they can't be
+ * loaded it isn't done.
+ */
+export function useWhenLoaded({ loading, failed }: Pick<Loaded<unknown>, 'loading' | 'failed'>, work: () => void) {
+  const [isAsked, setAsked] = useState(false);
+  useEffect(() => {
+    if (!isAsked || loading) return;
+    setAsked(false);
+    if (failed) notify('The figures could not be loaded. Please try again.');
+    else work();
+  }, [isAsked, loading, failed, work]);
+  return () => setAsked(true);
+}
 
 interface LoadedViewInputs<T> {
   of: Loaded<T>;

@@ -13,7 +13,7 @@ import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { Card } from '../../../ui/kit/card';
-import { LoadedView, useLoaded, useLoadedOf } from '../../../ui/kit/loaded';
+import { LoadedView, useLoaded, useLoadedOf, useWhenLoaded } from '../../../ui/kit/loaded';
 import { DateField } from '../../../ui/kit/moment-fields';
 import { Empty } from '../../../ui/kit/states';
 import { PlayerChooser, type PlayerOptionRecord } from '../../../ui/player-chooser';
@@ -47,6 +47,9 @@ export const DynamicBiometricView = forTeam(function DynamicBiometricView({ team
       playerId,
     }),
   );
+  const exportSeason = useWhenLoaded(season, () =>
+    saveTable('explore_data_results.csv', exportedSeason(season.answer)),
+  );
 
   return (
     <div className="card-column card-column--wide">
@@ -72,7 +75,7 @@ export const DynamicBiometricView = forTeam(function DynamicBiometricView({ team
         {playerGroupBy === 'specific_individual' && (
           <PlayerChooser players={players.answer ?? []} chosen={player} onPlayerChosen={setPlayer} />
         )}
-        <Button variant="outlined" onClick={() => saveTable('explore_data_results.csv', exportedSeason(season.answer))}>
+        <Button variant="outlined" onClick={exportSeason}>
           Export
         </Button>
       </div>

@@ -3,6 +3,7 @@ import SettingsIcon from '@mui/icons-material/Settings';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useMemo } from 'react';
+import { useWhenLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { LayoutSettings } from '../layout-settings';
 import { Table } from './table';
@@ -72,9 +73,10 @@ export function DataTable<Row extends TableRowRecord>({
     if (!title) change(toggleRow(state, cell._id));
     onSelectRow?.({ index, cell });
   };
-  const exportRows = () => {
+  const exportRows = useWhenLoaded(of, () => exportData(exportOf(state)));
+  const startExport = () => {
     notify('Exporting Data...', { duration: 2000 });
-    exportData(exportOf(state));
+    exportRows();
   };
 
   return (
@@ -83,7 +85,7 @@ export function DataTable<Row extends TableRowRecord>({
         <div className="data-table__band">
           {title ? <h2>{title}</h2> : <SelectionHeader state={state} change={change} />}
           <div className="data-table__tools">
-            <IconButton aria-label="Export" title="Export" onClick={exportRows}>
+            <IconButton aria-label="Export" title="Export" onClick={startExport}>
               <ExportIcon />
             </IconButton>
             <IconButton
