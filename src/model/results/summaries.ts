@@ -81,8 +81,8 @@ interface OfPlayer {
 }
 
 /** Who was removed before anybody asked for the figures has no name any more. */
-export const playerNameOf = ({ playerFirstName, playerLastName }: OfPlayer): string =>
-  listedNameOf({ firstName: playerFirstName, lastName: playerLastName }) || 'Removed player';
+export const playerNameOf = ({ playerFirstName, playerLastName }: OfPlayer, called = listedNameOf): string =>
+  called({ firstName: playerFirstName, lastName: playerLastName }) || 'Removed player';
 
 /** Here standing still counts for `averageSpeed`. */
 export interface SessionSummaryByTagByPlayerRecord extends Sums, Extremes, MovementClasses, OfPlayer {

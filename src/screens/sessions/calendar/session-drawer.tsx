@@ -3,6 +3,7 @@ import EditIcon from '@mui/icons-material/Edit';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useState } from 'react';
 import { goTo } from '../../../frame/navigation';
+import { fullNameOf } from '../../../model/people/roster';
 import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
@@ -100,14 +101,14 @@ function Players({ teamSessionId, players, count }: PlayersInputs) {
     <Fold title={counted(count, 'Player')} isOpen={isOpen} toggle={() => setOpen(!isOpen)}>
       {players.map((player) => (
         <Row key={idOf(player)} className="session-drawer__entry" onTouchTap={() => setShown(player)}>
-          {playerNameOf(player)}
+          {playerNameOf(player, fullNameOf)}
         </Row>
       ))}
       {shown && (
         <PlayerResultsDialog
           teamSessionId={teamSessionId}
           playerId={idOf(shown)}
-          title={playerNameOf(shown)}
+          title={playerNameOf(shown, fullNameOf)}
           close={() => setShown(undefined)}
         />
       )}

@@ -14,3 +14,8 @@ test('a session that runs after midnight began the evening before', () => {
   const now = new Date('2026-03-06T10:10:00Z');
   expect(runningSince({ date: '2026-03-06', time: '23:30' }, now, zone)).toEqual(new Date('2026-03-06T09:30:00Z'));
 });
+
+test('a session that runs already did not begin in the future', () => {
+  const now = new Date('2026-03-06T10:10:00Z');
+  expect(runningSince({ date: '2026-03-06', time: '00:20' }, now, zone)).toEqual(now);
+});

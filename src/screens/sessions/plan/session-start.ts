@@ -22,10 +22,11 @@ export const instantOf = ({ date, time }: Picked, zone: string): Date =>
 
 /**
  * When a session began that is running now, by the time that somebody gives. A time that is still far ahead was yesterday's:
- * asked after midnight, "23:30" is half an hour ago.
+ * asked after midnight, "23:30" is half an hour ago. One that is just ahead is now.
  */
 export function runningSince(picked: Picked, now: Date, zone: string): Date {
   const start = DateTime.fromJSDate(instantOf(picked, zone), { zone });
   const isYesterday = start.diff(DateTime.fromJSDate(now), 'hours').hours > 12;
-  return (isYesterday ? start.minus({ days: 1 }) : start).toJSDate();
+  const began = isYesterday ? start.minus({ days: 1 }).toJSDate() : start.toJSDate();
+  return began > now ? now : began;
 }
