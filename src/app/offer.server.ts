@@ -47,6 +47,7 @@ import { playerScoresMethods } from '../model/wellness/player-scores.server';
 import { sessionMethods } from '../model/wellness/session-log.server';
 import { surveyExportMethods } from '../model/wellness/survey-exports.server';
 import { teamForecastMethods } from '../model/wellness/team-forecast.server';
+import { teamNewsPublications } from '../model/wellness/team-news.server';
 import { teamScoresMethods } from '../model/wellness/team-scores.server';
 import { teamStatsMethods } from '../model/wellness/team-stats.server';
 import { accountMethods, ownRecord } from '../platform/accounts/accounts.server';
@@ -121,6 +122,7 @@ export const offer: EndpointOptions = {
     reactionTimePublications,
     recordingPublications,
     surveyPublications,
+    teamNewsPublications,
     teamPublications,
     userPublications,
     weightPublications,

@@ -51,7 +51,7 @@ export function followCoach(): () => void {
     if (playersOf !== teamId && !awaitsSummary(teamId)) playersOf = teamId;
     hold([
       ...own,
-      ...(teamId ? [subscribe('getMyGroups', teamId)] : []),
+      ...(teamId ? [subscribe('getMyGroups', teamId), subscribe('teamNews', teamId)] : []),
       ...(teamId && playersOf === teamId ? [subscribe('getMyPlayers', teamId)] : []),
     ]);
   });

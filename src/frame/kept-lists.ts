@@ -1,7 +1,10 @@
 import { compareStructural, observable, reaction } from 'mobx';
 import { useEffect } from 'react';
 import { groups, players } from '../model/people/records.client';
-import { type Loaded, useLoaded } from '../ui/kit/loaded';
+import { Team } from '../model/roster/team.client';
+import type { TeamNews, TeamNewsRecord } from '../model/wellness/team-news';
+import { documents } from '../platform/server.client';
+import { isKnown, type Known, type Loaded, useLoaded } from '../ui/kit/loaded';
 
 interface KeptList {
   answer: unknown;
@@ -21,15 +24,21 @@ export const keptList = (subject: string | undefined): unknown =>
 /** What belongs to one team or coach is nobody else's. */
 export const forgetKeptLists = (): void => lists.clear();
 
+interface KeptOptions<T> {
+  fresh?: number;
+  start?: T | undefined;
+  about?: TeamNews;
+}
+
 /**
  * `useLoaded` for a screen to which people come back: it shows at once what it showed last. That is asked for again when it
- * is older than `fresh` milliseconds, and whenever a player or a group has changed, wherever that was done. Where nothing is
- * kept yet it begins with `start`.
+ * is older than `fresh` milliseconds, and whenever a player or a group has changed, or what the list is `about`, wherever that
+ * was done. Where nothing is kept yet it begins with `start`.
  */
 export function useKeptList<T>(
   subject: string | undefined,
   ask: () => Promise<T | undefined>,
-  { fresh = 0, start }: { fresh?: number; start?: T | undefined } = {},
+  { fresh = 0, start, about }: KeptOptions<T> = {},
 ): Loaded<T> {
   const list = useLoaded(
     subject,
@@ -50,8 +59,32 @@ export function useKeptList<T>(
   );
   const { reload } = list;
   useEffect(() => reaction(() => rosterChanges.get(), reload), [reload]);
+  useEffect(() => (about ? followNews(about, reload) : undefined), [about, reload]);
   return list;
 }
+
+/** The same for what belongs to a team or a group, as soon as all the ids are known. The name tells it from their other lists. */
+export const useKeptListOf = <Of extends Readonly<Record<string, string | null | undefined>>, T>(
+  name: string,
+  of: Of,
+  ask: (of: Known<Of>) => Promise<T | undefined>,
+  options?: KeptOptions<T>,
+): Loaded<T> =>
+  useKeptList(
+    isKnown(of) ? [name, ...Object.values(of)].join(' ') : undefined,
+    async () => (isKnown(of) ? ask(of) : undefined),
+    options,
+  );
+
+/** Hears when others have changed something of the current team. The first news tell only how things stand. */
+const followNews = (about: TeamNews, changed: () => void): (() => void) =>
+  reaction(
+    () => {
+      const news = documents<TeamNewsRecord>('teamNews').get(Team.getCurrentTeamId());
+      return news && `${news.begun} ${news[about]}`;
+    },
+    (now, before) => now && before && changed(),
+  );
 
 /** What lists show of the roster itself. Scores change all morning, and a list asks for them when it is opened. */
 const roster = () => [

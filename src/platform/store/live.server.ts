@@ -8,7 +8,7 @@ import { arrange, type Doc, type FindOptions, matcher, type Selector } from './d
 
 /** A question whose answer is kept up to date. */
 export interface LiveQuery {
-  collection: Collection<Doc>;
+  collection: Pick<Collection<Doc>, 'name' | 'find'>;
   selector: Selector<Doc>;
   options: FindOptions<Doc>;
 }

@@ -2,11 +2,12 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
+import { useKeptList } from '../../frame/kept-lists';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
-import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
+import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
@@ -16,7 +17,9 @@ import './catalogue.css';
 /** The team's catalogue of drills, from which its sessions are planned. */
 
 export const TagList = withTeam(function TagList({ teamId }) {
-  const tags = useLoadedOf({ teamId }, (of) => TeamSessionTag.getTagsForTeam({ ...of, activeOnly: false }));
+  const tags = useKeptList(`tags ${teamId}`, () => TeamSessionTag.getTagsForTeam({ teamId, activeOnly: false }), {
+    about: 'tags',
+  });
   return (
     <LoadedView of={tags} failure="The tags could not be loaded.">
       {(found) =>

@@ -12,30 +12,33 @@ const shifted = ['date', 'createdAt', 'startedAt', 'completedAt'] as const;
 const later = (session: TeamSessionDoc, deltaTime: number): TeamSessionDoc =>
   TimeUtils.adjustTimesForFieldsOfObject({ deltaTime, fields: shifted, obj: session });
 
+/** Where somebody has dropped a session. Another coach may have moved it meanwhile: what was dropped is what was shown then. */
+export interface Drop {
+  teamSessionId: string;
+  shownStart: Date;
+  deltaTime: number;
+}
+
 /** The sessions on the calendar, and what the coach does to them there. */
 export function useCalendarSessions(loaded: Sessions, reload: Loaded<Sessions>['reload']) {
   const [held, setHeld] = useState({ loaded, sessions: loaded });
   if (held.loaded !== loaded) setHeld({ loaded, sessions: loaded });
   const change = (by: (sessions: Sessions) => Sessions) =>
     setHeld((before) => ({ ...before, sessions: by(before.sessions) }));
-  const shift = (id: string, deltaTime: number) =>
-    change((all) => all.map((session) => (session._id === id ? later(session, deltaTime) : session)));
-
-  /** Another coach may have moved it since it was loaded. What was dropped here is what is shown here. */
-  const shown = (teamSessionId: string) => {
-    const session = held.sessions.find(({ _id }) => _id === teamSessionId);
-    return { teamSessionId, shownStart: session && startOf(session) };
-  };
+  const putAt = (id: string, start: Date) =>
+    change((all) =>
+      all.map((session) => (session._id === id ? later(session, Number(start) - Number(startOf(session))) : session)),
+    );
 
   return {
     sessions: held.sessions,
 
-    async copy(teamSessionId: string, deltaTime: number, includeTags: boolean): Promise<void> {
-      const asked = { ...shown(teamSessionId), deltaTime, move: false, includeTags };
+    async copy(drop: Drop, includeTags: boolean): Promise<void> {
+      const asked = { ...drop, move: false, includeTags };
       const send = async () => {
         const copy = await TeamSession.changeTeamSessionDate(asked);
         if (!copy || typeof copy === 'number') return undefined;
-        change((all) => [...all, copy]);
+        change((all) => [...all.filter(({ _id }) => _id !== copy._id), copy]);
         return copy;
       };
       const isThere = await save(send, () => {}, 'The session could not be copied. Please try again.');
@@ -43,13 +46,13 @@ export function useCalendarSessions(loaded: Sessions, reload: Loaded<Sessions>['
     },
 
     /** Shows it at its new place at once, and back at the old one when the server doesn't have it there. */
-    async move(teamSessionId: string, deltaTime: number): Promise<void> {
-      const asked = { ...shown(teamSessionId), deltaTime, move: true };
-      shift(teamSessionId, deltaTime);
-      const send = async () => (await TeamSession.changeTeamSessionDate(asked)) ?? undefined;
+    async move(drop: Drop): Promise<void> {
+      const { teamSessionId, shownStart, deltaTime } = drop;
+      putAt(teamSessionId, new Date(shownStart.getTime() + deltaTime));
+      const send = async () => (await TeamSession.changeTeamSessionDate({ ...drop, move: true })) ?? undefined;
       const isThere = await save(send, () => {}, 'The session could not be moved. Please try again.');
       if (isThere) return;
-      shift(teamSessionId, -deltaTime);
+      putAt(teamSessionId, shownStart);
       // When the network broke it may have moved all the same.
       reload();
     },

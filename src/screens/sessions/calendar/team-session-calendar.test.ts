@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { users } from '../../../model/people/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
@@ -34,8 +34,12 @@ beforeEach(async () => {
   });
 });
 
-const open = async () => {
-  const page = await program.open({ path: '/main/coach/teamsession/calendar', userId: 'ann' });
+const open = async (onOpen?: (page: Page) => unknown) => {
+  const page = await program.open({
+    path: '/main/coach/teamsession/calendar',
+    userId: 'ann',
+    ...(onOpen && { onOpen }),
+  });
   await page.locator('.schedule__event').waitFor();
   return page;
 };
@@ -93,7 +97,13 @@ test('a session that is dragged to another day moves there with its drills, or a
 });
 
 test('a session that another coach has moved meanwhile comes to the day on which it is dropped', async () => {
-  const page = await open();
+  // On a slow link the coach still sees it where it was, until the menu is open.
+  const late: (() => void)[] = [];
+  let isSlow = false;
+  const page = await open((opened) =>
+    interceptAnswers(opened, ['getTeamSessionsForTeam'], ({ send }) => (isSlow ? late.push(send) : send())),
+  );
+  isSlow = true;
   const elsewhere = addDays(day, 9);
   const times = {
     date: at(elsewhere, '07:00'),
@@ -104,7 +114,11 @@ test('a session that another coach has moved meanwhile comes to the day on which
     { _id: 'rondo', name: 'Rondo', startedAt: at(elsewhere, '07:10'), completedAt: at(elsewhere, '07:25') },
   ];
   await teamSessions.updateOne({ _id: 'practice' }, { $set: { ...times, tags } });
+  await expect.poll(() => late.length).toBeGreaterThan(0);
   await dragSession(page, days);
+  await page.getByText('Move Session Here').waitFor();
+  isSlow = false;
+  for (const send of late) send();
   await page.getByText('Move Session Here').click();
   const next = addDays(day, days);
   await expect

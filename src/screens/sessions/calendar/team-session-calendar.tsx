@@ -6,6 +6,7 @@ import NoteAddIcon from '@mui/icons-material/NoteAdd';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { observer } from 'mobx-react-lite';
 import { useMemo, useRef, useState } from 'react';
+import { useKeptListOf } from '../../../frame/kept-lists';
 import { goTo } from '../../../frame/navigation';
 import { TimeUtils } from '../../../model/people/time-utils.client';
 import { Team } from '../../../model/roster/team.client';
@@ -13,9 +14,9 @@ import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { deviceStorage } from '../../../platform/device.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
-import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { viewerZone } from '../../../ui/zones';
-import { useCalendarSessions } from './calendar-sessions';
+import { type Drop, useCalendarSessions } from './calendar-sessions';
 import { CellMenu, type Spot, spotOf } from './cell-menu';
 import { Schedule } from './schedule';
 import { createScheduleEventFromTeamSession, renderScheduleEvent } from './schedule-events';
@@ -26,8 +27,11 @@ import './team-session-calendar.css';
 /** The team's sessions that are over, from the start of the year to the end of this month. */
 export const TeamSessionCalendar = observer(function TeamSessionCalendar() {
   const teamId = Team.getCurrentTeamId();
-  const sessions = useLoadedOf({ teamId }, (of) =>
-    TeamSession.getTeamSessionsForTeam({ ...of, ...shownSpan(), filterOutIncomplete: true, fields }),
+  const sessions = useKeptListOf(
+    'calendar',
+    { teamId },
+    (of) => TeamSession.getTeamSessionsForTeam({ ...of, ...shownSpan(), filterOutIncomplete: true, fields }),
+    { about: 'sessions' },
   );
   return (
     <LoadedView of={sessions} failure="The sessions could not be loaded.">
@@ -67,9 +71,7 @@ const options = {
 } satisfies CalendarOptions;
 
 /** A session that was dropped somewhere, or empty cells that were chosen. */
-type Asked =
-  | { at: Spot; start: Date; end: Date; teamSessionId: string; deltaTime: number }
-  | { at: Spot; start: Date; end: Date; teamSessionId?: undefined };
+type Asked = { at: Spot; start: Date; end: Date; drop: Drop } | { at: Spot; start: Date; end: Date; drop?: undefined };
 
 function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reload: () => void }) {
   const zone = viewerZone();
@@ -82,7 +84,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
   const [asked, ask] = useState<Asked>();
   const [busy, setBusy] = useState(false);
   const tap = useTaps();
-  const drag = useRef({ from: { top: 0, left: 0 }, wasDropped: false });
+  const drag = useRef({ from: { top: 0, left: 0 }, wasDropped: false, shownStart: new Date() });
 
   const selected = sessions.find(({ _id }) => _id === selectedId);
   const events = useMemo(() => {
@@ -130,12 +132,17 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
             ask({ at: spotOf(jsEvent), start: date, end: new Date(date.getTime() + cellLength) });
           }}
           select={({ start, end, jsEvent }) => ask({ at: spotOf(jsEvent), start, end })}
-          eventDragStart={({ jsEvent }) => {
-            drag.current = { from: spotOf(jsEvent), wasDropped: false };
+          eventDragStart={({ event, jsEvent }) => {
+            const session = sessions.find(({ _id }) => _id === event.id);
+            drag.current = {
+              from: spotOf(jsEvent),
+              wasDropped: false,
+              shownStart: session ? startOf(session) : new Date(),
+            };
           }}
           eventDragStop={({ event, jsEvent, view: shown }) => {
             const { start, end, id: teamSessionId } = event;
-            const { from } = drag.current;
+            const { from, shownStart } = drag.current;
             const at = spotOf(jsEvent);
             // Where a finger has dragged the session before, its taps are drags too.
             const isTap = !(jsEvent instanceof MouseEvent) && Math.hypot(at.top - from.top, at.left - from.left) < 10;
@@ -143,7 +150,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
             // Where nothing has moved no drop is told. On the week a copy may still be wanted there.
             setTimeout(() => {
               if (drag.current.wasDropped || shown.type !== week || !start || !isOverCells(at)) return;
-              ask({ at, start, end: end ?? start, teamSessionId, deltaTime: 0 });
+              ask({ at, start, end: end ?? start, drop: { teamSessionId, shownStart, deltaTime: 0 } });
             });
           }}
           eventDrop={({ event, oldEvent, jsEvent, revert }) => {
@@ -151,7 +158,8 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
             const { start, end, id: teamSessionId } = event;
             const deltaTime = Number(start) - Number(oldEvent.start);
             revert();
-            if (start) ask({ at: spotOf(jsEvent), start, end: end ?? start, teamSessionId, deltaTime });
+            const drop = { teamSessionId, shownStart: drag.current.shownStart, deltaTime };
+            if (start) ask({ at: spotOf(jsEvent), start, end: end ?? start, drop });
           }}
         />
       </div>
@@ -169,18 +177,18 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
 
   function entriesFor(place: Asked) {
     const cancel = [{ text: 'Cancel', icon: <BlockIcon /> }];
-    if (place.teamSessionId === undefined) {
+    const { drop } = place;
+    if (!drop) {
       const seconds = (date: Date) => String(Math.floor(date.getTime() / 1000));
       const create = () => editFromDay(place.start, { startTime: seconds(place.start), endTime: seconds(place.end) });
       return [[{ text: 'Create New Session Here', icon: <NoteAddIcon />, choose: create }], cancel];
     }
-    const { teamSessionId, deltaTime } = place;
     return [
       [
-        { text: 'Copy Session Here', icon: <CopyIcon />, choose: () => copy(teamSessionId, deltaTime, false) },
-        { text: 'Copy Session With Tags Here', icon: <CopyIcon />, choose: () => copy(teamSessionId, deltaTime, true) },
+        { text: 'Copy Session Here', icon: <CopyIcon />, choose: () => copy(drop, false) },
+        { text: 'Copy Session With Tags Here', icon: <CopyIcon />, choose: () => copy(drop, true) },
       ],
-      [{ text: 'Move Session Here', icon: <MoveIcon />, choose: () => move(teamSessionId, deltaTime) }],
+      [{ text: 'Move Session Here', icon: <MoveIcon />, choose: () => move(drop) }],
       cancel,
     ];
   }

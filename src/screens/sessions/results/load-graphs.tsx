@@ -1,4 +1,4 @@
-import { useKeptList } from '../../../frame/kept-lists';
+import { useKeptListOf } from '../../../frame/kept-lists';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import type { WeekRecord } from '../../../model/results/weekly-summary.server';
 import { TeamSession } from '../../../model/sessions/team-session.client';
@@ -10,13 +10,17 @@ import { viewerZone } from '../../../ui/zones';
 
 /** What a player did on average in each of the last seven sessions. */
 export function RecentLoadGraph({ teamId }: { teamId: string }) {
-  const loads = useKeptList(`recent loads ${teamId}`, () =>
-    TeamSession.getTeamSessionLoadForDays({
-      teamId,
-      timezone: viewerZone(),
-      numSessions: 7,
-      coachId: account.userId ?? undefined,
-    }),
+  const loads = useKeptListOf(
+    'recent loads',
+    { teamId },
+    (of) =>
+      TeamSession.getTeamSessionLoadForDays({
+        ...of,
+        timezone: viewerZone(),
+        numSessions: 7,
+        coachId: account.userId ?? undefined,
+      }),
+    { about: 'sessions' },
   );
   return (
     <section className="card sessions__chart">

@@ -50,8 +50,10 @@ export const TeamSessionList = observer(function TeamSessionList() {
 const Sessions = observer(function Sessions({ teamId }: { teamId: string }) {
   const [view, setView] = useState<View>('Recent');
   const isAll = view === 'All';
-  const loaded = useKeptList(`sessions ${teamId} ${isAll}`, () =>
-    getSessionDocuments({ teamId, limit: isAll ? -1 : 7, includeSessionData: !isAll }),
+  const loaded = useKeptList(
+    `sessions ${teamId} ${isAll}`,
+    () => getSessionDocuments({ teamId, limit: isAll ? -1 : 7, includeSessionData: !isAll }),
+    { about: 'sessions' },
   );
   return (
     <>

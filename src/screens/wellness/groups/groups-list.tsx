@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
-import { useKeptList } from '../../../frame/kept-lists';
+import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import { Group } from '../../../model/roster/group.client';
@@ -41,9 +41,7 @@ export async function GetGroupsListData({ userId, teamId }: { userId: string; te
 /** Shows what it showed last, and then what has changed. */
 export const GroupsListContainer = observer(function GroupsListContainer() {
   const { userId, teamId } = masterController;
-  const groups = useKeptList(userId && teamId ? `groups ${userId} ${teamId}` : undefined, async () =>
-    userId && teamId ? GetGroupsListData({ userId, teamId }) : undefined,
-  );
+  const groups = useKeptListOf('groups', { userId, teamId }, GetGroupsListData);
   return (
     <LoadedView of={groups} failure="The groups could not be loaded.">
       {(found) => (

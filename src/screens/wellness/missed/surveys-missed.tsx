@@ -3,13 +3,14 @@ import GroupIcon from '@mui/icons-material/Group';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { answerOf } from '../../../frame/answers';
+import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import type { PlayerDoc } from '../../../model/people/roster';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
 import { toggled } from '../../../ui/kit/choice-list';
 import { Fold } from '../../../ui/kit/fold';
-import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { Row } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import './surveys-missed.css';
@@ -81,7 +82,7 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
       <Fold title="All Players" count={players.length} {...fold('all')}>
         {players.length === 0 && nobody}
         {players.map((player, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the list is loaded once
+          // biome-ignore lint/suspicious/noArrayIndexKey: a row keeps nothing of its own
           <PlayerRow key={index} player={player} />
         ))}
       </Fold>
@@ -93,7 +94,7 @@ const failure = 'The players could not be loaded.';
 
 export const TeamSurveysMissedContainer = observer(function TeamSurveysMissedContainer() {
   const { userId, teamId } = masterController;
-  const missed = useLoadedOf({ userId, teamId }, GetSurveysMissedData);
+  const missed = useKeptListOf('missed', { userId, teamId }, GetSurveysMissedData, { about: 'surveys' });
   return (
     <LoadedView of={missed} failure={failure}>
       {(found) => <TeamSurveysMissedView {...found} />}
@@ -103,7 +104,7 @@ export const TeamSurveysMissedContainer = observer(function TeamSurveysMissedCon
 
 export const GroupSurveysMissedContainer = observer(function GroupSurveysMissedContainer() {
   const { userId, teamId, groupId } = masterController;
-  const missed = useLoadedOf({ userId, teamId, groupId }, GetGroupSurveysMissedData);
+  const missed = useKeptListOf('missed', { userId, teamId, groupId }, GetGroupSurveysMissedData, { about: 'surveys' });
   return (
     <LoadedView of={missed} failure={failure}>
       {({ players }) =>

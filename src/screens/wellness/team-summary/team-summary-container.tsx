@@ -1,7 +1,7 @@
 import { reaction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useState } from 'react';
-import { useKeptList } from '../../../frame/kept-lists';
+import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { players } from '../../../model/people/records.client';
@@ -16,10 +16,8 @@ import { HomeWithoutTeam, TeamSummaryView } from './team-summary-view';
 /** The coach's home screen. It shows at once what it showed last, and follows the players' answers while it is open. */
 export const TeamSummaryContainer = observer(function TeamSummaryContainer() {
   const { userId, teamId, user } = masterController;
-  const subject = userId && teamId && user ? `summary ${userId} ${teamId}` : undefined;
-  const summary = useKeptList(subject, async () =>
-    userId && teamId ? GetTeamSummaryData({ userId, teamId }) : undefined,
-  );
+  const of = { userId: user && userId, teamId };
+  const summary = useKeptListOf('summary', of, GetTeamSummaryData, { about: 'sessions' });
   const summarizedTeamId = summary.answer || summary.failed ? teamId : null;
   // The players' records, which are many, come from now on.
   useEffect(() => masterController.set({ summarizedTeamId }), [summarizedTeamId]);

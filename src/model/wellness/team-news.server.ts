@@ -1,0 +1,67 @@
+import { isDeepStrictEqual } from 'node:util';
+import { id } from '../../platform/ddp/arguments.server';
+import { publications } from '../../platform/ddp/contract.server';
+import { log } from '../../platform/log.server';
+import { watch } from '../../platform/store/changes.server';
+import { Revisions } from '../../platform/store/revisions.server';
+import { coachOfTeam } from '../people/access.server';
+import { teamSessions, teamSessionTags } from '../sessions/records.server';
+import type { TeamSessionDoc, TeamSessionTagDoc } from '../sessions/sessions';
+import { surveyInstances, surveys } from '../surveys/records.server';
+import type { SurveyInstanceDoc } from '../surveys/surveys';
+import type { TeamNews } from './team-news';
+
+/** Tells the open pages of a team's coaches that one of their lists is no longer what it was. They ask for it themselves. */
+
+const news = new Revisions<TeamNews>('teamNews');
+
+/** What lists show of a session. The drills of a running one change all the time, and those of others with its figures. */
+const shown = ['date', 'startedAt', 'completedAt', 'type', 'notes', 'dataCachedOn'] as const;
+const shownOf = (session: TeamSessionDoc | undefined) => session && shown.map((name) => session[name]);
+
+watch({
+  collection: teamSessions.name,
+  changed(change) {
+    const [before, after] = [change.before, change.after] as (TeamSessionDoc | undefined)[];
+    const { teamId } = after ?? before ?? {};
+    if (teamId && !isDeepStrictEqual(shownOf(before), shownOf(after))) news.changed(teamId, 'sessions');
+  },
+});
+
+watch({
+  collection: teamSessionTags.name,
+  changed({ before, after }) {
+    const { teamId } = (after ?? before) as TeamSessionTagDoc;
+    news.changed(teamId, 'tags');
+  },
+});
+
+/** Milliseconds. A survey goes to a whole team at once, and the team answers within minutes. */
+const pause = 1000;
+const answered = new Set<string>();
+
+watch({
+  collection: surveyInstances.name,
+  changed({ before, after }) {
+    const [old, now] = [before, after] as (SurveyInstanceDoc | undefined)[];
+    const surveyId = (now ?? old)?.surveyId;
+    if (!surveyId || (old && old.complete === now?.complete)) return;
+    if (answered.size === 0) setTimeout(tellSurveys, pause).unref();
+    answered.add(surveyId);
+  },
+});
+
+function tellSurveys(): void {
+  const surveyIds = [...answered];
+  answered.clear();
+  surveys
+    .find({ _id: { $in: surveyIds } }, { fields: { teamId: 1 } })
+    .then((found) => {
+      for (const teamId of new Set(found.map((survey) => survey.teamId))) if (teamId) news.changed(teamId, 'surveys');
+    })
+    .catch((error) => log.error('Open lists of surveys stay as they are', error));
+}
+
+export const teamNewsPublications = publications({
+  teamNews: { args: [id], may: (teamId) => coachOfTeam({ teamId }), run: (teamId) => news.live(teamId) },
+});
