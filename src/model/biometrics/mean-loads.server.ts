@@ -3,10 +3,9 @@ import { matcher } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import { type Figures, packetFigures } from '../packets/packet-figures.server';
-import type { PacketSelection } from '../packets/packet-selection.server';
+import { type PacketSelection, sendersFor } from '../packets/packet-selection.server';
 import { isAssistant } from '../people/access';
 import { callingUser, openPlayers } from '../people/access.server';
-import { coachIdsOf } from '../people/assistants.server';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { type Zone, ZoneTimes } from '../people/time-utils';
@@ -100,7 +99,7 @@ async function wearersOf({
     return {
       playerIds: roster.map(({ _id }) => _id),
       transmitterIds: wearers.flatMap(({ transmitterId }) => transmitterId || []),
-      orNobodyFrom: await coachIdsOf(teamIds),
+      orNobodyFrom: await sendersFor(teamIds),
     };
   }
   if (!everywhere && selectedPlayerIds.length > 0) {

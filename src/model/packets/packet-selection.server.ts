@@ -2,6 +2,8 @@ import { partsOf } from '../../platform/parts';
 import { query } from '../../platform/store/database.server';
 import { dayLength } from '../../platform/time/spans';
 import { column } from '../expressions.server';
+import { coachIdsOf } from '../people/assistants.server';
+import { organisationsOf } from '../people/organisations.server';
 import { packetTable } from './packet-table.server';
 
 /** Which packets count: those for which all that is given holds. Name a session, players or transmitters, by which they are found. */
@@ -16,7 +18,7 @@ export interface PacketSelection {
   /** `null` means those outside drills. */
   tagName?: string | null | undefined;
   transmitterIds?: readonly string[] | undefined;
-  /** Beside those of the players, packets of which nobody knows who wore the transmitter, sent by these coaches or gateways. */
+  /** Beside those of the players, packets of which nobody knows who wore the transmitter, sent by these. */
   orNobodyFrom?: readonly string[] | undefined;
   /** By `reportTime`, both ends included. `null` means those without one. */
   from?: Date | null | undefined;
@@ -26,6 +28,12 @@ export interface PacketSelection {
 /** Packets of which nobody knows who wore the transmitter. Those that a stranger sent say nothing of it. */
 export const nobodys = (senderIds: string): string =>
   `("playerId" is null and ("senderId" is null or "senderId" = any(${senderIds}::text[])))`;
+
+/** Whose word on such packets counts for the teams: that of their coaches, and of their organisations' gateways. */
+export async function sendersFor(teamIds: readonly string[]): Promise<string[]> {
+  const [coachIds, organisations] = await Promise.all([coachIdsOf(teamIds), organisationsOf(teamIds)]);
+  return [...coachIds, ...teamIds.flatMap(organisations)];
+}
 
 /** The selection as SQL, for whoever asks the table for something else than figures. */
 export function conditionOf(of: PacketSelection): { where: string; values: unknown[] } {

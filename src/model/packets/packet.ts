@@ -123,7 +123,10 @@ export interface PlayerBiometricsDoc extends Partially<Omit<StoragePacket, 'clie
   storedAt: Date;
   /** Who wore the transmitter, when that is known. */
   playerId?: string;
-  /** The user whose phone sent it, where that coaches nobody who wore the transmitter: only its own teams may believe it. */
+  /**
+   * Of a packet that is nobody's: the user whose phone sent it, or the organisation whose gateway did. Only their teams may
+   * believe it, and nobody where it is empty.
+   */
   senderId?: string;
   /** The team whose session it belongs to. */
   teamId?: string;

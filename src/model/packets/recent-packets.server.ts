@@ -90,7 +90,7 @@ const joined = (earlier: SentRecently, later: SentRecently): SentRecently => ({
 const preferred = <T>(one: T | null, other: T | null, better: (one: T, other: T) => boolean): T | null =>
   one === null || (other !== null && better(other, one)) ? other : one;
 
-/** Without its end. */
+/** Without its end. What a stranger's phone says of a transmitter counts for nothing. */
 const sentWithin = (from: Date, to: Date): Promise<SentRecently[]> =>
   query(
     `select "transmitterId", max("storedAt") as "storedAt", min("batteryLife") as "batteryLife",
@@ -100,10 +100,10 @@ const sentWithin = (from: Date, to: Date): Promise<SentRecently[]> =>
               filter (where "dateStamp" is not null))[1:2], '{}') as stamps
      from ${packetTable} as packet
      where "storedAt" >= $1 and "storedAt" < $2 and "transmitterId" is not null and (
-       "playerId" is not null or "senderId" is null or exists (
-         select from "calyxaDevices" as device join users on users._id = "senderId"
-         where device."transmitterId" = to_jsonb(packet."transmitterId")
-           and device.doc -> 'orgId' = users.doc -> 'profile' -> 'orgId'))
+       "playerId" is not null or not exists (
+         select from users where users._id = packet."senderId" and not exists (
+           select from "calyxaDevices" as device where device."transmitterId" = to_jsonb(packet."transmitterId")
+             and device.doc -> 'orgId' = users.doc -> 'profile' -> 'orgId')))
      group by 1`,
     [from, to],
   );

@@ -1,10 +1,9 @@
-import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { type IncomingPacket, packetFrom } from './incoming.server';
 import { junkTime } from './packet';
 import { insertPackets, type NewPacket } from './packet-table.server';
-import { isGateway, type Sender, wearersOf } from './wearers.server';
+import { originsOf, type Sender } from './wearers.server';
 
 /**
  * How packets get into the store: phones and gateways send them until the server says that it has them, so every packet
@@ -57,11 +56,10 @@ export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderP
 }
 
 async function store(packets: readonly IncomingPacket[], sender: Sender = {}): Promise<void> {
-  const [wearerOf, stampOf] = await Promise.all([wearersOf(packets, sender), runningStamps()]);
+  const [originOf, stampOf] = await Promise.all([originsOf(packets, sender), runningStamps()]);
   const storedAt = new Date();
-  const senderId = (isGateway(sender) ? null : callerId()) ?? undefined;
   const attributed = packets.map(({ playerId: _named, ...packet }, index): NewPacket => {
-    const wearer = wearerOf(packets[index]);
+    const { wearer, senderId } = originOf(packets[index]);
     if (!wearer) return { ...packet, senderId, storedAt };
     return { ...packet, playerId: wearer._id, ...stampOf(packet, wearer.teams), storedAt };
   });

@@ -6,6 +6,8 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players } from '../people/records.server';
+import { gateways } from '../sensors/records.server';
+import { sendersFor } from './packet-selection.server';
 import { insertPackets, packetsWhere } from './packet-table.server';
 import { cleanUpJunkPackets, fixBadReportTimesWithProcessedAt } from './upkeep.server';
 import { hearPackets } from './upload.server';
@@ -110,6 +112,34 @@ test('a packet counts for a player only when a coach of one of its teams or a ga
     undefined,
     { playerId: 'lea' },
   ]);
+});
+
+test('a gateway brings packets for players of its organisation, and for others only where nothing else is possible', async () => {
+  await gateways.insertMany([{ name: 'zoo gate', orgId: 'zoo' }, { name: 'any gate' }]);
+  const stranger = { coach: 'bob', teams: ['dogs'], created: new Date() };
+  // Both clubs say that they have it, the other one first.
+  await players.insertMany([
+    { ...stranger, _id: 'ron', transmitterId: 'tap-kit' },
+    { ...stranger, _id: 'roy', transmitterId: 'lent' },
+    { ...stranger, _id: 'ray', transmitterId: 'claimed' },
+    { ...stranger, _id: 'rob', transmitterId: 'claimed' },
+  ]);
+  const gateway = await WireClient.connect(served.url());
+  const brought = async (gatewayName: string, transmitterId: string) => {
+    const clientId = `${transmitterId} by ${gatewayName}`;
+    const newPackets = [{ clientId, transmitterId, reportTime }];
+    await gateway.call('storePacketsArrayFromApp', { newPackets, gatewayName, key: 'a key for gateways' });
+    const { playerId, senderId } = (await storedAs(clientId)) ?? {};
+    return [playerId, senderId];
+  };
+  expect(await brought('zoo gate', 'tap-kit')).toEqual(['kit', undefined]);
+  expect(await brought('any gate', 'tap-kit')).toEqual([undefined, '']);
+  for (const gate of ['zoo gate', 'any gate']) expect(await brought(gate, 'lent')).toEqual(['roy', undefined]);
+  // Later the organisation may say whose these are, and nobody else.
+  expect(await brought('zoo gate', 'claimed')).toEqual([undefined, 'zoo']);
+  expect(await brought('zoo gate', 'spare')).toEqual([undefined, 'zoo']);
+  expect(await brought('any gate', 'spare')).toEqual([undefined, undefined]);
+  expect([await sendersFor(['kites']), await sendersFor(['dogs'])]).toEqual([['ann', 'zoo'], ['bob']]);
 });
 
 test('a transmitter that lost its clock gets the time of the phone, at once and at every start', async () => {

@@ -1,10 +1,12 @@
 import { isDeepStrictEqual } from 'node:util';
 import { callerId } from '../../platform/ddp/caller.server';
+import { groupBy } from '../../platform/group-by';
 import { type Change, watch } from '../../platform/store/changes.server';
 import { unwatched } from '../../platform/store/reads.server';
 import { toText } from '../../platform/values';
 import { maySeeTeam } from '../people/access';
 import { callingUser } from '../people/access.server';
+import { organisationsOf } from '../people/organisations.server';
 import { groups, players, teams, users } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { hasGatewayKey } from '../sensors/gateway-key.server';
@@ -12,8 +14,13 @@ import { gateways } from '../sensors/records.server';
 import type { IncomingPacket } from './incoming.server';
 import { isAhead } from './packet';
 
-/** Who wore the transmitter of a packet. */
-type Wearers = (packet: Worn | undefined) => PlayerDoc | undefined;
+/** Whose a packet is. */
+interface Origin {
+  /** Who wore the transmitter. */
+  wearer?: PlayerDoc | undefined;
+  /** Where nobody knows: the coach or the organisation that may tell later. Without one everybody may. */
+  senderId?: string | undefined;
+}
 type Worn = Pick<IncomingPacket, 'playerId' | 'transmitterId' | 'reportTime'>;
 
 /** What the sender says of itself. */
@@ -25,29 +32,36 @@ export interface Sender {
 /** In place of somebody's phone. */
 export const isGateway = (sender: Sender): boolean => callerId() === null || hasGatewayKey(sender);
 
+/** In place of a sender's id: several clubs say that they have the transmitter, and nothing tells whose packet it is. */
+const disputed = '';
+
 /**
  * Everybody can write the name of another club's transmitter on a packet. It is a player's only if the sender coaches a team of
  * that player, or is a gateway. The phone of an assistant who sees only some players collects for all of them.
  */
-export async function wearersOf(packets: readonly Worn[], sender: Sender): Promise<Wearers> {
-  const named = packets.flatMap(({ playerId }) => playerId ?? []);
-  const worn = packets.flatMap(({ transmitterId }) => transmitterId ?? []);
+export async function originsOf(
+  packets: readonly (Worn | undefined)[],
+  sender: Sender,
+): Promise<(packet: Worn | undefined) => Origin> {
+  const named = packets.flatMap((packet) => packet?.playerId ?? []);
+  const worn = packets.flatMap((packet) => packet?.transmitterId ?? []);
   const found = await players.find({
     $or: [{ _id: { $in: [...new Set(named)] } }, { transmitterId: { $in: [...new Set(worn)] } }],
   });
-  const { own, others } = isGateway(sender)
+  const { own, others, senderOf } = isGateway(sender)
     ? await reachedBy(sender, found)
-    : { own: await coached(found), others: [] };
+    : { own: await coached(found), others: [], senderOf: () => callerId() ?? undefined };
   const byId = new Map(own.map((player) => [player._id, player]));
   const byTransmitter = new Map([...others, ...own].map((player) => [player.transmitterId || 'none', player]));
-  return (packet) =>
-    packet && !isAhead(packet)
-      ? (byId.get(packet.playerId ?? '') ?? byTransmitter.get(packet.transmitterId ?? ''))
-      : undefined;
+  return (packet) => {
+    const { playerId = '', transmitterId = '' } = packet ?? {};
+    const wearer = packet && !isAhead(packet) ? (byId.get(playerId) ?? byTransmitter.get(transmitterId)) : undefined;
+    return wearer ? { wearer } : { senderId: senderOf(transmitterId) };
+  };
 }
 
 /** The players whom the caller has or whose teams it coaches. */
-async function coached(found: readonly PlayerDoc[]): Promise<PlayerDoc[]> {
+export async function coached(found: readonly PlayerDoc[]): Promise<PlayerDoc[]> {
   const teamIds = new Set(found.flatMap((player) => player.teams));
   const [user, known] = await Promise.all([callingUser(), teams.find({ _id: { $in: [...teamIds] } })]);
   if (!user) return [];
@@ -65,12 +79,20 @@ export async function getForeignTransmitters({ transmitterIds }: { transmitterId
   return transmitterIds.filter((id) => !own.has(id) && worn.some(({ transmitterId }) => transmitterId === id));
 }
 
-/** A gateway brings what all players around it wear. Those of the organisation that it serves go first. */
+/**
+ * A gateway brings what all players around it wear. Those of the organisation that it serves go first: anybody can give a
+ * player of their own the name of a club's transmitter. Somebody else's counts only where nobody there wears the same.
+ */
 async function reachedBy({ gatewayName }: Sender, found: readonly PlayerDoc[]) {
-  const orgId = gatewayName && (await gateways.findOne({ name: gatewayName }))?.orgId;
-  const served = new Set((orgId ? await teams.find({ orgId }, { fields: { _id: 1 } }) : []).map(({ _id }) => _id));
-  const isServed = (player: PlayerDoc) => player.teams.some((teamId) => served.has(teamId));
-  return { own: found.filter(isServed), others: found.filter((player) => !isServed(player)) };
+  const orgId = (gatewayName && (await gateways.findOne({ name: gatewayName }))?.orgId) || undefined;
+  const organisations = orgId ? await organisationsOf(found.flatMap((player) => player.teams)) : () => [];
+  const isServed = (player: PlayerDoc) => player.teams.some((teamId) => organisations(teamId).includes(orgId ?? ''));
+  const wearers = groupBy(found, ({ transmitterId }) => transmitterId);
+  return {
+    own: found.filter(isServed),
+    others: found.filter(({ transmitterId }) => wearers.get(transmitterId)?.length === 1),
+    senderOf: (transmitterId: string) => orgId ?? (wearers.has(transmitterId) ? disputed : undefined),
+  };
 }
 
 /** More transmitters than clubs have, times those who send for them. */
@@ -94,7 +116,7 @@ export async function wearerOf(packet: Worn, sender: Sender): Promise<string | u
   const key = toText([callerId(), isGateway(sender), sender.gatewayName, transmitterId, playerId]);
   let found = known.get(key);
   if (!found) {
-    const wearer = unwatched(() => wearersOf([packet], sender)).then((wearers) => wearers(packet)?._id);
+    const wearer = unwatched(() => originsOf([packet], sender)).then((originOf) => originOf(packet).wearer?._id);
     found = { names: [transmitterId, playerId], wearer };
     known.set(key, found);
     wearer.catch(() => known.delete(key));

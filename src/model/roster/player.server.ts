@@ -39,7 +39,10 @@ export const Player = {
 
   getPlayerById: ({ playerId }: { playerId: string }) => players.get(playerId),
 
-  getPlayerByTransmitterId: ({ transmitterId }: { transmitterId: string }) => players.findOne({ transmitterId }),
+  /** Of the caller's own: players of another club may wear one of the same name. */
+  async getPlayerByTransmitterId({ transmitterId }: { transmitterId: string }): Promise<PlayerDoc | undefined> {
+    return players.findOne({ transmitterId, $and: [await openPlayers(await callingUser())] });
+  },
 
   getPlayerByPhone: (cellPhone: string) => players.findOne({ cellPhone }),
 
@@ -228,10 +231,7 @@ export const playerMethods = methods({
   },
   getPlayerByTransmitterId: {
     args: { transmitterId: id },
-    may: async ({ transmitterId }) => {
-      const player = await players.findOne({ transmitterId });
-      return player !== undefined && coachOfPlayer({ playerId: player._id });
-    },
+    may: signedIn,
     run: Player.getPlayerByTransmitterId,
     unblock: true,
     again: true,

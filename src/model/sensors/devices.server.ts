@@ -30,12 +30,20 @@ const usualLag = 300_000;
 export const CalyxaDevices = {
   getDb: () => calyxaDevices,
 
-  /** One that is known already stays as it is. */
+  /**
+   * Puts it on the list of an organisation or a team. Whoever had it first keeps it on theirs, as anybody can claim a
+   * transmitter.
+   */
   async addDevice({ transmitterId, orgId, teamId }: NewDevice): Promise<void> {
     const now = new Date();
     const $setOnInsert = { lastSeenAt: now, lastGatewayName: null, isConnected: false, created: now };
-    const owner = { ...(orgId && { orgId }), ...(teamId && { teamId }) };
-    await calyxaDevices.upsert({ transmitterId }, { $setOnInsert: { ...$setOnInsert, ...owner } });
+    await calyxaDevices.upsert({ transmitterId }, { $setOnInsert });
+    const user = orgId ?? teamId;
+    if (!user) return;
+    await calyxaDevices.updateMany({ transmitterId }, (device) => {
+      if (!device.orgId && !device.teamId) return { $set: orgId ? { orgId } : { teamId } };
+      return device.orgId === user || device.teamId === user ? {} : { $addToSet: { usedBy: user } };
+    });
   },
 
   /** Moves the transmitter to the player, or only takes it from whoever wears it. */
@@ -50,8 +58,8 @@ export const CalyxaDevices = {
       if (newPlayerId) await players.updateOne({ _id: newPlayerId }, { $set: { transmitterId } });
       // Without an organisation it is the team whose coach finds it again when nobody wears it.
       const holder = newPlayerId ? await players.get(newPlayerId) : worn[0];
-      const owner = orgId ? { orgId } : { teamId: holder?.teams[0] };
-      await CalyxaDevices.updateMotionDevice(transmitterId, { ...owner, lastUpdatedAt: new Date() });
+      if (!orgId) await CalyxaDevices.addDevice({ transmitterId, teamId: holder?.teams[0] });
+      await CalyxaDevices.updateMotionDevice(transmitterId, { lastUpdatedAt: new Date() });
     }),
 
   getTeamCalyxaDeviceData: async (coachId: string | null | undefined): Promise<CalyxaDeviceDoc[] | null> =>
@@ -114,36 +122,41 @@ async function devicesOfCoach(coachId: string): Promise<Selector<CalyxaDeviceDoc
 const wornIn = async (teamIds: string[]): Promise<string[]> =>
   (await Team.getPlayersInTeamWithDevices({ teamIds })).flatMap(({ transmitterId }) => transmitterId || []);
 
-/** Transmitters that have a record. They are never removed. */
+interface Wearing {
+  transmitterId: string;
+  playerId: string;
+}
+
+/** Who has worn what since the start, each as a text. These devices are on their lists. */
 const known = new Set<string>();
 
 /**
  * The first packet of a worn transmitter makes its device known, for the organisation of its wearer or else for the team:
  * its coaches find it again when the player wears another one or is gone.
  */
-const arrivals = new MergedRuns<ReadonlyMap<string, string>>(
+const arrivals = new MergedRuns<ReadonlyMap<string, Wearing>>(
   async (worn) => {
-    const wearers = await players.find({ _id: { $in: [...worn.values()] } }, { fields: { coach: 1, teams: 1 } });
+    const playerIds = [...worn.values()].map(({ playerId }) => playerId);
+    const wearers = await players.find({ _id: { $in: playerIds } }, { fields: { coach: 1, teams: 1 } });
     const coaches = await users.find({ _id: { $in: wearers.map(({ coach }) => coach) } });
-    for (const [transmitterId, playerId] of worn) {
+    for (const [key, { transmitterId, playerId }] of worn) {
       const wearer = wearers.find(({ _id }) => _id === playerId);
       const orgId = coaches.find(({ _id }) => _id === wearer?.coach)?.profile?.orgId;
-      const teamId = orgId ? undefined : wearer?.teams[0];
-      await CalyxaDevices.addDevice({ transmitterId, orgId, teamId });
-      // Some are known from a time when nobody noted whose they are.
-      if (teamId) await calyxaDevices.updateOne({ transmitterId, orgId: null, teamId: null }, { $set: { teamId } });
-      known.add(transmitterId);
+      await CalyxaDevices.addDevice({ transmitterId, orgId, teamId: wearer?.teams[0] });
+      known.add(key);
     }
   },
   (one, another) => new Map([...one, ...another]),
 );
 
 hearPackets((packets) => {
-  const worn = packets.flatMap(({ transmitterId, playerId }): [string, string][] =>
-    transmitterId && playerId && !known.has(transmitterId) ? [[transmitterId, playerId]] : [],
-  );
-  if (worn.length === 0) return;
-  arrivals.ask('devices', new Map(worn)).catch((error) => log.error('A device could not be added', error));
+  const worn = new Map<string, Wearing>();
+  for (const { transmitterId, playerId } of packets) {
+    const key = `${transmitterId} ${playerId}`;
+    if (transmitterId && playerId && !known.has(key)) worn.set(key, { transmitterId, playerId });
+  }
+  if (worn.size === 0) return;
+  arrivals.ask('devices', worn).catch((error) => log.error('A device could not be added', error));
 });
 
 export const deviceMethods = methods({

@@ -41,7 +41,7 @@ test.each([
   ['a player whom the assistant sees, from one it does not', 'some', 'tap-lea', 'leo', []],
   ['a player whom the assistant does not see', 'some', 'tap-leo', 'lea', []],
   ['a player of another club', 'ann', 'tap-lea', 'rex', []],
-  ['a transmitter of another club', 'ann', 'tap-rex', 'lea', []],
+  ['one that another club’s player wears, too', 'ann', 'tap-rex', 'lea', ['lea: tap-rex']],
   ['another club', 'bob', 'tap-lea', 'rex', []],
 ])('a transmitter moves: %s', async (_, coach, transmitterId, newPlayerId, changes) => {
   const before = await worn();
@@ -55,7 +55,7 @@ test.each([
 test.each([
   ['the coach of both', 'ann', 'leo', 'tap-lea', true],
   ['an assistant who sees only one of both', 'some', 'leo', 'tap-lea', false],
-  ['another club', 'bob', 'rex', 'tap-lea', false],
+  ['one of another club', 'bob', 'rex', 'tap-lea', true],
   ['a new one', 'bob', 'rex', 'brand new', true],
   ['no more', 'some', 'leo', 'n/a', true],
 ])('the record of a player names a transmitter: %s', async (_, coach, playerId, transmitterId, isNamed) => {
@@ -64,25 +64,34 @@ test.each([
   expect((await players.get(playerId))?.transmitterId).toBe(isNamed ? transmitterId : `tap-${playerId}`);
 });
 
-test('a spare transmitter stays with its club', async () => {
-  await calyxaDevices.insertMany([
-    { transmitterId: 'spare of the kennel', orgId: 'kennel' },
-    { transmitterId: 'spare of the dogs', teamId: 'dogs' },
-    { transmitterId: 'spare of the kites', teamId: 'kites' },
-  ]);
-  const eve = await clientOf(served.url(), 'eve');
-  const move = async (transmitterId: string) =>
-    (await eve.call('reassignTransmitter', { orgId: 'zoo', transmitterId, newPlayerId: 'leo' })).result;
-  for (const foreign of ['spare of the kennel', 'spare of the dogs']) expect(await move(foreign)).toBeUndefined();
-  expect(await move('spare of the kites')).toBe(true);
+test('a claim of strangers keeps no club from its transmitter, and takes it off no list', async () => {
+  await calyxaDevices.insert({ transmitterId: 'spare', teamId: 'dogs' });
+  const [eve, bob] = [await clientOf(served.url(), 'eve'), await clientOf(served.url(), 'bob')];
+  const asked = { orgId: 'zoo', transmitterId: 'spare', newPlayerId: 'leo' };
+  expect((await eve.call('reassignTransmitter', asked)).result).toBe(true);
+  expect((await eve.call('reassignTransmitter', { ...asked, newPlayerId: undefined })).result).toBe(true);
+  expect((await bob.call('reassignTransmitter', { transmitterId: 'spare', newPlayerId: 'rex' })).result).toBe(true);
+  expect((await bob.call('reassignTransmitter', { transmitterId: 'spare' })).result).toBe(true);
+  for (const coach of [eve, bob]) {
+    await coach.subscribe('1', 'getTeamCalyxaDeviceData');
+    expect(JSON.stringify(coach.documents())).toContain('"spare"');
+  }
+});
+
+test.each([
+  ['somebody whom the assistant doesn’t see wears it', 'some', 'zoo', 'tap-lea', 'leo', 'worn-by-other'],
+  ['the player is another club’s', 'ann', 'zoo', 'free', 'rex', 'unknown-player'],
+  ['the coach has another organisation by now', 'ann', 'kennel', 'free', 'leo', 'other-organization'],
+])('a refusal says why: %s', async (_, coach, orgId, transmitterId, newPlayerId, code) => {
+  const client = await clientOf(served.url(), coach);
+  const { error } = await client.call('reassignTransmitter', { orgId, transmitterId, newPlayerId });
+  expect(error).toMatchObject({ error: code, reason: expect.stringMatching(/\w+ \w+/) });
 });
 
 test('a coach without an organisation moves free transmitters and those of the own players, and finds them again', async () => {
-  await calyxaDevices.insert({ transmitterId: 'spare of the zoo', orgId: 'zoo' });
   const bob = await clientOf(served.url(), 'bob');
   const move = async (transmitterId: string, newPlayerId?: string) =>
     (await bob.call('reassignTransmitter', { transmitterId, newPlayerId })).result;
-  for (const refused of ['tap-lea', 'spare of the zoo']) expect(await move(refused, 'rex')).toBeUndefined();
   expect(await move('free', 'leo')).toBeUndefined();
   expect([await move('free', 'rex'), await move('free'), await move('free', 'rex')]).toEqual([true, true, true]);
   expect((await worn()).at(-1)).toBe('rex: free');
@@ -94,17 +103,15 @@ test('a coach without an organisation moves free transmitters and those of the o
 });
 
 test('a transmitter that has been worn stays with the team when its player gets another one', async () => {
-  await calyxaDevices.insert({ transmitterId: 'tap-rex' });
+  await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'old' } });
+  await calyxaDevices.insert({ transmitterId: 'old' });
   const bob = await clientOf(served.url(), 'bob');
-  const newPackets = [{ clientId: 'of rex', transmitterId: 'tap-rex', reportTime: new Date() }];
+  const newPackets = [{ clientId: 'of rex', transmitterId: 'old', reportTime: new Date() }];
   await bob.call('storePacketsArrayFromApp', { newPackets });
-  await vi.waitFor(async () =>
-    expect(await calyxaDevices.findOne({ transmitterId: 'tap-rex' })).toHaveProperty('teamId'),
-  );
+  await vi.waitFor(async () => expect(await calyxaDevices.findOne({ transmitterId: 'old' })).toHaveProperty('teamId'));
   expect((await bob.call('reassignTransmitter', { transmitterId: 'better', newPlayerId: 'rex' })).result).toBe(true);
   await bob.subscribe('1', 'getTeamCalyxaDeviceData');
-  expect(JSON.stringify(bob.documents())).toContain('tap-rex');
-  await calyxaDevices.remove({ transmitterId: 'tap-rex' });
+  expect(JSON.stringify(bob.documents())).toContain('"old"');
 });
 
 test('two clubs can claim one transmitter: it is taken from one’s own player only', async () => {

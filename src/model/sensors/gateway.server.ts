@@ -8,8 +8,10 @@ import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
+import { getForeignTransmitters } from '../packets/wearers.server';
 import { administrator, callingUser, coachOfTeam } from '../people/access.server';
-import { teams } from '../people/records.server';
+import { organisationsOf } from '../people/organisations.server';
+import { players, teams } from '../people/records.server';
 import { hasGatewayKey } from './gateway-key.server';
 import { scheduleGatewayDeviceCleanup } from './gateway-status.server';
 import { gateways } from './records.server';
@@ -75,27 +77,47 @@ export const Gateway = {
   /** Has the gateways leave a transmitter alone for a minute, so that a phone can connect to it. */
   disableDeviceConnection: ({ orgId, transmitterId }: Device): Promise<void> =>
     transaction(async () => {
+      const block = { orgId, transmitterId, isShared: await isShared({ orgId, transmitterId }) };
       const $addToSet = { 'config.blockedDevices': { transmitterId } };
-      if ((await gateways.updateMany(blockedFor(orgId), { $addToSet })) === 0) return;
-      const key = toText([orgId, transmitterId]);
+      if ((await gateways.updateMany(blockedFor(block), { $addToSet })) === 0) return;
       // A second block within the minute lasts a whole one too.
-      await unblocking.add({ orgId, transmitterId }, { at: new Date(Date.now() + 60_000), key });
+      await unblocking.add(block, { at: new Date(Date.now() + 60_000), key: toText(Object.values(block)) });
     }),
 
-  async reenableDeviceConnection({ orgId, transmitterId }: Device): Promise<void> {
-    await gateways.updateMany(blockedFor(orgId), { $pull: { 'config.blockedDevices': { transmitterId } } });
-  },
+  reenableDeviceConnection: async (device: Device): Promise<void> =>
+    unblock({ ...device, isShared: await isShared(device) }),
 
   scheduleGatewayDeviceCleanup,
 };
 
-const unblocking = jobKind('unblockTransmitter', Gateway.reenableDeviceConnection);
+/** A transmitter that gateways are to leave alone. */
+interface Block extends Device {
+  isShared?: boolean;
+}
+
+async function unblock({ transmitterId, ...of }: Block): Promise<void> {
+  const $pull = { 'config.blockedDevices': { transmitterId } };
+  await gateways.updateMany(blockedFor({ transmitterId, ...of }), { $pull });
+}
+
+const unblocking = jobKind('unblockTransmitter', unblock);
 
 const connectionFields = { name: 1, isConnected: 1, lastSeenAt: 1, orgId: 1 } as const;
 const streamOf = (deviceName: string) => ({ deviceName, realTimeMode: 'emg' as const });
 
-/** Gateways that serve the organisation, or nobody yet, and those of the organisation that always takes part. */
-function blockedFor(orgId: string): Selector<GatewayDoc> {
+/** Whether players of other organisations have it too. Anybody can say so of a player of their own. */
+async function isShared({ orgId, transmitterId }: Device): Promise<boolean> {
+  const wearers = await players.find({ transmitterId }, { fields: { teams: 1 } });
+  const organisations = await organisationsOf(wearers.flatMap((player) => player.teams));
+  return wearers.some((player) => !player.teams.flatMap(organisations).includes(orgId));
+}
+
+/**
+ * Gateways that serve the organisation, or nobody yet, and those of the organisation that always takes part. A transmitter
+ * that others have too is left alone by its own only.
+ */
+function blockedFor({ orgId, isShared = false }: Block): Selector<GatewayDoc> {
+  if (isShared) return { name: { $ne: templateName }, orgId };
   const { gatewayBlockExtraOrgId = orgId } = settings();
   return { name: { $ne: templateName }, $or: [{ orgId: { $in: [orgId, gatewayBlockExtraOrgId] } }, { orgId: null }] };
 }
@@ -177,6 +199,10 @@ function withoutAbsent<T extends object>(fields: T): T {
 const ofOwnOrg = async ({ orgId }: { orgId: string }): Promise<boolean> =>
   (await callingUser())?.profile?.orgId === orgId;
 
+/** A transmitter that only others' players wear is theirs to stop. */
+const mayConnect = async ({ orgId, transmitterId }: Device): Promise<boolean> =>
+  (await ofOwnOrg({ orgId })) && (await getForeignTransmitters({ transmitterIds: [transmitterId] })).length === 0;
+
 const device = { orgId: id, transmitterId: id };
 
 export const gatewayMethods = methods({
@@ -198,14 +224,14 @@ export const gatewayMethods = methods({
   },
   disableDeviceConnection: {
     args: device,
-    may: ofOwnOrg,
+    may: mayConnect,
     run: Gateway.disableDeviceConnection,
     unblock: true,
     again: true,
   },
   reenableDeviceConnection: {
     args: device,
-    may: ofOwnOrg,
+    may: mayConnect,
     run: Gateway.reenableDeviceConnection,
     unblock: true,
     again: true,

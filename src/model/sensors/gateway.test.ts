@@ -8,7 +8,7 @@ import { useEndpoint, WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { query } from '../../platform/store/database.server';
 import { insertPackets } from '../packets/packet-table.server';
-import { users } from '../people/records.server';
+import { players, teams, users } from '../people/records.server';
 import { CalyxaDevices } from './devices.server';
 import { Gateway, gatewayMethods, gatewayPublications } from './gateway.server';
 import { updateConnections } from './gateway-status.server';
@@ -96,6 +96,31 @@ test('gateways leave a blocked transmitter alone until a job frees it', async ()
   startJobs();
   await vi.waitFor(async () => expect(await blocked()).toEqual([]));
   await stopJobs();
+});
+
+test('nobody stops another club’s transmitter, not even by claiming it', async () => {
+  await gateways.insert({ name: 'eve gate', orgId: 'eve org' });
+  await users.insert({ _id: 'eve', created: new Date(), profile: { orgId: 'eve org' } });
+  const team = { teamName: 'Eves', playerIds: null, metrics: { distance: 'miles', speed: 'mph' }, created: new Date() };
+  await teams.insert({ ...team, _id: 'eves', coachId: 'eve' });
+  const eve = await clientOf(served.url(), 'eve');
+  const device = { orgId: 'eve org', transmitterId: 'tap-lea' };
+  const blocked = async () =>
+    (await gateways.find({ 'config.blockedDevices': { $elemMatch: { transmitterId: 'tap-lea' } } })).map(
+      ({ name }) => name,
+    );
+  await eve.call('disableDeviceConnection', device);
+  expect(await blocked()).toEqual([]);
+  await players.insert({ _id: 'fake', coach: 'eve', teams: ['eves'], transmitterId: 'tap-lea', created: new Date() });
+  await eve.call('disableDeviceConnection', device);
+  expect(await blocked()).toEqual(['eve gate']);
+  await players.remove({ _id: 'fake' });
+  const ann = await clientOf(served.url(), 'ann');
+  await ann.call('disableDeviceConnection', { ...device, orgId: 'zoo' });
+  const all = await blocked();
+  expect(all).toContain('free');
+  await eve.call('reenableDeviceConnection', device);
+  expect(await blocked()).toEqual(all);
 });
 
 test('who was heard within two minutes is connected', async () => {

@@ -3,7 +3,8 @@ import { inTurn } from '../../platform/in-turn';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
-import { players, teams, users } from '../people/records.server';
+import { organisationsOf } from '../people/organisations.server';
+import { players } from '../people/records.server';
 import { Gateway } from './gateway.server';
 import type { Asked, Source } from './live-sources.server';
 import { gateways } from './records.server';
@@ -27,20 +28,11 @@ export async function streamsOf(
   const streams = await Promise.all(
     worn.map(async ({ _id: playerId, transmitterId: id, teams: teamIds }) =>
       id && isWanted({ playerId, transmitterId: id })
-        ? (await organisationsOf(teamIds)).map((orgId) => ({ orgId, transmitterId: id }))
+        ? [...new Set(teamIds.flatMap(await organisationsOf(teamIds)))].map((orgId) => ({ orgId, transmitterId: id }))
         : [],
     ),
   );
   return streams.flat();
-}
-
-/** A team that names none belongs to that of its coach. */
-async function organisationsOf(teamIds: readonly string[]): Promise<string[]> {
-  const found = await teams.find({ _id: { $in: teamIds } });
-  const named = await Promise.all(
-    found.map(async ({ orgId, coachId }) => orgId ?? (await users.get(coachId))?.profile?.orgId ?? []),
-  );
-  return [...new Set(named.flat())];
 }
 
 /** The same feed; while somebody hears it, gateways pass these streams on. */

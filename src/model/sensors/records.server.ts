@@ -5,6 +5,7 @@ import type { CalyxaDeviceDoc, GatewayDoc, RecordingDoc } from './sensors';
 export const gateways = collection<GatewayDoc>('gateways', { index: ['name', 'orgId'] });
 export const calyxaDevices = collection<CalyxaDeviceDoc>('calyxaDevices', {
   index: ['transmitterId', 'orgId', 'teamId'],
+  lists: ['usedBy'],
 });
 export const recordings = collection<RecordingDoc>('recordings', { index: ['userId'] });
 

@@ -6,6 +6,8 @@ export interface CalyxaDeviceDoc extends Doc {
   transmitterId: string;
   orgId?: string;
   teamId?: string;
+  /** Other organisations, and teams without one, whose players have worn it since. */
+  usedBy?: string[];
   lastSeenAt?: Date;
   lastGatewayName?: string | null;
   isConnected?: boolean;
@@ -29,7 +31,12 @@ interface Owners {
 
 /** A coach's devices: those of its organisation and teams, and those that its players wear. */
 export const devicesOf = ({ orgId, teamIds, worn }: Owners): Selector<CalyxaDeviceDoc> => ({
-  $or: [...(orgId ? [{ orgId }] : []), { teamId: { $in: teamIds } }, { transmitterId: { $in: worn } }],
+  $or: [
+    ...(orgId ? [{ orgId }] : []),
+    { teamId: { $in: teamIds } },
+    { usedBy: { $in: [...teamIds, orgId ?? []].flat() } },
+    { transmitterId: { $in: worn } },
+  ],
 });
 
 export const byTeam = { sort: { teamId: 1, isConnected: -1 } } as const;

@@ -1,9 +1,11 @@
 import { callerId } from '../../platform/ddp/caller.server';
+import { Failure } from '../../platform/failure';
+import { coached } from '../packets/wearers.server';
 import { seesChoice } from '../people/access';
-import { callingUser, coachOfPlayer, coachOfTeam } from '../people/access.server';
+import { callingUser, coachOfPlayer } from '../people/access.server';
+import { organisationsOf } from '../people/organisations.server';
 import { players, teams } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
-import { calyxaDevices } from './records.server';
 
 /** Who may give which transmitter to whom: its packets go with it. */
 
@@ -33,20 +35,30 @@ async function isReachable(player: PlayerDoc, orgId: string | undefined): Promis
   return (await teams.count({ _id: { $in: player.teams }, orgId })) > 0;
 }
 
+/**
+ * Anybody can say that a player of theirs wears a club's transmitter, so that keeps nobody from assigning it. Only who works for
+ * the same club can be in the way. A refusal says why.
+ */
 export async function mayReassign({ newPlayerId, ...asked }: Reassignment): Promise<boolean> {
   const user = await callingUser();
-  if (!user || (user.profile?.orgId ?? undefined) !== asked.orgId) return false;
+  if (!user) return false;
+  if ((user.profile?.orgId ?? undefined) !== asked.orgId) {
+    throw new Failure('other-organization', 'Your organization has changed. Please load the page again.');
+  }
   const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
-  if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) return false;
-  const isWorn = (await players.count({ transmitterId: asked.transmitterId })) > 0;
-  return isWorn ? (await reachableWearers(asked)).length > 0 : isFree(asked);
+  if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) {
+    throw new Failure('unknown-player', 'This player is on none of your teams any more.');
+  }
+  if ((await reachableWearers(asked)).length === 0 && (await isWornBesideCaller(asked))) {
+    throw new Failure('worn-by-other', 'Another player of your club wears this device, and you can’t see that player.');
+  }
+  return true;
 }
 
-/** Nobody wears it, and it is no other club's spare one. */
-async function isFree({ orgId, transmitterId }: Reassignment): Promise<boolean> {
-  const device = await calyxaDevices.findOne({ transmitterId });
-  if (device?.orgId) return device.orgId === orgId;
-  const teamId = device?.teamId;
-  if (!teamId || (await coachOfTeam({ teamId }))) return true;
-  return orgId !== undefined && (await teams.count({ _id: teamId, orgId })) > 0;
+/** Whether a player of the caller's own teams or organisation wears it. */
+async function isWornBesideCaller({ orgId, transmitterId }: Reassignment): Promise<boolean> {
+  const wearers = await players.find({ transmitterId });
+  if ((await coached(wearers)).length > 0) return true;
+  const teamIds = wearers.flatMap((player) => player.teams);
+  return orgId !== undefined && teamIds.flatMap(await organisationsOf(teamIds)).includes(orgId);
 }

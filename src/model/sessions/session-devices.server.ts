@@ -2,7 +2,7 @@ import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
 import { packetTable } from '../packets/packet-table.server';
 import { moveToPlayer } from '../packets/stamping.server';
-import { callingUser, coachOfPlayer, openPlayers } from '../people/access.server';
+import { callingUser, openPlayers } from '../people/access.server';
 import { players } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
@@ -103,8 +103,8 @@ export async function mayReassign({ transmitterId, newPlayerId, ...of }: Reassig
   const [newPlayer, seen] = await Promise.all([players.get(newPlayerId), seenPlayers(of)]);
   if (!newPlayer?.teams.includes(of.teamId) || !seen.has(newPlayerId)) return false;
   if (!(await seesWearers({ ...of, transmitterId }))) return false;
-  const wearer = await players.findOne({ transmitterId });
-  if (wearer && (await coachOfPlayer({ playerId: wearer._id }))) return true;
+  const open = await openPlayers(await callingUser());
+  if ((await players.count({ transmitterId, $and: [open] })) > 0) return true;
   const [packet] = await query(
     `select from ${packetTable} where "teamSessionId" = $1 and "transmitterId" = $2 limit 1`,
     [of.teamSessionId, transmitterId],
