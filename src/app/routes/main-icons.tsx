@@ -4,6 +4,7 @@ import MoreVertIcon from '@mui/icons-material/MoreVert';
 import { useEffect, useState } from 'react';
 import { TwoLines } from '../../frame/bar';
 import { goTo, router } from '../../frame/navigation';
+import { AddGroupIcon } from '../../frame/no-groups';
 import type { Place } from '../../frame/router';
 import { Team } from '../../model/roster/team.client';
 import type { RouteKey } from '../../model/routes';
@@ -22,6 +23,9 @@ export const add = (key: RouteKey): HeaderIcon => ({
   icon: <AddCircleIcon titleAccess="Add" sx={{ color: colors.blue }} />,
   onTouchTap: () => goTo(key),
 });
+
+/** Not for everybody. */
+export const addGroup: HeaderIcon = { icon: <AddGroupIcon /> };
 
 export const groupsMore: HeaderIcon = { icon: <MoreHorizIcon /> };
 export const more: HeaderIcon = { icon: <MoreVertIcon /> };

@@ -3,7 +3,7 @@ import type { HeaderThemeName } from '../../frame/header-themes';
 import type { Place } from '../../frame/router';
 import type { ScreenRow } from '../../frame/screens';
 import type { RouteKey } from '../../model/routes';
-import { add, deletes, groupsMore, liveDataMenu, more, playerListMenu, todaysWeights } from './main-icons';
+import { add, addGroup, deletes, groupsMore, liveDataMenu, more, playerListMenu, todaysWeights } from './main-icons';
 import {
   devicesOf,
   editedCoach,
@@ -99,7 +99,7 @@ export const mainScreens: readonly MainScreen[] = [
     key: 'COACH_SETTINGS_GROUPS',
     screen: 'CoachSettingsGroups',
     title: 'My Groups',
-    right: add('COACH_SETTINGS_GROUPS_ADD'),
+    right: addGroup,
   },
   { key: 'COACH_SETTINGS_GROUPS_ADD', screen: 'GroupForm', title: 'Add Group' },
   {

@@ -8,7 +8,7 @@ import { page } from '../../frame/page';
 import { useHeaderTitle } from '../../frame/page-title';
 import type { Place } from '../../frame/router';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
-import { hasEntry } from '../../model/people/access';
+import { hasEntry, isAssistant } from '../../model/people/access';
 import { groups, players } from '../../model/people/records.client';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
@@ -177,7 +177,8 @@ export async function offerCoachDeletion(place: Place): Promise<void> {
   // After a reload the assistants take a moment to arrive.
   await when(() => find() !== undefined || !isStillAt(place));
   const coach = find();
-  if (!coach || !isStillAt(place)) return;
+  // Only head coaches remove others.
+  if (!coach || !isStillAt(place) || isAssistant(masterController.user)) return;
   offerDeletion(
     'Coach',
     <>
@@ -197,7 +198,7 @@ export const notDeleted = 'That could not be deleted. Please try again.';
 /** Leaves for the list when the server has deleted it. What could not be deleted stays on show. */
 const thenShow = (place: Place, list: string, remove: () => Promise<unknown>) => async () => {
   try {
-    await remove();
+    if ((await remove()) === undefined) return notify(notDeleted);
   } catch (error) {
     console.error(error);
     return notify(reasonOf(error, notDeleted));

@@ -5,6 +5,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { TwoLines } from '../../frame/bar';
 import { Navigation, router } from '../../frame/navigation';
+import { groupsAreOpen } from '../../frame/no-groups';
 import { PlayerName } from '../../frame/player-name';
 import type { Place } from '../../frame/router';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
@@ -37,6 +38,10 @@ const addIcon = <AddCircleIcon sx={{ color: colors.blue, fontSize: 20 }} />;
 export const withAddLink = (title: string, to: string) => (
   <Title link={{ to, label: 'Add', icon: addIcon }}>{title}</Title>
 );
+
+export const GroupsTitle = observer(function GroupsTitle() {
+  return groupsAreOpen() ? withAddLink('My Groups', '/coach/settings/groups/add') : 'My Groups';
+});
 
 interface PlayerTitleInputs {
   playerId: string;

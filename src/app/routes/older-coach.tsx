@@ -4,7 +4,7 @@ import { ROUTES } from '../../model/routes';
 import { account } from '../../platform/server.client';
 import { coachRoute, type LayoutScreen, layoutRoute } from './layout-screens';
 import { editedCoach } from './main-steps';
-import { heartMenu, liveTitle, muscleMenu, playerTitle, withAddLink } from './older-coach-bars';
+import { GroupsTitle, heartMenu, liveTitle, muscleMenu, playerTitle, withAddLink } from './older-coach-bars';
 
 /** Who is signed in already goes on to where the login leads. */
 function pastLogin({ query }: Place): string | undefined {
@@ -104,7 +104,7 @@ export const olderCoachScreens: readonly LayoutScreen[] = [
     path: '/coach/settings/groups',
     layout: 'SecondaryLayout',
     screen: 'CoachSettingsGroups',
-    title: withAddLink('My Groups', '/coach/settings/groups/add'),
+    title: <GroupsTitle />,
   },
   { path: '/coach/settings/groups/add', layout: 'SecondaryLayout', screen: 'AddGroupForm', title: 'Add Group' },
   {

@@ -170,16 +170,16 @@ const entryOf = (
 const note = (status: object): void => log.info(JSON.stringify(status));
 
 /** A head coach opens its teams as it likes. An assistant hands on no more than it sees, and nothing to itself. */
-async function mayOpen(access: Access, to: UserDoc | undefined): Promise<boolean> {
+async function refuseMore(access: Access, to: UserDoc | undefined): Promise<void> {
   const user = await callingUser();
-  if (!user || !(await coachOfTeam(access))) return false;
   const own = isAssistant(user) ? accessFor(user, access.teamId) : undefined;
-  if (!own) return true;
+  if (!user || !own) return;
+  if (to?._id === user._id) throw new Failure('own-access', 'Only the head coach can change what you can view.');
   const entry = entryOf(access, own.adminCoachId);
-  if (to?._id === user._id || canOutgrow(own, entry)) return false;
   const seen = new Set(await playerIdsOpenTo(user, access.teamId));
   const opened = await playerIdsOpenTo({ ...user, access: [entry] }, access.teamId);
-  return opened?.every((playerId) => seen.has(playerId)) ?? false;
+  if (!canOutgrow(own, entry) && opened?.every((playerId) => seen.has(playerId))) return;
+  throw new Failure('more-than-own', 'You can only choose players whom you can view yourself.');
 }
 
 /** Whoever has teams keeps to them, so that the invitation opens nothing. */
@@ -206,12 +206,11 @@ const assistant = {
 export const otherCoachesMethods = methods({
   addCoach: {
     args: { ...assistant, playerAccess: playerAccess.default('all_players'), mainCoach: optional(id), addedBy: id },
-    may: async ({ addedBy, mainCoach, emailAddress, ...access }) => {
-      if (!isCaller(addedBy) || !(isCaller(mainCoach) || isAssistant(await callingUser()))) return false;
-      return mayOpen(access, await Accounts.findByEmail(emailAddress));
-    },
+    may: async ({ addedBy, mainCoach, teamId }) =>
+      isCaller(addedBy) && (isCaller(mainCoach) || isAssistant(await callingUser())) && coachOfTeam({ teamId }),
     run: async ({ mainCoach: _, ...added }) => {
       refuseNobody(added);
+      await refuseMore(added, await Accounts.findByEmail(added.emailAddress));
       await OtherCoaches.addCoach(added);
       const coach = await Accounts.findByEmail(added.emailAddress);
       if (coach && !isAssistant(coach)) throw new Failure('head-coach', seesOwnTeams);
@@ -220,9 +219,9 @@ export const otherCoachesMethods = methods({
   },
   updateCoach: {
     args: { ...assistant, playerAccess, otherCoachId: id, updatingCoachId: id },
-    may: async ({ otherCoachId, updatingCoachId, ...access }) =>
-      isCaller(updatingCoachId) && mayOpen(access, await users.get(otherCoachId)),
+    may: ({ updatingCoachId, teamId }) => isCaller(updatingCoachId) && coachOfTeam({ teamId }),
     run: async (changed) => {
+      await refuseMore(changed, await users.get(changed.otherCoachId));
       await OtherCoaches.updateCoach(changed);
       return true;
     },
@@ -231,7 +230,10 @@ export const otherCoachesMethods = methods({
   removeCoach: {
     args: { otherCoachId: id },
     may: async () => signedIn() && !isAssistant(await callingUser()),
-    run: ({ otherCoachId }) => OtherCoaches.removeCoach({ otherCoachId, adminCoachId: callerId() ?? '' }),
+    run: async ({ otherCoachId }) => {
+      await OtherCoaches.removeCoach({ otherCoachId, adminCoachId: callerId() ?? '' });
+      return true;
+    },
     again: true,
   },
 });

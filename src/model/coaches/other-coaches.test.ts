@@ -206,7 +206,10 @@ test.each([
   ['bob', { playerAccess: 'all_players' }, false],
 ])('%s gives another assistant %j: %s', async (user, access, allowed) => {
   const { result, error } = await update(user, target, access);
-  expect([result, error]).toEqual([allowed || undefined, undefined]);
+  expect(result).toBe(allowed || undefined);
+  // Whoever coaches the team hears why.
+  const isAssistant = user !== 'bob';
+  expect(error).toEqual(allowed || !isAssistant ? undefined : expect.objectContaining({ error: 'more-than-own' }));
   expect(await accessOf(target)).toEqual(
     allowed ? [{ ...before[0], playerArray: [], groupArray: [], ...access }] : before,
   );

@@ -50,6 +50,10 @@ export const mayChangeGroup = (user: UserDoc, group: GroupDoc): boolean =>
     return entry?.playerAccess === 'all_players' || isChosen === true;
   });
 
+/** An assistant with a choice of players sees no groups, and so would lose sight of a new one. */
+export const mayAddGroup = (user: UserDoc, teamId: string): boolean =>
+  !isAssistant(user) || ['all_players', 'player_groups'].includes(accessFor(user, teamId)?.playerAccess ?? '');
+
 /** Whether the user, an assistant, has an entry that opens one of the teams. */
 export const hasEntry = (user: UserDoc, teamIds: readonly string[] = []): boolean =>
   isAssistant(user) && teamIds.some((teamId) => Boolean(accessFor(user, teamId)?.playerAccess));

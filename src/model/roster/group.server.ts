@@ -5,7 +5,7 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { arrange, type Selector } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
-import { ownsGroup } from '../people/access';
+import { mayAddGroup, ownsGroup } from '../people/access';
 import {
   callingUser,
   changerOfGroup,
@@ -152,7 +152,11 @@ const mayList = (playerIds: readonly string[], before: readonly string[] = []): 
 export const groupMethods = methods({
   addGroup: {
     args: { groupName: text, players: members, coachId: optional(id), teamId: id },
-    may: async (group) => isCaller(group.coachId) && (await coachOfTeam(group)) && mayList(group.players),
+    may: async (group) => {
+      const user = await callingUser();
+      const isOpen = user !== undefined && isCaller(group.coachId) && (await coachOfTeam(group));
+      return isOpen && mayAddGroup(user, group.teamId) && mayList(group.players);
+    },
     run: Group.addGroup,
   },
   updateGroup: {

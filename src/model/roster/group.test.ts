@@ -60,6 +60,7 @@ test('an assistant changes the groups that it sees, and keeps sight of a new one
   const before = await groups.find();
   await some.call('updateGroup', { groupId: 'cubs', groupName: 'Cubs', players: [] });
   await some.call('removeGroup', { groupId: 'cubs' });
+  await some.call('addGroup', { groupName: 'Unseen', players: ['leo'], teamId: 'lions' });
   await grouped.call('updateGroup', { groupId: 'cubs', groupName: 'Cubs', players: ['lea', 'leo'] });
   await grouped.call('addGroup', { groupName: 'Wide', players: ['leo'], teamId: 'lions' });
   expect(await groups.find()).toEqual(before);

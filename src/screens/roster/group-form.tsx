@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
+import { GroupsClosed, groupsAreOpen } from '../../frame/no-groups';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { groups } from '../../model/people/records.client';
 import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
@@ -31,6 +32,7 @@ export const GroupForm = withTeam<GroupFormInputs>(function GroupForm({ teamId, 
   const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
   const playerDocs = Player.getMyPlayers(account.userId, teamId);
   const myGroup = edit ? groups().get(groupId) : undefined;
+  if (!edit && masterController.user && !groupsAreOpen()) return <GroupsClosed />;
   if (myGroup || !edit) return <Form key={groupId} {...{ myGroup, playerDocs, inOneList, ready }} />;
   return ready && masterController.user ? <Empty>This group doesn't exist.</Empty> : <LoadingIndicator />;
 });

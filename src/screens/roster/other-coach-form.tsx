@@ -5,6 +5,8 @@ import { masterController } from '../../frame/master-controller';
 import { Navigation, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
+import { accessFor } from '../../model/people/access';
+import { canOutgrow } from '../../model/people/assistants';
 import type { GroupDoc, PlayerAccess, PlayerDoc, TeamAccessRecord, UserDoc } from '../../model/people/roster';
 import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
@@ -30,7 +32,10 @@ export const AddOtherCoachesForm = withTeam<Inputs>(function AddOtherCoachesForm
   const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId], ['getOtherCoachesForTeam', teamId]);
   const [otherCoachDoc] = coachId ? OtherCoaches.getOtherCoachById({ otherCoachId: coachId }) : [];
   const teamAccess = OtherCoaches.getAccessForTeam({ otherCoachId: coachId, teamId });
+  const own = accessFor(masterController.user, teamId);
+  const mayGive = (playerAccess: PlayerAccess) => !own || !canOutgrow(own, { ...own, playerAccess, groupArray: [] });
   const offered = {
+    kinds: kinds.filter((kind) => mayGive(kind) || kind === teamAccess?.playerAccess),
     myGroups: Group.getMyGroups(account.userId, teamId),
     // An assistant hands on what it sees itself.
     playerDocs: Player.getMyPlayers(account.userId, teamId),
@@ -46,20 +51,25 @@ const choices: Readonly<Record<PlayerAccess, string>> = {
   player_groups: 'Player Groups',
   some_players: 'Some players',
 };
+const kinds: readonly PlayerAccess[] = ['all_players', 'player_groups', 'some_players'];
 
 interface FormInputs {
   teamId: string;
+  /** What this coach can give, and what the other one has. */
+  kinds: readonly PlayerAccess[];
   myGroups: readonly GroupDoc[];
   playerDocs: readonly PlayerDoc[];
   edited?: { otherCoachDoc: UserDoc; teamAccess: TeamAccessRecord };
 }
 
-function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
+function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
   const { otherCoachDoc, teamAccess } = edited ?? {};
   const [firstName, setFirstName] = useFollowing(otherCoachDoc?.profile?.firstName ?? '');
   const [lastName, setLastName] = useFollowing(otherCoachDoc?.profile?.lastName ?? '');
   const [emailAddress, setEmailAddress] = useFollowing(otherCoachDoc?.username ?? '');
-  const [playerAccess, setPlayerAccess] = useFollowing<PlayerAccess>(teamAccess?.playerAccess ?? 'all_players');
+  const [playerAccess, setPlayerAccess] = useFollowing<PlayerAccess>(
+    teamAccess?.playerAccess ?? kinds[0] ?? 'all_players',
+  );
   const [playerArray, togglePlayer] = useTicks(teamAccess?.playerArray ?? []);
   const [groupArray, toggleGroup] = useTicks(teamAccess?.groupArray ?? []);
 
@@ -120,7 +130,7 @@ function Form({ teamId, myGroups, playerDocs, edited }: FormInputs) {
       <WholeRow>
         <Radios
           label={<FormLabel component="span">Players Coach Can View:</FormLabel>}
-          options={choices}
+          options={Object.fromEntries(kinds.map((kind) => [kind, choices[kind]]))}
           value={playerAccess}
           change={setPlayerAccess}
         />

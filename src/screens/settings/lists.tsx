@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import type { ReactNode } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { goTo } from '../../frame/navigation';
+import { NoGroups } from '../../frame/no-groups';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
 import { fullNameOf, listedNameOf, type PlayerDoc } from '../../model/people/roster';
@@ -56,14 +57,7 @@ export const CoachSettingsGroups = withTeam(function CoachSettingsGroups({ teamI
   const ready = useSubscriptions(['getMyGroups', teamId]);
   const myGroups = Group.getMyGroups(account.userId, teamId);
   return (
-    <List
-      ready={ready}
-      none={
-        <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_GROUPS_ADD')}>Add Group</Button>}>
-          This team has no groups yet.
-        </Empty>
-      }
-    >
+    <List ready={ready} none={<NoGroups />}>
       {myGroups.map(({ _id, groupName, players }) => (
         <Row
           key={_id}

@@ -8,7 +8,7 @@ interface RadiosInputs<Option extends string> {
   /** What is chosen, where nothing else above says it. */
   label?: ReactNode;
   /** Texts by what they stand for, in their order. */
-  options: Readonly<Record<Option, string>>;
+  options: Readonly<Partial<Record<Option, string>>>;
   value: Option;
   change: (value: Option) => void;
   /** Side by side; otherwise one below the other. */
@@ -30,7 +30,7 @@ export function Radios<Option extends string>({ label, options, value, change, r
           {label}
         </span>
       )}
-      {Object.entries<string>(options).map(([option, text]) => (
+      {Object.entries<string | undefined>(options).map(([option, text]) => (
         <FormControlLabel key={option} value={option} control={<Radio />} label={text} />
       ))}
     </RadioGroup>

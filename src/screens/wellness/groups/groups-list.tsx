@@ -1,16 +1,15 @@
-import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
 import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
+import { NoGroups } from '../../../frame/no-groups';
 import { Group } from '../../../model/roster/group.client';
 import type { GroupBreakdownRecord } from '../../../model/wellness/breakdowns';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { Card } from '../../../ui/kit/card';
 import { LoadedView } from '../../../ui/kit/loaded';
 import { SectionBar } from '../../../ui/kit/rows';
-import { Empty } from '../../../ui/kit/states';
 import { ColorCountsView } from './color-counts';
 import './groups.css';
 
@@ -50,11 +49,7 @@ export const GroupsListContainer = observer(function GroupsListContainer() {
             <Section title="MY GROUPS" count={found.myGroupCount} breakdowns={found.myGroupBreakdowns} />
           )}
           <Section title="ALL GROUPS" count={found.teamGroupCount} breakdowns={found.teamGroupBreakdowns} />
-          {found.teamGroupCount === 0 && (
-            <Empty action={<Button onClick={() => goTo('COACH_SETTINGS_GROUPS_ADD')}>Add Group</Button>}>
-              This team has no groups yet.
-            </Empty>
-          )}
+          {found.teamGroupCount === 0 && <NoGroups />}
         </div>
       )}
     </LoadedView>
