@@ -48,13 +48,21 @@ export function parseCsv(text: string): string[][] {
   }
 }
 
-/** The rows below the first, which names the columns. Empty rows don't count. */
-export function recordsOfCsv(text: string): Partial<Record<string, string>>[] {
+type CsvRecord = Partial<Record<string, string>>;
+
+/** The rows below the first, which names the columns, with the number that a spreadsheet gives them. Empty ones don't count. */
+export function numberedRecordsOfCsv(text: string): { row: number; record: CsvRecord }[] {
   const [names = [], ...rows] = parseCsv(text);
   return rows
-    .filter((row) => row.some((cell) => cell.trim()))
-    .map((row) => Object.fromEntries(row.map((cell, index) => [names[index]?.trim() ?? '', cell])));
+    .map((cells, index) => ({ row: index + 2, cells }))
+    .filter(({ cells }) => cells.some((cell) => cell.trim()))
+    .map(({ row, cells }) => ({
+      row,
+      record: Object.fromEntries(cells.map((cell, index) => [names[index]?.trim() ?? '', cell])),
+    }));
 }
+
+export const recordsOfCsv = (text: string): CsvRecord[] => numberedRecordsOfCsv(text).map(({ record }) => record);
 
 /**
  * Texts stand in quotes, numbers don't, and what is missing stays empty. No line break follows the last row. A text that a

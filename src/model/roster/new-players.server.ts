@@ -1,21 +1,22 @@
-import { recordsOfCsv } from '../../platform/csv';
+import { numberedRecordsOfCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
-import { isTooLong, nationalDigits, refuseLongNumber } from '../../platform/phone-number';
+import { nationalDigits, refuseLongNumber } from '../../platform/phone-number';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import { toText } from '../../platform/values';
 import { ownerFor } from '../people/access.server';
-import { players, teams } from '../people/records.server';
+import { groups, players, teams } from '../people/records.server';
 import { fullNameOf, type PlayerDoc, type UserId } from '../people/roster';
+import { seenPlayers } from '../people/seen.server';
 import { keepPlayersInSight } from './own-additions.server';
 import { takeProof } from './player-verification.server';
 
 /** How players come onto a team: one by one, from a file, or by themselves. */
 
 interface NewPlayer {
-  firstName?: string;
-  lastName?: string;
+  firstName?: string | undefined;
+  lastName?: string | undefined;
   cellPhone?: string;
   playerNumber?: string | null;
   surveysEnabled?: boolean;
@@ -23,44 +24,91 @@ interface NewPlayer {
   /** Whoever adds the player; the signed-in user unless named. */
   coachId?: string;
   teamId?: string;
+  /** The groups that the player joins. Those that are gone don't matter. */
+  groupIds?: readonly string[];
+  /** Refuses somebody who seems to be on the team already: another coach may have been quicker. */
+  unlessKnown?: boolean;
 }
 
-export async function addPlayer({ coachId, teamId, ...player }: NewPlayer): Promise<string> {
-  refuseLongNumber(player.cellPhone);
-  const [playerId = ''] = await addPlayers([player], { coachId: coachId ?? callerId(), teamId });
-  return playerId;
+export const addPlayer = ({
+  coachId = callerId() ?? undefined,
+  teamId,
+  groupIds = [],
+  unlessKnown,
+  ...player
+}: NewPlayer) =>
+  transaction(async (): Promise<string> => {
+    refuseLongNumber(player.cellPhone);
+    if (unlessKnown && teamId) await refuseKnown(player, teamId);
+    const [playerId = ''] = await addPlayers([player], { coachId, teamId, groupIds });
+    return playerId;
+  });
+
+type Person = Pick<PlayerDoc, 'firstName' | 'lastName' | 'cellPhone'>;
+
+const spoken = (person: Person): string => fullNameOf(person).trim().replace(/\s+/g, ' ').toLowerCase();
+
+/** The team's players. Nobody else adds one until the transaction ends. */
+async function playersBefore(teamId: string): Promise<PlayerDoc[]> {
+  await teams.getLocked(teamId);
+  return players.find({ teams: teamId }, { fields: { firstName: 1, lastName: 1, cellPhone: 1 } });
+}
+
+/** The name or the number is enough: another coach may have left out either. */
+async function refuseKnown(player: Person, teamId: string): Promise<void> {
+  const [name, number] = [spoken(player), nationalDigits(player.cellPhone ?? '')];
+  const known = (await playersBefore(teamId)).find(
+    (other) => (name && spoken(other) === name) || (number && nationalDigits(other.cellPhone ?? '') === number),
+  );
+  if (!known) return;
+  const isSeen = (await seenPlayers({ teamId })).has(known._id);
+  const [who, has] = [fullNameOf(isSeen ? known : player), spoken(known) === name ? '' : ' with this phone number'];
+  throw new Failure('known-player', `“${who}” is on this team already${has}.`, isSeen ? known._id : undefined);
 }
 
 /**
- * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order, and returns how many
- * players that were.
+ * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. Whoever is on the team
+ * already, with this name and number, is left out.
  */
-export async function addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<number> {
-  const rows = recordsOfCsv(contents);
-  const named = rows.filter(({ FirstName, LastName, PhoneNumber }) => FirstName || LastName || PhoneNumber);
+export async function addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }) {
+  const listed = playersIn(contents);
+  return transaction(async () => {
+    const isSame = (player: Person) => toText([spoken(player), nationalDigits(player.cellPhone ?? '')]);
+    const before = new Set((await playersBefore(teamId)).map(isSame));
+    // A row that stands in the file twice is one player.
+    const different = new Map(listed.map((player) => [isSame(player), player]));
+    const added = [...different].filter(([same]) => !before.has(same)).map(([, player]) => player);
+    await addPlayers(added, { coachId: callerId(), teamId });
+    return { imported: added.length, known: different.size - added.length };
+  });
+}
+
+function playersIn(contents: string) {
+  const rows = numberedRecordsOfCsv(contents);
+  const named = rows.filter(({ record }) => record.FirstName || record.LastName || record.PhoneNumber);
   if (rows.length > 0 && named.length === 0) {
     throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
   }
-  const isLong = (row: Record<string, string | undefined>) =>
-    Object.values(row).some((cell = '') => cell.length > 1000);
+  const isLong = ({ record }: (typeof rows)[number]) => Object.values(record).some((cell = '') => cell.length > 1000);
   if (named.some(isLong)) throw new Failure('large-table', 'The file holds a text that is no name');
-  const listed = named.map(({ FirstName: firstName, LastName: lastName, PhoneNumber: cellPhone }) => ({
-    firstName,
-    lastName,
-    cellPhone: nationalDigits(cellPhone ?? ''),
-    playerNumber: null,
-  }));
-  const wrong = listed.filter(({ cellPhone }) => isTooLong(cellPhone)).map(fullNameOf);
-  if (wrong.length > 0) {
+  return named.map(({ row, record: { FirstName, LastName, PhoneNumber = '' } }) => {
+    const player = {
+      firstName: FirstName?.trim(),
+      lastName: LastName?.trim(),
+      cellPhone: nationalDigits(PhoneNumber),
+      playerNumber: null,
+    };
+    if (isNumber(PhoneNumber)) return player;
+    const whose = fullNameOf(player) && ` of ${fullNameOf(player)}`;
     throw new Failure(
-      'long-number',
-      `No players were imported: the phone number of ${wrong[0]} has more than 10 digits`,
+      'wrong-number',
+      `No players were imported: row ${row} has the phone number “${PhoneNumber.trim()}”${whose}, which should have 10 digits.`,
     );
-  }
-  // A row that stands in the file twice is one player.
-  const different = new Map(listed.map((player) => [toText(player), player]));
-  return (await addPlayers([...different.values()], { coachId: callerId(), teamId })).length;
+  });
 }
+
+/** Whether the cell can be somebody's number, or is empty. Spreadsheets shorten long ones, as in "5.55010E+09". */
+const isNumber = (cell: string): boolean => !/\de/i.test(cell) && [0, 10].includes(nationalDigits(cell).length);
 
 /** Whoever isn't signed in joins a team as its player, with a phone number that was proved for it. */
 export const joinTeam = ({
@@ -84,11 +132,9 @@ export const loadFixture = (coachId: string): Promise<string[]> =>
     ].map((player) => newPlayer(player, coachId)),
   );
 
-const newPlayer = (
-  player: Omit<NewPlayer, 'coachId' | 'teamId'>,
-  coach: string,
-  teamId?: string,
-): NewDoc<PlayerDoc> => ({
+type OwnFields = Omit<NewPlayer, 'coachId' | 'teamId' | 'groupIds' | 'unlessKnown'>;
+
+const newPlayer = (player: OwnFields, coach: string, teamId?: string): NewDoc<PlayerDoc> => ({
   ...player,
   coach,
   teams: teamId ? [teamId] : [],
@@ -98,17 +144,24 @@ const newPlayer = (
 /** Of a head coach, on all teams: several times those of a large club. Screens and notices go through them all. */
 const mostPlayers = 3000;
 
-const addPlayers = (
-  added: readonly Omit<NewPlayer, 'coachId' | 'teamId'>[],
-  { coachId, teamId }: { coachId: UserId; teamId: string | undefined },
-): Promise<string[]> =>
+interface Destination {
+  coachId: UserId;
+  teamId: string | undefined;
+  groupIds?: readonly string[];
+}
+
+const addPlayers = (added: readonly OwnFields[], { coachId, teamId, groupIds = [] }: Destination): Promise<string[]> =>
   transaction(async () => {
     const coach = await coachFor(coachId, teamId);
     if ((await players.count({ coach })) + added.length > mostPlayers) {
       throw new Failure('too-many-players', `A coach has ${mostPlayers} players at most`);
     }
     const playerIds = await players.insertMany(added.map((player) => newPlayer(player, coach, teamId)));
-    await keepPlayersInSight({ coachId, teamId }, playerIds);
+    const joined = await groups.updateMany(
+      { _id: { $in: groupIds } },
+      { $addToSet: { players: { $each: playerIds } } },
+    );
+    await keepPlayersInSight({ coachId, teamId }, playerIds, joined > 0);
     return playerIds;
   });
 

@@ -14,14 +14,19 @@ interface Adding {
   teamId: string | undefined;
 }
 
-export async function keepPlayersInSight(adding: Adding, playerIds: readonly string[]): Promise<void> {
+/** Players who have joined a group of the assistant's are in sight by that. */
+export async function keepPlayersInSight(
+  adding: Adding,
+  playerIds: readonly string[],
+  areInGroup: boolean,
+): Promise<void> {
   const entry = await entryOf(adding);
   if (entry?.playerAccess === 'some_players') await extend(adding, entry, 'playerArray', playerIds);
-  if (entry?.playerAccess !== 'player_groups') return;
+  if (entry?.playerAccess !== 'player_groups' || areInGroup) return;
   const own = { _id: { $in: entry.groupArray ?? [] }, coachId: entry.adminCoachId, teams: entry.teamId };
   const [first] = await groups.find(own, { limit: 1, fields: { _id: 1 } });
   if (!first) throw new Failure('no-group', 'You see players by group, and have no group yet');
-  await groups.updateOne({ _id: first._id }, { $push: { players: { $each: playerIds } } });
+  await groups.updateOne({ _id: first._id }, { $addToSet: { players: { $each: playerIds } } });
 }
 
 export async function keepGroupInSight(adding: Adding, groupId: string): Promise<void> {

@@ -7,7 +7,7 @@ import { sendPush } from '../../platform/outgoing/push.server';
 import { refuseLongNumber } from '../../platform/phone-number';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
-import { headCoachOf, seesChoice, teamsOf } from '../people/access';
+import { headCoachOf, mayChangeGroup, seesChoice, teamsOf } from '../people/access';
 import {
   administrator,
   callingUser,
@@ -94,7 +94,7 @@ export const Player = {
     }),
 
   addPlayerToGroup: (groupId: string, playerId: string): Promise<number> =>
-    groups.updateOne({ _id: groupId }, { $push: { players: playerId } }),
+    groups.updateOne({ _id: groupId }, { $addToSet: { players: playerId } }),
 
   removePlayerFromGroup: (groupId: string, playerId: string): Promise<number> =>
     groups.updateOne({ _id: groupId }, { $pull: { players: playerId } }),
@@ -174,6 +174,12 @@ async function mayUpdate(playerId: string, fields: z.output<typeof changes>): Pr
   return coachOfTeams(teamIds.filter((teamId) => !player.teams.includes(teamId)));
 }
 
+/** Of those that are still there. */
+async function changerOfGroups(groupIds: readonly string[] = []): Promise<boolean> {
+  const [user, found] = await Promise.all([callingUser(), groups.find({ _id: { $in: [...groupIds] } })]);
+  return user !== undefined && found.every((group) => mayChangeGroup(user, group));
+}
+
 const inGroup = async (groupId: string, playerId: string): Promise<boolean> =>
   (await changerOfGroup({ groupId })) && (await coachOfPlayer({ playerId }));
 
@@ -202,9 +208,13 @@ export const playerMethods = methods({
       surveysEnabled: optional(flag),
       announcementsEnabled: optional(flag),
       clientToken: optional(id),
+      groupIds: optional(ids),
+      unlessKnown: optional(flag),
     },
-    may: async (player) => !signedIn() || (isCaller(player.coachId) && (await coachOfTeam(player))),
-    run: ({ clientToken, ...player }) => (signedIn() ? Player.addPlayer(player) : joinTeam({ ...player, clientToken })),
+    may: async (player) =>
+      !signedIn() || (isCaller(player.coachId) && (await coachOfTeam(player)) && changerOfGroups(player.groupIds)),
+    run: ({ clientToken, groupIds, unlessKnown, ...player }) =>
+      signedIn() ? Player.addPlayer({ ...player, groupIds, unlessKnown }) : joinTeam({ ...player, clientToken }),
   },
   addPlayerByCSV: { args: { contents: longText, teamId: id }, may: coachOfTeam, run: Player.addPlayerByCSV },
   updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: 'unless answered' },
@@ -214,7 +224,7 @@ export const playerMethods = methods({
     run: Player.removePlayer,
     again: 'unless answered',
   },
-  addPlayerToGroup: { args: [id, id], may: inGroup, run: Player.addPlayerToGroup },
+  addPlayerToGroup: { args: [id, id], may: inGroup, run: Player.addPlayerToGroup, again: 'unless answered' },
   removePlayerFromGroup: { args: [id, id], may: inGroup, run: Player.removePlayerFromGroup, again: 'unless answered' },
 
   getMyPlayersCS: {

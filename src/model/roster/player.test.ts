@@ -141,7 +141,7 @@ test("what an assistant adds belongs to the team's head coach, and a removed pla
   });
   await assistant.call('addPlayerToGroup', 'cubs', added);
   await assistant.call('addPlayerToGroup', 'cubs', added);
-  expect((await groups.get('cubs'))?.players).toEqual(['lea', 'rex', added, added]);
+  expect((await groups.get('cubs'))?.players).toEqual(['lea', 'rex', added]);
   await assistant.call('removePlayer', added);
   expect((await groups.get('cubs'))?.players).toEqual(['lea', 'rex']);
   expect(await players.get(added)).toBeUndefined();
@@ -182,20 +182,34 @@ test('a file of players is stored before the answer, or refused as a whole', asy
     error: { error: 'unreadable-table' },
   });
   expect(await file('Surname,Phone\nAda,1')).toMatchObject({ error: { error: 'unreadable-table' } });
-  expect(await file('LastName,PhoneNumber\nShort,\nLong,+44 20 7946 0958 12')).toMatchObject({
-    error: { error: 'long-number', reason: expect.stringContaining('Long') },
-  });
+  for (const phone of ['+44 20 7946 0958 12', '12345', '5.55010E+09', '5.5501012E+09']) {
+    expect(await file(`LastName,PhoneNumber\nShort,\n,\nWrong,${phone}`)).toMatchObject({
+      error: { error: 'wrong-number', reason: expect.stringMatching(/row 4 has the phone number .* of Wrong/) },
+    });
+  }
   expect(await added()).toEqual([]);
 
   const stored = await file(
-    '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42,Ada\r\n,Short\r\n,Short\r\n',
+    '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42, Ada\r\n,Short\r\n,Short \r\n',
   );
-  expect(stored.result).toBe(2);
+  expect(stored.result).toEqual({ imported: 2, known: 0 });
   const common = { coach: 'ann', teams: ['kites'], playerNumber: null };
   expect(await added()).toEqual([
     { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '5551234567' },
     { ...common, lastName: 'Short', cellPhone: '' },
   ]);
+
+  // The same list in another coach's spelling, with one more player, sent twice at once.
+  const longer = 'LastName,FirstName,PhoneNumber\n"o\'hara, jr.",ADA,555-123-4567\nShort\nShort,,5551234568\n';
+  const all = await clientOf(served.url(), 'ann');
+  const answers = await Promise.all([file(longer), all.call('addPlayerByCSV', { contents: longer, teamId: 'kites' })]);
+  expect(answers.map(({ result }) => result)).toEqual(
+    expect.arrayContaining([
+      { imported: 1, known: 2 },
+      { imported: 0, known: 3 },
+    ]),
+  );
+  expect(await added()).toHaveLength(3);
   await players.remove({ coach: 'ann', lastName: { $in: ["O'Hara, jr.", 'Short'] } });
 });
 

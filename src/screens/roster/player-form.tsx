@@ -11,14 +11,18 @@ import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { Navigation, router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
+import { accessFor } from '../../model/people/access';
 import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
+import { pathOf, ROUTES } from '../../model/routes';
+import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { onEscape } from '../../ui/confirm-delete';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
-import { useFollowing, useTyped } from '../../ui/kit/following';
+import { useFollowing, useTicks, useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow } from '../../ui/kit/form-page';
+import { useOnce } from '../../ui/kit/once';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
@@ -32,7 +36,7 @@ export const PlayerForm = withTeam<{ edit?: boolean }>(function PlayerForm({ tea
   const groups = Group.getTeamGroups(teamId);
   if (!edit) return <AddPlayer groups={groups} />;
   const player = Player.getPlayer(playerId, account.userId, teamId);
-  if (player) return <EditPlayer key={playerId} player={player} groups={groups} />;
+  if (player) return <EditPlayer key={playerId} teamId={teamId} player={player} groups={groups} />;
   return ready && masterController.user ? <Empty>This player doesn't exist.</Empty> : <LoadingIndicator />;
 });
 
@@ -129,24 +133,24 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [surveysEnabled, setSurveys] = useState(true);
   const [announcementsEnabled, setAnnouncements] = useState(true);
   const [joined, setJoined] = useState<readonly string[]>([]);
+  /** What the server said of somebody on the team who may be the same. */
+  const [known, setKnown] = useState<Failure>();
 
-  const add = async () => {
+  const add = async (unlessKnown: boolean) => {
     if (!isNamed(names)) return notify(nameMissing);
+    const player = { ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined], unlessKnown };
+    const leave = unlessLeft(Navigation.goBack);
+    let like: Failure | undefined;
     await save(
       async () => {
-        const playerId = await Player.addPlayer({ ...names, surveysEnabled, announcementsEnabled });
-        if (!playerId) return undefined;
-        masterController.set({ playerId });
-        let isInAll = true;
-        for (const groupId of joined) {
-          const found = await Player.addPlayerToGroup(groupId, playerId).catch((error) => console.error(error));
-          isInAll &&= Boolean(found);
-        }
-        // Whoever is sent back to the form adds the player a second time.
-        if (!isInAll) notify('The player was added, but not to every group.');
-        return playerId;
+        const playerId = await Player.addPlayer(player).catch((error) => {
+          if (!(error instanceof Failure) || error.error !== 'known-player') throw error;
+          like = error;
+        });
+        if (playerId) masterController.set({ playerId });
+        return playerId ?? like;
       },
-      unlessLeft(Navigation.goBack),
+      () => (like ? setKnown(like) : leave()),
       'The player could not be added. Please try again.',
     );
   };
@@ -159,7 +163,7 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
           Cancel
         </Button>
       }
-      onSubmit={add}
+      onSubmit={() => add(true)}
     >
       <NameFields
         names={names}
@@ -172,13 +176,47 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         <SwitchRow label="Send Surveys" checked={surveysEnabled} change={setSurveys} />
         <SwitchRow label="Enable Announcements" checked={announcementsEnabled} change={setAnnouncements} />
       </div>
+      <SamePlayer known={known} close={() => setKnown(undefined)} addAnother={() => add(false)} />
     </FormPage>
+  );
+}
+
+interface SameInputs {
+  known: Failure | undefined;
+  close: () => void;
+  addAnother: () => unknown;
+}
+
+/** Another coach may have added the player meanwhile. Two records of one player get each survey twice. */
+function SamePlayer({ known, close, addAnother }: SameInputs) {
+  const [addOnce, isBusy] = useOnce(async () => {
+    await addAnother();
+    close();
+  });
+  const goToSame = () => {
+    const playerId = known?.details;
+    if (playerId) router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));
+    else Navigation.goBack();
+  };
+  return (
+    <Dialog open={known !== undefined} role="alertdialog" onClose={onEscape(close)}>
+      <DialogTitle>Is it the same player?</DialogTitle>
+      <DialogContent>{known?.reason}</DialogContent>
+      <DialogActions>
+        <Button disabled={isBusy} onClick={addOnce}>
+          No, Add Player
+        </Button>
+        <Button disabled={isBusy} variant="contained" onClick={goToSame}>
+          Yes, the Same
+        </Button>
+      </DialogActions>
+    </Dialog>
   );
 }
 
 const notChanged = 'That could not be changed. Please try again.';
 
-function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly GroupDoc[] }) {
+function EditPlayer({ teamId, player, groups }: { teamId: string; player: PlayerDoc; groups: readonly GroupDoc[] }) {
   const playerId = player._id;
   const { values, changed, change } = useTyped<Names>({
     firstName: player.firstName ?? '',
@@ -190,6 +228,9 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
   const [announcementsEnabled, setAnnouncements] = useFollowing(player.announcementsEnabled ?? true);
   const stored = groups.filter(({ players }) => players.includes(playerId)).map(({ _id }) => _id);
   const [joined, setJoined] = useFollowing<readonly string[]>(stored);
+  /** Whoever sees players by their groups would lose sight of the player between two taps: these wait for the button. */
+  const isSeenByGroup = accessFor(masterController.user, teamId)?.playerAccess === 'player_groups';
+  const [ticked, tick] = useTicks(stored);
 
   const toggleGroup = async (groupId: string) => {
     const leaves = joined.includes(groupId);
@@ -220,10 +261,24 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
     if (!saved) show(!on);
   };
 
+  /** The new ones first. */
+  const changeGroups = async () => {
+    for (const groupId of ticked.filter((id) => !stored.includes(id))) {
+      if (!(await Player.addPlayerToGroup(groupId, playerId))) return undefined;
+    }
+    for (const groupId of stored.filter((id) => !ticked.includes(id))) {
+      if ((await Player.removePlayerFromGroup(groupId, playerId)) === undefined) return undefined;
+    }
+    return true;
+  };
+
   const update = async () => {
     if (!isNamed(values)) return notify(nameMissing);
     await save(
-      () => Player.updatePlayer(playerId, changed),
+      async () => {
+        const found = await Player.updatePlayer(playerId, changed);
+        return found && isSeenByGroup ? changeGroups() : found;
+      },
       unlessLeft(Navigation.goBack),
       'The player could not be saved. Please try again.',
     );
@@ -231,7 +286,13 @@ function EditPlayer({ player, groups }: { player: PlayerDoc; groups: readonly Gr
 
   return (
     <FormPage button="Update Player Details" onSubmit={update}>
-      <NameFields names={values} change={change} groups={groups} joined={joined} toggleGroup={toggleGroup} />
+      <NameFields
+        names={values}
+        change={change}
+        groups={groups}
+        joined={isSeenByGroup ? ticked : joined}
+        toggleGroup={isSeenByGroup ? tick : toggleGroup}
+      />
       <div>
         <SwitchRow label="Send Surveys" checked={surveysEnabled} change={(on) => turn('surveysEnabled', on)} />
         <SwitchRow

@@ -73,20 +73,34 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await expect.poll(() => players.count({ lastName: 'Bašić' })).toBe(0);
 });
 
-test('a player who is stored but not in the group is not offered to be added once more', async () => {
-  const page = await program.open({
-    path: '/main/coach/players/add',
-    userId: 'ann',
-    onOpen: (opened) => interceptAnswers(opened, ['addPlayerToGroup'], ({ fail }) => fail()),
-  });
-  await page.getByLabel('Last Name').fill('Lone');
-  await page.getByLabel('Groups').click();
-  await page.getByLabel('Cubs').check();
-  await tap(page, 'Ok');
-  await tap(page, 'Add Player');
-  await page.getByText('The player was added, but not to every group.').waitFor();
-  await closed(page, '/add');
-  expect(await players.count({ lastName: 'Lone' })).toBe(1);
+test('who enters a player whom another coach has just added is asked whether it is the same one', async () => {
+  const form = { path: '/main/coach/players/add', userId: 'ann' };
+  const [quick, slow] = await Promise.all([program.open({ ...form, userId: 'all' }), program.open(form)]);
+  for (const [page, name, phone] of [
+    [quick, 'Una', '(202) 555-0171'],
+    [slow, 'una ', ''],
+  ] as const) {
+    await page.getByLabel('First Name').fill(name);
+    await page.getByLabel('Last Name').fill('Berg');
+    await page.getByLabel('Mobile Phone').fill(phone);
+  }
+  await tap(quick, 'Add Player');
+  await closed(quick, '/add');
+  await tap(slow, 'Add Player');
+  await slow.getByText('“Una Berg” is on this team already.').waitFor();
+  await tap(slow, 'Yes, the Same');
+  await expect.poll(() => slow.getByLabel('Mobile Phone').inputValue()).toBe('(202) 555-0171');
+  expect(await players.count({ lastName: 'Berg' })).toBe(1);
+
+  await slow.goto(form.path);
+  await slow.getByLabel('Last Name').fill('Bergman');
+  await slow.getByLabel('Mobile Phone').fill('202 555 0171');
+  await tap(slow, 'Add Player');
+  await slow.getByText('“Una Berg” is on this team already with this phone number.').waitFor();
+  await tap(slow, 'No, Add Player');
+  await closed(slow, '/add');
+  expect(await players.count({ lastName: 'Bergman' })).toBe(1);
+  await players.remove({ lastName: { $in: ['Berg', 'Bergman'] } });
 });
 
 test('a player is deleted once, and the coach hears it though the network broke before the answer', async () => {
@@ -320,6 +334,10 @@ test("a club secretary's spreadsheet becomes players", async () => {
   await page.getByLabel('File').setInputFiles(file);
   await page.getByRole('button', { name: 'Import Players' }).dblclick();
   await page.getByText('2 players were imported.').waitFor();
+  await page.goto('/main/coach/settings/importplayers');
+  await page.getByLabel('File').setInputFiles(file);
+  await tap(page, 'Import Players');
+  await page.getByText('0 players were imported. 2 were on the team already.').waitFor();
   await rm(folder, { recursive: true });
   await expect.poll(() => players.count({ lastName: 'Öberg' })).toBe(1);
   expect(await players.findOne({ lastName: 'Núñez, jr.' })).toMatchObject({

@@ -58,20 +58,25 @@ const Help = () => (
   </p>
 );
 
+const importNote = ({ imported, known }: { imported: number; known: number }): string => {
+  const [were, others] = [imported === 1 ? '1 player was' : `${imported} players were`, known === 1 ? 'was' : 'were'];
+  return `${were} imported.${known > 0 ? ` ${known} ${others} on the team already.` : ''}`;
+};
+
 export const ImportPlayers = withTeam(({ teamId }) => (
   <ImportPage
     button="Import Players"
     send={(contents) => {
-      let imported: number | undefined;
+      let answer: Awaited<ReturnType<typeof Player.addPlayerByCSV>>;
       const back = unlessLeft(Navigation.goBack);
       return save(
         async () => {
-          imported = await Player.addPlayerByCSV({ contents, teamId });
-          return imported;
+          answer = await Player.addPlayerByCSV({ contents, teamId });
+          return answer;
         },
         () => {
           // Who doesn't hear of it imports the file again.
-          notify(imported === 1 ? '1 player was imported.' : `${imported} players were imported.`);
+          if (answer) notify(importNote(answer), { duration: 10_000 });
           back();
         },
         'No players were imported. Please look at the file and try again.',

@@ -1,0 +1,69 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { groups, players, users } from '../../model/people/records.server';
+
+const program = useBrowsers();
+beforeAll(async () => {
+  await storeClubs();
+  await groups.insert({ _id: 'backs', groupName: 'Backs', players: ['leo'], coachId: 'ann', teams: ['lions'] });
+  await users.updateOne({ _id: 'all' }, { $set: { username: 'all@club.example' } });
+  await users.updateOne({ _id: 'grouped' }, { $set: { 'access.0.groupArray': ['cubs', 'backs'] } });
+});
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const membersOf = async (groupId: string) => (await groups.get(groupId))?.players;
+
+test('an assistant with single players is offered no group to add', async () => {
+  const page = await program.open({ path: '/main/coach/settings/groups', userId: 'some', size: phone });
+  const none = page.getByText('You see single players of this team, and none of its groups.');
+  await none.waitFor();
+  expect(await page.getByRole('button', { name: 'Add' }).count()).toBe(0);
+  await page.goto('/main/coach/settings/groups/add/');
+  await none.waitFor();
+});
+
+test('an assistant is offered to open to another coach what it sees itself, and hears why more is refused', async () => {
+  const page = await program.open({ path: '/main/coach/settings/othercoaches/add', userId: 'some', size: phone });
+  await page.getByLabel('Email Address').fill('new@club.example');
+  await page.getByText('Some players', { exact: true }).waitFor();
+  expect(await page.getByText('All Players').count()).toBe(0);
+  expect(await page.getByText('Player Groups').count()).toBe(0);
+  await tap(page, 'Add Coach');
+  await page.getByText('Please choose whom this coach can view.').waitFor();
+  await page.getByLabel('Young').check();
+  await tap(page, 'Add Coach');
+  await expect.poll(() => users.count({ username: 'new@club.example' })).toBe(1);
+
+  await page.goto('/main/coach/settings/othercoaches/all/edit');
+  expect(await page.getByLabel('All Players').isChecked()).toBe(true);
+  expect(await page.getByRole('button', { name: 'Delete Coach' }).count()).toBe(0);
+  await tap(page, 'Update Coach');
+  await page.getByText('You can only choose players whom you can view yourself.').waitFor();
+});
+
+test('an assistant moves a player from one of its groups to another, in any order, and loses sight of nobody', async () => {
+  const page = await program.open({ path: '/main/coach/players/lea/edit', userId: 'grouped', size: phone });
+  await page.getByLabel('Groups').click();
+  await page.getByLabel('Cubs').uncheck();
+  await page.getByLabel('Backs').check();
+  await tap(page, 'Ok');
+  expect(await membersOf('cubs')).toContain('lea');
+  await tap(page, 'Update Player Details');
+  await expect.poll(() => membersOf('cubs')).not.toContain('lea');
+  expect(await membersOf('backs')).toEqual(['leo', 'lea']);
+});
+
+test('a player whom an assistant adds is in the chosen group, and once', async () => {
+  const page = await program.open({ path: '/main/coach/players/add', userId: 'grouped', size: phone });
+  await page.getByLabel('Last Name').fill('Chosen');
+  await page.getByLabel('Groups').click();
+  await page.getByLabel('Backs').check();
+  await tap(page, 'Ok');
+  await tap(page, 'Add Player');
+  await page.waitForURL((url) => !url.pathname.includes('/add'));
+  const added = await players.findOne({ lastName: 'Chosen' });
+  expect((await membersOf('backs'))?.filter((id) => id === added?._id)).toHaveLength(1);
+  expect(await membersOf('cubs')).not.toContain(added?._id);
+});
