@@ -28,17 +28,13 @@ const phoneNumber = /(?<![\w.])(\+\d{8,15}|\(?\d{3}\)?[ .-]?\d{3}[ .-]?\d{4})(?!
 const pace = { atOnce: 1_000_000, perSecond: 2000 };
 
 class Room {
-  /** When all that was written will have been paid for with time. */
+  /** When all that was written will have been paid for with time, which passes whatever the clock is set to. */
   private paidAt = 0;
   private leftOut = 0;
 
   write(to: NodeJS.WriteStream, text: string): void {
-    const now = Date.now();
-    const ahead = this.paidAt - now;
-    const most = (1000 * pace.atOnce) / pace.perSecond;
-    // Nothing takes so long to pay for: the clock was put back.
-    if (ahead > 1.1 * most) this.paidAt = now;
-    else if (ahead > most) {
+    const now = performance.now();
+    if (this.paidAt - now > (1000 * pace.atOnce) / pace.perSecond) {
       this.leftOut++;
       return;
     }

@@ -18,11 +18,6 @@ test('who makes the server complain all day doesn’t fill its disk, and what wa
   written = '';
   log.error('The next trouble');
   expect(written).toMatch(new RegExp(`${leftOut} messages were left out.*\n.*The next trouble\n$`));
-
-  // The clock was a month ahead.
-  vi.setSystemTime(Date.now() - 31 * 24 * 60 * 60_000);
-  log.error('Trouble before that');
-  expect(written).toContain('Trouble before that');
 });
 
 test('a line quotes little, names no address, and errors are written however much news there is', () => {

@@ -105,6 +105,8 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
     },
     trustProxy: set.TRUST_PROXY,
     sendExternalEmail: set.SEND_EXTERNAL_EMAIL,
+    /** Whether surveys and tests go out at their times. A PostgreSQL database may be a copy of production's. */
+    deliversByItself: set.SEND_EXTERNAL_EMAIL || !set.DATABASE_URL,
     devEmail: set.DEV_EMAIL,
     // Only this server's own browser has to know it, unless the operator names one.
     pdfSignature: set.PDF_SIGNATURE ?? newId(43),
@@ -117,8 +119,10 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
   };
 }
 
-/** What a server that people rely on lacks, and would be noticed only by those whom nothing reaches. */
-export function oversights({ sendExternalEmail, mailUrl, textUrl, rootUrl, dataDir }: Settings): string[] {
+/** What a server lacks, and would be noticed only by those whom nothing reaches. */
+export function oversights({ sendExternalEmail, deliversByItself, ...set }: Settings): string[] {
+  const { mailUrl, textUrl, rootUrl, dataDir } = set;
+  if (!deliversByItself) return ["SEND_EXTERNAL_EMAIL isn't true: surveys and reaction-time tests don't go out"];
   if (!sendExternalEmail) return [];
   const unsent = (name: string, kind: string) => `${name} isn't set: ${kind} become files in ${dataDir}/outbox`;
   return [

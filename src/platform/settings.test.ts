@@ -19,9 +19,10 @@ test('settings that are empty, as a file of them may have some, count as left ou
   expect(readSettings({})).toMatchObject(empty);
 });
 
-test('a server that people rely on says what it lacks to reach them', () => {
+test('a server says what it lacks to reach people, where they may rely on it', () => {
   const lacks = (set: NodeJS.ProcessEnv) => oversights(readSettings(set)).map((line) => line.split(' ')[0]);
   expect(lacks({})).toEqual([]);
+  expect(lacks({ DATABASE_URL: 'postgres://monitor@localhost/monitor' })).toEqual(['SEND_EXTERNAL_EMAIL']);
   expect(lacks({ SEND_EXTERNAL_EMAIL: 'true' })).toEqual(['MAIL_URL', 'TEXT_URL', 'ROOT_URL']);
   const whole = { MAIL_URL: 'smtp://mail', TEXT_URL: 'https://texts', ROOT_URL: 'https://monitor.example.org' };
   expect(lacks({ SEND_EXTERNAL_EMAIL: 'true', ...whole })).toEqual([]);

@@ -15,11 +15,18 @@ export interface PlayerText extends OutgoingText {
   teamId: string;
 }
 
-interface ToPlayer {
+interface ToTell {
+  text?: PlayerText | undefined;
+  /** When it no longer helps. What a server that was away finds waiting might come in the middle of a night. */
+  until?: Date | undefined;
+}
+
+interface ToPlayer extends ToTell {
   playerId: string;
   notice: Notice;
-  text?: PlayerText | undefined;
 }
+
+const isOver = (until: Date | undefined): boolean => until !== undefined && until < new Date();
 
 /** Answers to a phone's address that has ended, such as that of an app that was deleted. */
 const ended = [404, 410];
@@ -29,7 +36,8 @@ const wrong = 400;
 /** One notice for one player. While a push service can't be reached it is tried again, for half an hour. */
 const notices = jobKind(
   'notices',
-  async ({ playerId, notice, text }: ToPlayer) => {
+  async ({ playerId, notice, text, until }: ToPlayer) => {
+    if (isOver(until)) return log.info(`Too late to tell the player ${playerId}`);
     const phone = await phoneOf(playerId);
     try {
       if (phone) return await sendPush({ ...notice, token: phone.token, service: phone.service });
@@ -38,24 +46,31 @@ const notices = jobKind(
       log.error(`The phone of player ${playerId} takes no notices`, error);
       if (phone && ended.includes(error.status)) await forgetToken(phone.token);
     }
-    if (text) await sendInstead(text);
+    if (text) await sendInstead(text, until);
   },
   { attempts: 8 },
 );
 
-const texts = jobKind('surveyTexts', sendText, { attempts: 8 });
+const texts = jobKind(
+  'surveyTexts',
+  async ({ until, ...text }: OutgoingText & Pick<ToTell, 'until'>) => {
+    if (isOver(until)) return log.info('Too late for a text to a player');
+    await sendText(text);
+  },
+  { attempts: 8 },
+);
 
 /** Shows the notice on the player's phone, if that has registered for notices. Where it can't be reached the text goes. */
 export async function notifyPlayer(
   { _id: playerId, push }: PlayerDoc,
   notice: Notice,
-  text?: PlayerText,
+  { text, until }: ToTell = {},
 ): Promise<void> {
-  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text });
-  else if (text) await sendInstead(text);
+  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text, until });
+  else if (text) await sendInstead(text, until);
 }
 
-async function sendInstead({ teamId, ...text }: PlayerText): Promise<void> {
-  if (mayTextPlayersOf(teamId)) await texts.add(text);
+async function sendInstead({ teamId, ...text }: PlayerText, until: Date | undefined): Promise<void> {
+  if (mayTextPlayersOf(teamId)) await texts.add({ ...text, until });
   else log.error(`The team ${teamId} sends too many texts`);
 }

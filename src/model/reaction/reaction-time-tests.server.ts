@@ -65,10 +65,7 @@ export const ReactionTimeTests = {
 
   /** Takes in the schedules of earlier versions too. A copy of the database must not send anything to anybody. */
   async initializeScheduledTests(): Promise<void> {
-    if (!settings().sendExternalEmail) {
-      await testSchedule.end();
-      return log.info('[initializeScheduledTests] prevent sending on a non-production box');
-    }
+    if (!settings().deliversByItself) return testSchedule.end();
     for (const { _id } of await reactionTimeTests.find({ enableReactionTimeTesting: true })) {
       await ReactionTimeTests.scheduleReactionTimeJob(_id).catch((error) =>
         log.error(`The reaction-time tests ${_id} can't be scheduled`, error),
@@ -122,7 +119,7 @@ async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfD
  * one since it was due don't get another: a run that the end of the process cut off goes on.
  */
 async function issueTests(scheduleId: string, due: Date): Promise<void> {
-  if (!settings().sendExternalEmail) {
+  if (!settings().deliversByItself) {
     return log.info('[scheduleReactionTimeJob] prevent sending on a non-production box');
   }
   const schedule = await reactionTimeTests.get(scheduleId);

@@ -93,7 +93,7 @@ test('after a restart every player of the team gets a test on the day, and a not
   await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7, coachId: 'none' });
   const due = (await jobOf(id)) ?? new Date();
   const production = settings();
-  useSettings({ ...production, sendExternalEmail: false });
+  useSettings({ ...production, deliversByItself: false });
   await ReactionTimeTests.initializeScheduledTests();
   expect(await jobOf(id)).toBeUndefined();
   useSettings(production);

@@ -1,5 +1,5 @@
 import { groupBy } from '../../platform/group-by';
-import { whenClockIsPutBack } from '../../platform/jobs/clock.server';
+import { clockTime, whenClockIsPutBack } from '../../platform/jobs/clock.server';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
@@ -33,7 +33,7 @@ whenClockIsPutBack(() =>
 
 /** Reads a few at a time, as all of a club's players are due at the same midnight. */
 export async function passDays(): Promise<void> {
-  const now = new Date();
+  const now = clockTime();
   for (let last = ''; ; ) {
     const due = await query<{ _id: string }>(
       `select _id from players where "statsUntil" between $1::jsonb and $2::jsonb and _id > $3 order by _id limit 100`,

@@ -1,11 +1,12 @@
 import { inTurn } from '../../platform/in-turn';
-import { jobKind } from '../../platform/jobs/queue.server';
+import { whenClockIsPutBack } from '../../platform/jobs/clock.server';
+import { jobKind, type Settle } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { mailAttempts, sendQueuedMail } from '../../platform/outgoing/mail.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
-import { hoursAgo } from '../../platform/time/spans';
-import { dayOf, startOfDay } from '../../platform/time/zones';
+import { saidTime } from '../../platform/time/said-time';
+import { daysAfter, hoursAfter } from '../../platform/time/spans';
 import { mailAddressOf } from '../coaches/coach.server';
 import { notifyPlayer, type PlayerText } from '../messages/notices.server';
 import { players, teams } from '../people/records.server';
@@ -19,43 +20,78 @@ import { newestFirst } from './survey';
 import { surveyZone } from './survey-zones.server';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 
-/** A survey of the evening is still today's for reminders after midnight. */
-const hoursOfReminders = 8;
+/** For how long a survey still helps. Later in the day an answer no longer tells how somebody came to the training. */
+export const hoursOfSurvey = 2;
 
 /** While the mail server can't be reached, mails are tried again for half an hour. */
 const coachMails = jobKind('surveyCoachMails', sendQueuedMail, { attempts: mailAttempts });
 
-/**
- * Gives each player of the team today's survey, and reminds those who have it and haven't completed it. However often
- * it is called in a day, nobody gets a second one. Who got it after it was `due` isn't reminded: a run that the end of the
- * process cut off goes on.
- */
-export const sendPlayerSurveyInstance = (surveyId: string, due?: Date): Promise<void> =>
+/** The daily delivery: a new survey for each player of the team, once for each of its times and days. */
+export const sendPlayerSurveyInstance = (surveyId: string, due: Date): Promise<void> =>
+  giveOut(surveyId, async (survey) => {
+    // By what clocks show, so that a coach who flies west doesn't bring the same morning twice.
+    const delivery = saidTime(due, 'YYYY-MM-DD HH:mm', await surveyZone(survey));
+    return { delivery, since: daysAfter(due, -1) };
+  });
+
+/** A coach's own send besides, which is nothing to the daily ones. */
+export const sendByHand = (surveyId: string, due: Date): Promise<void> =>
+  giveOut(surveyId, async () => ({ since: due }));
+
+/** Who has got it already, since a run was cut off by the end of the process, gets no second one. */
+const giveOut = (surveyId: string, sending: (survey: SurveyDoc) => Promise<{ delivery?: string; since: Date }>) =>
   inTurn(`delivery of ${surveyId}`, async () => {
     const survey = await surveys.get(surveyId);
     if (!survey?.teamId) return;
-    const todays = await todaysInstances(survey);
-    for (const player of await players.find({ teams: survey.teamId, surveysEnabled: { $ne: false } })) {
-      const own = todays.filter(({ playerId }) => playerId === player._id);
-      if (own.some(({ complete, created }) => complete || (due && created >= due))) continue;
-      await deliver(survey, player, own[0]?._id).catch((error) =>
-        log.error(`The survey ${surveyId} didn't reach the player ${player._id}`, error),
-      );
+    const { delivery, since } = await sending(survey);
+    const given = await surveyInstances.find({ surveyId, created: { $gte: since }, delivery: delivery ?? null });
+    const served = new Set(given.map(({ playerId }) => playerId));
+    for (const player of await askedPlayers(survey)) {
+      if (served.has(player._id)) continue;
+      await transaction(async () => {
+        const instanceId = await Instances.createSurveyInstanceForUser(surveyId, player._id, new Date(), delivery);
+        await tell(survey, player, instanceId);
+      }).catch((error) => log.error(`The survey ${surveyId} didn't reach the player ${player._id}`, error));
     }
   });
 
-async function todaysInstances(survey: SurveyDoc): Promise<SurveyInstanceDoc[]> {
-  const zone = await surveyZone(survey);
-  const midnight = startOfDay(dayOf(new Date(), zone), zone).getTime();
-  const since = new Date(Math.min(midnight, hoursAgo(hoursOfReminders).getTime()));
-  return surveyInstances.find({ surveyId: survey._id, created: { $gte: since } }, newestFirst);
+const askedPlayers = ({ teamId }: SurveyDoc) => players.find({ teams: teamId, surveysEnabled: { $ne: false } });
+
+const tell = (survey: SurveyDoc, player: PlayerDoc, instanceId: string): Promise<void> =>
+  notifyPlayer(player, surveyNotice(survey._id, instanceId), {
+    text: textOf(survey, player, instanceId),
+    until: hoursAfter(Date.now(), hoursOfSurvey),
+  });
+
+/** What a clock that was weeks ahead has given out is of now, and takes no later day's place. */
+whenClockIsPutBack(() => {
+  const created = new Date();
+  return surveyInstances.updateMany({ created: { $gt: created } }, { $set: { created }, $unset: { delivery: true } });
+});
+
+/** What the last daily delivery before that time has given out, as long as it can be answered. */
+async function lastDelivery(surveyId: string, due: Date): Promise<SurveyInstanceDoc[]> {
+  const created = { $gte: daysAfter(due, -1), $lt: due };
+  const given = await surveyInstances.find({ surveyId, created, delivery: { $ne: null } }, newestFirst);
+  return given.filter(({ delivery }) => delivery === given[0]?.delivery);
 }
 
-const deliver = (survey: SurveyDoc, player: PlayerDoc, open: string | undefined): Promise<void> =>
-  transaction(async () => {
-    const instanceId = open ?? (await Instances.createSurveyInstanceForUser(survey._id, player._id));
-    await notifyPlayer(player, surveyNotice(survey._id, instanceId), textOf(survey, player, instanceId));
+/** Reminds those who haven't answered the last daily delivery, and still have some minutes for it. */
+export async function remindPlayers(surveyId: string, due: Date, settle: Settle): Promise<void> {
+  const survey = await surveys.get(surveyId);
+  if (!survey) return;
+  const isOver = hoursAfter(due, -23.8);
+  const open = (await lastDelivery(surveyId, due)).filter(({ complete, created }) => !complete && created > isOver);
+  const instances = new Map(open.map(({ playerId, _id }) => [playerId, _id]));
+  const asked = await askedPlayers(survey);
+  await transaction(async () => {
+    for (const player of asked) {
+      const instanceId = instances.get(player._id);
+      if (instanceId) await tell(survey, player, instanceId);
+    }
+    await settle();
   });
+}
 
 /** What the survey's players get who don't have the app. */
 function textOf(survey: SurveyDoc, player: PlayerDoc, instanceId: string): PlayerText | undefined {
@@ -70,30 +106,34 @@ function textOf(survey: SurveyDoc, player: PlayerDoc, instanceId: string): Playe
   };
 }
 
-/** Mails the coach who has answered today's survey and who hasn't. */
-export async function sendCoachUpdate(surveyId: string): Promise<void> {
+/** Mails the coach who has answered the last daily delivery and who hasn't. */
+export async function sendCoachUpdate(surveyId: string, due: Date, settle: Settle): Promise<void> {
   const survey = await surveys.get(surveyId);
   if (!survey) return;
-  const todays = await todaysInstances(survey);
-  const asked = await players.find({ _id: { $in: todays.map(({ playerId }) => playerId) } }, byLastName);
+  const given = await lastDelivery(surveyId, due);
+  const asked = await players.find({ _id: { $in: given.map(({ playerId }) => playerId) } }, byLastName);
   const to = await mailAddressOf(survey.coach);
   if (asked.length === 0 || !to) return;
 
-  const completed = new Set(todays.filter(({ complete }) => complete).map(({ playerId }) => playerId));
+  const completed = new Set(given.filter(({ complete }) => complete).map(({ playerId }) => playerId));
   const answered = asked.filter(({ _id }) => completed.has(_id));
   const missing = asked.filter(({ _id }) => !completed.has(_id));
   const team = survey.teamId && (await teams.get(survey.teamId))?.teamName;
   const summary = `${answered.length} of ${asked.length} players have answered`;
-  await coachMails.add({
+  const mail = {
     to,
     subject: `${[team, survey.title].filter(Boolean).join(', ')}: ${summary}`,
     text: [
-      `${summary} today's survey "${survey.title}".`,
+      `${summary} the survey "${survey.title}".`,
       ...list('Not yet:', missing),
       ...list('Answered:', answered),
       `Your team today: ${settings().rootUrl}${ROUTES.TEAM_SUMMARY}`,
       '',
     ].join('\n\n'),
+  };
+  await transaction(async () => {
+    await coachMails.add(mail);
+    await settle();
   });
 }
 

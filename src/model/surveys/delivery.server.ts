@@ -1,11 +1,12 @@
 import { newId } from '../../platform/ids';
 import { inTurn } from '../../platform/in-turn';
+import type { Settle } from '../../platform/jobs/queue.server';
 import { forHours, type Schedule, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { toText } from '../../platform/values';
 import { whenCoachMoves } from '../people/zones.server';
-import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
+import { hoursOfSurvey, remindPlayers, sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { instantToday } from './delivery-times';
 import { surveys } from './records.server';
 import { surveyZone } from './survey-zones.server';
@@ -23,7 +24,7 @@ interface Delivery {
 
 function delivered(
   { time, job }: Omit<Delivery, 'schedule'>,
-  run: (surveyId: string, due: Date) => Promise<void>,
+  run: (surveyId: string, due: Date, settle: Settle) => Promise<void>,
   done: (surveyId: string) => string,
 ): Delivery {
   const when = async (surveyId: string) => {
@@ -31,12 +32,11 @@ function delivered(
     const at = survey?.enableAutoSend && survey[time];
     return at ? { at, timezone: await surveyZone(survey) } : undefined;
   };
-  const work = async (surveyId: string, due: Date) => {
-    await run(surveyId, due);
+  const work = async (surveyId: string, due: Date, settle: Settle) => {
+    await run(surveyId, due, settle);
     log.info(done(surveyId));
   };
-  // Later in the day an answer no longer tells how somebody came to the training.
-  return { time, job, schedule: schedule(job, { when, run: work, helps: forHours(2) }) };
+  return { time, job, schedule: schedule(job, { when, run: work, helps: forHours(hoursOfSurvey) }) };
 }
 
 const delivery = delivered(
@@ -46,12 +46,12 @@ const delivery = delivered(
 );
 const reminder = delivered(
   { time: 'localSurveyReminderTime', job: 'reminderDeliveryJob' },
-  sendPlayerSurveyInstance,
+  remindPlayers,
   (surveyId) => `sent first reminder for survey ${surveyId} to players`,
 );
 const secondReminder = delivered(
   { time: 'localSurveySecondReminderTime', job: 'secondReminderDeliveryJob' },
-  sendPlayerSurveyInstance,
+  remindPlayers,
   (surveyId) => `sent second reminder for survey ${surveyId} to players`,
 );
 const coachUpdate = delivered(
@@ -87,9 +87,9 @@ export const SurveyDelivery = {
 
   /** Takes in the surveys of earlier versions too. A copy of the database must not send anything to anybody. */
   async initializeScheduledSends(): Promise<void> {
-    if (!settings().sendExternalEmail) {
+    if (!settings().deliversByItself) {
       for (const { schedule } of deliveries) await schedule.end();
-      return log.info('[initializeScheduledSends] prevent sending on a non-production box');
+      return;
     }
     log.info('starting up scheduled jobs');
     for (const { _id } of await surveys.find({ enableAutoSend: true }, { fields: { _id: 1 } })) {

@@ -5,19 +5,25 @@ import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
+import { clockTime, watchClock } from '../../platform/jobs/clock.server';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
+import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
 import { settings, useSettings } from '../../platform/settings.server';
+import { query } from '../../platform/store/database.server';
+import { daysAfter } from '../../platform/time/spans';
+import { instantOf } from '../../platform/time/zones';
 import { players, users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
 import { deliveries } from './delivery.server';
-import { sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
+import { remindPlayers, sendByHand, sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { surveyInstances, surveys } from './records.server';
 import { Survey, surveyMethods } from './survey.server';
+import { surveySendMethods } from './survey-sends.server';
 import { surveyWrites } from './writes.server';
 
-const served = useEndpoint({ methods: [becoming, surveyMethods, surveyWrites], publications: [] });
+const served = useEndpoint({ methods: [becoming, surveyMethods, surveySendMethods, surveyWrites], publications: [] });
 useStore();
 useClubs();
 const takeOutbox = useOutbox({ SEND_EXTERNAL_EMAIL: 'true', ROOT_URL: 'https://club.example' });
@@ -111,7 +117,7 @@ test.each([
   expect(await times()).toEqual(none);
 });
 
-test('a server that was away at the time of a survey sends it at its return, once and on a production server only', async () => {
+test('a server that was away at the time of a survey sends it at its return, once and on no copy of production', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-08T12:55:00Z') });
   const ofLions = { title: '', questions: [], coach: 'ann', teamId: 'lions', enableAutoSend: true };
   // A survey that can't be delivered holds up no other one.
@@ -133,12 +139,14 @@ test('a server that was away at the time of a survey sends it at its return, onc
   await stopJobs();
 
   const production = settings();
-  useSettings({ ...production, sendExternalEmail: false });
+  useSettings({ ...production, deliversByItself: false });
   await restarted('2026-03-09T13:05:00Z');
   useSettings(production);
   expect(await times()).toEqual(none);
   expect(await surveyInstances.count({ surveyId })).toBe(2);
 });
+
+const settle = async () => {};
 
 /** Waits until so many messages have come. */
 async function messages(count: number): Promise<OutboxMessage[]> {
@@ -150,7 +158,7 @@ async function messages(count: number): Promise<OutboxMessage[]> {
   return all.sort((a, b) => a.to.localeCompare(b.to));
 }
 
-test('however often it is sent, a player gets one survey a day, and reminders until it is complete', async () => {
+test('a delivery that is cut off and goes on gives each player one survey, and reminders until it is complete', async () => {
   const player = { coach: 'ann', teams: ['lions'], created: new Date(), lastName: 'X' };
   await savePhone({ _id: 'leo', token: 'android', service: 'GCM' });
   await players.insert({ ...player, _id: 'tim', cellPhone: '(202) 555-0199', surveysEnabled: true });
@@ -158,24 +166,25 @@ test('however often it is sent, a player gets one survey a day, and reminders un
 
   // Texts are on until they are turned off.
   await surveys.updateOne({ _id: surveyId }, { $set: { enableSMS: null } });
-  await Promise.all([sendPlayerSurveyInstance(surveyId), sendPlayerSurveyInstance(surveyId)]);
+  const due = new Date();
+  await Promise.all([sendPlayerSurveyInstance(surveyId, due), sendPlayerSurveyInstance(surveyId, due)]);
   const instances = await surveyInstances.find({ surveyId });
   const instanceOf = (playerId: string) => instances.find((instance) => instance.playerId === playerId)?._id ?? '';
   expect(instances.map(({ playerId }) => playerId).sort()).toEqual(['lea', 'leo', 'tim']);
   const body = `New Wellness Survey https://club.example/player/take-survey/${surveyId}/${instanceOf('tim')}`;
   const text = { kind: 'text', to: '+12025550199', body };
-  expect(await messages(2)).toMatchObject([text, text]);
+  expect(await messages(1)).toMatchObject([text]);
   const data = { action: 'loadSurvey', surveyId, surveyInstanceId: instanceOf('leo') };
   const notice = { token: 'android', data };
-  await vi.waitFor(() => expect(takeNotices()).toMatchObject([notice, notice]));
+  await vi.waitFor(() => expect(takeNotices()).toMatchObject([notice]));
 
   await surveyInstances.updateOne({ _id: instanceOf('lea') }, { $set: { complete: true } });
   await surveys.updateOne({ _id: surveyId }, { $set: { enableSMS: false } });
-  await sendPlayerSurveyInstance(surveyId);
+  await remindPlayers(surveyId, new Date(), settle);
   await vi.waitFor(() => expect(takeNotices()).toMatchObject([notice]));
 
   await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
-  await sendCoachUpdate(surveyId);
+  await sendCoachUpdate(surveyId, new Date(), settle);
   const [mail] = await messages(1);
   expect(mail).toMatchObject({ to: 'ann@club.example', subject: 'Lions, Wellness: 1 of 3 players have answered' });
   expect(mail?.body).toContain('Not yet:\n- X\n- Young\n\nAnswered:\n- Abbot\n');
@@ -193,21 +202,91 @@ test('a player whose app is gone gets a text, at once and from then on', async (
   await savePhone({ _id: 'ike', token: 'iphone', service: 'APN' });
   await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites' } });
   const both = [{ to: '+12025550101' }, { to: '+12025550102' }];
-  await sendPlayerSurveyInstance(surveyId);
+  await sendByHand(surveyId, new Date());
   expect(await messages(2)).toMatchObject(both);
   expect(await players.get('ana')).not.toHaveProperty('push');
-  await sendPlayerSurveyInstance(surveyId);
+  await sendByHand(surveyId, new Date());
   expect(await messages(2)).toMatchObject(both);
+  await players.remove({ lastName: 'X' });
 });
 
-test.each([
-  ['by hand in the afternoon, then in the morning', '2026-03-10T20:00Z', '2026-03-11T12:00Z', 2],
-  ['in the evening, with a reminder after midnight', '2026-03-11T01:00Z', '2026-03-11T04:30Z', 1],
-  ['in the morning, with a reminder at night', '2026-03-10T12:00Z', '2026-03-11T03:30Z', 1],
-])("today's survey goes by the clocks of its zone: %s", async (_, first, second, sent) => {
-  for (const now of [first, second]) {
-    vi.useFakeTimers({ toFake: ['Date'], now: new Date(now) });
-    await sendPlayerSurveyInstance(surveyId);
+test('what a clock that was weeks ahead has sent keeps nobody from the survey of that day', async () => {
+  const due = daysAfter(Date.now(), 30);
+  for (const given of [1, 2]) {
+    vi.useFakeTimers({ toFake: ['Date'], now: due });
+    clockTime();
+    await sendPlayerSurveyInstance(surveyId, due);
+    expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(given);
+    vi.useRealTimers();
+    await watchClock();
+    expect(await surveyInstances.count({ surveyId, created: { $gt: new Date() } })).toBe(0);
   }
-  expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(sent);
+});
+
+/** Lets the clock show this, and gives what is sent by then: of a survey, to whom, and whether it was known already. */
+async function at(day: string, time: string): Promise<string[]> {
+  vi.useFakeTimers({ toFake: ['Date'], now: instantOf(day, time, 'America/New_York') });
+  await nothing.add({});
+  const due = 'select 1 from graphile_worker._private_jobs where run_at <= $1 and attempts < max_attempts';
+  await vi.waitFor(async () => expect(await query(due, [new Date()])).toEqual([]), { timeout: 10_000 });
+  return (await takeOutbox()).map(({ kind, to, subject, body }) => {
+    if (kind === 'mail') return String(subject);
+    const link = body.slice(body.lastIndexOf('/'));
+    const known = links.has(link);
+    links.add(link);
+    return `${to.slice(-1)} ${known ? 'again' : 'new'}`;
+  });
+}
+/** Whoever adds a job wakes those who work on them. */
+const nothing = jobKind('nothing', async () => {});
+const links = new Set<string>();
+
+test('a week of an evening survey with a reminder the next morning, surveys by hand, and a day without a server', async () => {
+  await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
+  const numbers = { one: '2025550101', two: '2025550102' };
+  const player = { coach: 'ann', teams: ['kites'], created: new Date(), lastName: 'X' };
+  await players.remove({ teams: 'kites' });
+  await players.insertMany(Object.entries(numbers).map(([_id, cellPhone]) => ({ ...player, _id, cellPhone })));
+  await at('2026-03-04', '12:00');
+  await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites', title: 'Evening' } });
+  const times = { localSurveyDeliveryTime: '21:30', localSurveyReminderTime: '07:00' };
+  const settingsOfSurvey = { enableAutoSend: true, localTimeZone: 'America/New_York' };
+  await ann.call('updateSurveyDeliveryTimes', { surveyId, ...settingsOfSurvey, ...times });
+  await surveys.updateOne({ _id: surveyId }, { $set: { localSurveyCoachUpdateTime: '07:30' } });
+  await ann.call('resetJobsAfterUpdate', surveyId);
+  const plan = (day: string, time: string) =>
+    ann.call('scheduleManualSurveySend', { surveyId, teamId: 'kites', date: instantOf(day, time, 'America/New_York') });
+
+  const oneAnswers = () => surveyInstances.updateMany({ playerId: 'one' }, { $set: { complete: true } });
+  const evening = async (day: string) => {
+    expect((await at(day, '21:30')).sort()).toEqual(['1 new', '2 new']);
+    await oneAnswers();
+  };
+  const morning = async (day: string) => {
+    expect(await at(day, '07:00')).toEqual(['2 again']);
+    expect(await at(day, '07:30')).toEqual(['Kites, Evening: 1 of 2 players have answered']);
+  };
+
+  await evening('2026-03-04');
+  await plan('2026-03-04', '22:30');
+  await plan('2026-03-06', '15:00');
+  expect((await at('2026-03-04', '22:30')).sort()).toEqual(['1 new', '2 new']);
+  await morning('2026-03-05');
+  await evening('2026-03-05');
+  await morning('2026-03-06');
+
+  // Two texts are still waiting when the server goes, and a survey is planned for the time in which it is away.
+  await stopJobs();
+  await sendByHand(surveyId, new Date());
+  vi.setSystemTime(instantOf('2026-03-07', '12:00', 'America/New_York'));
+  await Survey.initializeScheduledSends();
+  startJobs();
+  expect(await at('2026-03-07', '12:01')).toEqual([]);
+
+  // The clocks change that night.
+  await evening('2026-03-07');
+  await morning('2026-03-08');
+  await evening('2026-03-08');
+  await morning('2026-03-09');
+  await players.remove({ lastName: 'X' });
 });

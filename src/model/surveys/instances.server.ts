@@ -27,8 +27,14 @@ const hoursOfInterest = 20;
 /** Surveys as they reach the players: one instance for each player and delivery. */
 export const Instances = {
   /** A new survey replaces what the player was warned of, unless that is still recent. */
-  async createSurveyInstanceForUser(surveyId: string, playerId: string, created = new Date()): Promise<string> {
-    const id = await surveyInstances.insert({ surveyId, playerId, complete: false, created });
+  async createSurveyInstanceForUser(
+    surveyId: string,
+    playerId: string,
+    created = new Date(),
+    delivery?: string,
+  ): Promise<string> {
+    const instance = { surveyId, playerId, complete: false, created, ...(delivery && { delivery }) };
+    const id = await surveyInstances.insert(instance);
     await clearWarningForPlayer(playerId);
     return id;
   },

@@ -2,8 +2,10 @@ import { date, id } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { jobKind } from '../../platform/jobs/queue.server';
+import { log } from '../../platform/log.server';
+import { hoursAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../people/access.server';
-import { sendPlayerSurveyInstance } from './delivery-run.server';
+import { hoursOfSurvey, sendByHand } from './delivery-run.server';
 import { surveys } from './records.server';
 
 interface SurveyOfTeam {
@@ -12,7 +14,10 @@ interface SurveyOfTeam {
 }
 
 /** A coach's one-off sends of a survey to its team, apart from the times at which it comes every day. */
-const surveySends = jobKind('surveySends', ({ surveyId }: SurveyOfTeam) => sendPlayerSurveyInstance(surveyId));
+const surveySends = jobKind<SurveyOfTeam & { due: Date }>('surveySends', async ({ surveyId, due = new Date() }) => {
+  if (hoursAfter(due, hoursOfSurvey) > new Date()) return sendByHand(surveyId, due);
+  log.info(`Too late for the survey ${surveyId} that was planned for ${due.toISOString()}`);
+});
 
 /** One of them that is still to come. */
 export interface ScheduledJobRecord {
@@ -30,11 +35,11 @@ async function getManuallyScheduledJobs({ surveyId, teamId }: SurveyOfTeam): Pro
 /** The minute that the coach has chosen may have begun. */
 const tolerance = 60_000;
 
-async function scheduleManualSurveySend({ date: at, ...survey }: SurveyOfTeam & { date: Date }): Promise<true> {
+async function scheduleManualSurveySend({ date: due, ...survey }: SurveyOfTeam & { date: Date }): Promise<true> {
   // The form shows the failure's code.
-  if (at.getTime() < Date.now() - tolerance) throw new Failure('Please specify a date and time to come');
+  if (due.getTime() < Date.now() - tolerance) throw new Failure('Please specify a date and time to come');
   // A second tap on the button plans no second send.
-  await surveySends.add(survey, { at, key: `${survey.surveyId}-${at.getTime()}` });
+  await surveySends.add({ ...survey, due }, { at: due, key: `${survey.surveyId}-${due.getTime()}` });
   return true;
 }
 

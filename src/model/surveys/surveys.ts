@@ -55,12 +55,14 @@ export interface QuestionTypeDoc extends Doc {
   fontSize: string;
 }
 
-/** One survey for one player on one day. Open until it is complete or a day old. */
+/** One survey for one player. Open until it is complete or a day old. */
 export interface SurveyInstanceDoc extends Doc {
   surveyId: string;
   playerId: string;
   complete: boolean;
   created: Date;
+  /** What the survey's clocks showed when this daily delivery was due. None has what somebody has sent by hand. */
+  delivery?: string;
   startedOn?: Date | null;
   completedOn?: Date;
   score?: number;

@@ -226,8 +226,10 @@ test('guessing is slowed down, however many guess at once, and the owner still g
   network = '10.0.0.2';
   expect(await signIn(email, 'first')).toMatchObject({ result: { id } });
   network = '10.6.6.6';
-  pass(60_000);
+  const now = performance.now.bind(performance);
+  const passing = vi.spyOn(performance, 'now').mockImplementation(() => now() + 60_000);
   expect(await signIn(email, 'wrong')).toMatchObject({ error: { error: 403 } });
+  passing.mockRestore();
 });
 
 test('no secret is stored, sent or logged', async () => {

@@ -15,35 +15,25 @@ export interface Charge extends Pace {
   name: string;
 }
 
-/** When all that was done under a name will have been paid for. */
+/** When all that was done under a name will have been paid for, in the time that passes whatever clocks are set to. */
 const paidAt = new Map<string, number>();
 const mostRemembered = 50_000;
 
-/** In milliseconds. When the clock is put back, what is still to be paid for goes back with it, and isn't due in a month. */
-function now(): number {
-  const time = Date.now();
-  const back = latest - time;
-  if (back > 60_000) for (const [name, paid] of paidAt) paidAt.set(name, paid - back);
-  latest = time;
-  return time;
-}
-let latest = 0;
-
 /** How long (ms) until this may be done again; 0 when it may be done now. */
 export function waitFor({ name, atOnce, each }: Charge): number {
-  return Math.max(0, -now() + (paidAt.get(name) ?? 0) - (atOnce - 1) * each);
+  return Math.max(0, -performance.now() + (paidAt.get(name) ?? 0) - (atOnce - 1) * each);
 }
 
 /** Counts it without asking; with a negative time, takes it back. */
 export function add(name: string, time: number): void {
-  paidAt.set(name, Math.max(now(), paidAt.get(name) ?? 0) + time);
+  paidAt.set(name, Math.max(performance.now(), paidAt.get(name) ?? 0) + time);
   if (paidAt.size > mostRemembered) forgetCheapest();
 }
 
 /** A tenth goes at a time. Whoever makes up many names gets rid of these, and not of what a name owes that is slowed down. */
 function forgetCheapest(): void {
   const bound = Float64Array.from(paidAt.values()).sort()[Math.floor(mostRemembered / 10)] ?? 0;
-  for (const [name, paid] of paidAt) if (paid <= Math.max(bound, Date.now())) paidAt.delete(name);
+  for (const [name, paid] of paidAt) if (paid <= Math.max(bound, performance.now())) paidAt.delete(name);
 }
 
 /** Counts it if it may be done now. */

@@ -11,10 +11,10 @@ import {
   startGuess,
 } from './guesses.server';
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date', 'performance'] }));
 afterEach(() => void vi.useRealTimers());
 
-const minutes = (count: number) => vi.setSystemTime(Date.now() + count * 60_000);
+const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000);
 
 /** How many of so many wrong guesses are let through. What isn't given is another one each time. */
 function guess(times: number, at: { account?: string; network?: string; device?: string }): number {
@@ -29,12 +29,14 @@ function guess(times: number, at: { account?: string; network?: string; device?:
   return taken;
 }
 
-test('a clock that was a month ahead for a moment shuts nobody out when it is put right', () => {
+test('a clock that is a month ahead for a moment lets nobody guess on, and shuts nobody out when it is put right', () => {
   const [account, network] = [newId(), newId()];
-  minutes(31 * 24 * 60);
+  const month = 31 * 24 * 60 * 60_000;
   expect(guess(20, { account, network })).toBe(10);
-  minutes(-31 * 24 * 60);
-  expect(guess(20, { account, network })).toBe(0);
+  for (const jump of [month, -month]) {
+    vi.setSystemTime(Date.now() + jump);
+    expect(guess(20, { account, network })).toBe(0);
+  }
   minutes(5);
   expect(guess(20, { account, network })).toBe(10);
 });

@@ -1,8 +1,9 @@
 import { inTurn } from '../in-turn';
 import { log } from '../log.server';
 import { transaction } from '../store/database.server';
+import { hoursAfter } from '../time/spans';
 import { addDays, type Day, dayOf, endOfDay, instantOf } from '../time/zones';
-import { whenClockIsPutBack } from './clock.server';
+import { clockTime, whenClockIsPutBack } from './clock.server';
 import { type JobOptions, jobKind, type Settle } from './queue.server';
 
 /**
@@ -46,7 +47,7 @@ interface ScheduledWork extends Omit<JobOptions<Due>, 'inTurn'> {
 export const forHours =
   (hours: number): ScheduledWork['helps'] =>
   (due) =>
-    new Date(due.getTime() + hours * 60 * 60 * 1000);
+    hoursAfter(due, hours);
 
 export const onTheSameDay: ScheduledWork['helps'] = (due, timezone) => endOfDay(dayOf(due, timezone), timezone);
 
@@ -69,7 +70,7 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
     alone(recordId, async () => {
       const time = await when(recordId);
       if (!time) return;
-      const { last } = timesAround(time, new Date());
+      const { last } = timesAround(time, clockTime());
       await transaction(async () => {
         await wait(recordId, time);
         if (last <= since) return;
@@ -80,12 +81,12 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
   );
 
   const wait = (recordId: string, time: DailyTime) => {
-    const since = new Date();
+    const since = clockTime();
     return clocks.add({ recordId, since }, { key: recordId, at: timesAround(time, since).next });
   };
 
   /** Whether the stored time is the right one. One that is due already, and waits for its turn, isn't put off. */
-  const isNext = (time: DailyTime, at: Date) => isTimeOf(time, at) && at <= timesAround(time, new Date()).next;
+  const isNext = (time: DailyTime, at: Date) => isTimeOf(time, at) && at <= timesAround(time, clockTime()).next;
 
   const waiting = async (recordId: string) => (await clocks.list(recordId))[0]?.at;
 

@@ -159,12 +159,13 @@ test('a time that somebody changes just as the old one comes is the next one', a
   expect(written(await soon.next('a'))).toBe('2026-01-01T10:00');
 });
 
-test('a clock that was a month ahead for a moment, as after a power cut, puts nothing off', async () => {
+test('a clock that was a month ahead for a moment, between two looks at it, puts nothing off', async () => {
   time = { at: '09:00', timezone: newYork };
+  turnClock('2026-03-08T13:59');
+  await watchClock();
   turnClock('2026-04-08T14:00');
   await soon.follow('a');
   await today.follow('a');
-  await watchClock();
   expect(written(await soon.next('a'))).toBe('2026-04-09T13:00');
   turnClock('2026-03-08T14:00');
   await today.follow('a');

@@ -8,7 +8,9 @@ export const daysAfter = (instant: Date | number, days: number): Date => new Dat
 
 export const daysAgo = (days: number): Date => daysAfter(Date.now(), -days);
 
-export const hoursAgo = (hours: number): Date => new Date(Date.now() - hours * 60 * 60 * 1000);
+export const hoursAfter = (instant: Date | number, hours: number): Date => daysAfter(instant, hours / 24);
+
+export const hoursAgo = (hours: number): Date => hoursAfter(Date.now(), -hours);
 
 /** When a device says that something happened, or now. Its clock may be ahead. */
 export const atLatestNow = (instant?: Date | undefined): Date =>
