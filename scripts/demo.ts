@@ -9,7 +9,7 @@ import { closeStore, openStore } from '../src/platform/store/store.server';
 // What `npm run demo` runs: it fills the database that `npm start` opens, and tells how to sign in.
 try {
   const { databaseUrl, dataDir } = useSettings(readSettings(process.env));
-  await openStore({ url: databaseUrl, dataDir });
+  await openStore({ url: databaseUrl, dataDir, standsBy: false });
   if (await users.findOne({})) {
     console.error('The demonstration needs an empty database, and this one has users. Choose another with DATA_DIR=…');
     process.exitCode = 1;

@@ -7,7 +7,7 @@ import { closeStore, openStore } from '../src/platform/store/store.server';
 // What `npm run operate` runs: it changes the database that `npm start` opens.
 try {
   const { databaseUrl, dataDir } = useSettings(readSettings(process.env));
-  await openStore({ url: databaseUrl, dataDir });
+  await openStore({ url: databaseUrl, dataDir, standsBy: false });
   try {
     console.log(await operate(process.argv.slice(2)));
   } catch (error) {

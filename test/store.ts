@@ -32,11 +32,11 @@ export function useStore({ inside = false } = {}): void {
   });
 }
 
-/** A new database on the PostgreSQL server of `TEST_DATABASE_URL`. */
-export async function newDatabase(): Promise<{ url: string; remove: () => Promise<void> }> {
+/** A new database on the PostgreSQL server of `TEST_DATABASE_URL`, made in a way of its own if one is named. */
+export async function newDatabase(way = ''): Promise<{ url: string; remove: () => Promise<void> }> {
   const server = process.env.TEST_DATABASE_URL ?? '';
   const name = `test_${newId()}`;
-  await onServer(server, `create database "${name}"`);
+  await onServer(server, `create database "${name}" ${way}`);
   const url = new URL(server);
   url.pathname = name;
   return { url: url.href, remove: () => onServer(server, `drop database "${name}" with (force)`) };

@@ -4,8 +4,10 @@ import { orgs, teams, users } from '../model/people/records.server';
 import type { UserDoc } from '../model/people/roster';
 import * as sessionExports from '../model/results/session-exports.server';
 import { getStatsPerSession } from '../model/results/session-tables.server';
+import { byTeamOrder } from '../model/roster/team';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
+import { fields } from './operator-fields.server';
 
 /** What only whoever runs the program may change, and no screen offers. */
 interface Command {
@@ -36,15 +38,24 @@ const commands: Readonly<Record<string, Command>> = {
       const { _id, ...user } = await coachWith(email);
       if (isAssistant({ _id, ...user })) throw new Misused(`${email} is an assistant coach`);
       await users.updateOne({ _id }, { $set: { role: 'brovik-admin' } });
-      return `${email} is an administrator`;
+      return `${email} is an administrator, whose pages are about devices. "coach" gives back those about teams`;
+    },
+  },
+  coach: {
+    usage: 'coach <email>',
+    run: async (email) => {
+      const { _id, role } = await coachWith(email);
+      if (role !== 'brovik-admin') throw new Misused(`${email} is no administrator`);
+      await users.updateOne({ _id }, { $unset: { role: 1 } });
+      return `${email} is a coach like others`;
     },
   },
   'new-organisation': {
     usage: 'new-organisation <name>',
     run: async (name = '') => {
-      if (await orgs.findOne({ name })) throw new Misused(`There is an organisation "${name}" already`);
+      if (await orgs.findOne({ name })) throw new Misused(`There is an organization "${name}" already`);
       await Org.addOrg({ name });
-      return `There is an organisation "${name}" now`;
+      return `There is an organization "${name}" now`;
     },
   },
   organisation: {
@@ -52,14 +63,40 @@ const commands: Readonly<Record<string, Command>> = {
     run: async (email, name) => {
       const { _id } = await coachWith(email);
       const org = await orgs.findOne({ name });
-      if (!org) throw new Misused(`There is no organisation "${name}", only: ${(await names()).join(', ') || 'none'}`);
+      if (!org) throw new Misused(`There is no organization "${name}", only: ${(await names()).join(', ') || 'none'}`);
       await users.updateOne({ _id }, { $set: { 'profile.orgId': org._id } });
       return `${email} belongs to ${name}`;
     },
   },
   id: {
     usage: 'id <email>',
-    run: async (email) => `The log calls ${email} ${(await coachWith(email))._id}`,
+    run: async (email) => {
+      const { _id, profile } = await coachWith(email);
+      const own = await teams.find({ coachId: _id }, byTeamOrder);
+      const org = await orgs.get(profile?.orgId ?? '');
+      return [
+        `The log calls ${email} ${_id}`,
+        ...(org ? [`Organization ${org.name}: ${org._id}`] : []),
+        ...own.map((team) => `Team ${team.teamName}: ${team._id}`),
+      ].join('\n');
+    },
+  },
+  set: {
+    usage: 'set <id> <field> <value>',
+    run: async (id = '', name = '', words = '') => {
+      const field = Object.hasOwn(fields, name) ? fields[name] : undefined;
+      const value = words === 'none' ? null : field?.read(words);
+      if (!field || value === undefined) {
+        const known = Object.entries(fields).map(([known, { usage }]) => `  ${known}: ${usage}`);
+        throw new Misused(['These can be set. "none" takes one away:', ...known].join('\n'));
+      }
+      if ((await field.write(id, value)) === 0) {
+        throw new Misused(
+          `Nothing with the id ${id} has a ${name}. An address shows a player's id, "id <email>" others`,
+        );
+      }
+      return `The ${name} of ${id} is ${words}`;
+    },
   },
   kiosk: {
     usage: 'kiosk <email> <locked | open>',

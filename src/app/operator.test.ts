@@ -5,7 +5,7 @@ import { useClubs } from '../../test/clubs';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
 import { Org } from '../model/coaches/org.server';
-import { teams, users } from '../model/people/records.server';
+import { players, teams, users } from '../model/people/records.server';
 import { teamSessions } from '../model/sessions/records.server';
 import { Accounts } from '../platform/accounts/accounts.server';
 import { settings } from '../platform/settings.server';
@@ -44,7 +44,36 @@ test('an operator makes administrators, and sets organisations and thresholds', 
   await expect(operate(['thresholds', 'bob@club.example', 'Lions', '4', '40'])).rejects.toThrow('no team "Lions"');
   await expect(operate(['thresholds', 'bob@club.example', 'Dogs', '4', 'high'])).rejects.toThrow('numbers above 0');
   await expect(operate(['kiosk', 'bob@club.example', 'shut'])).rejects.toThrow('locked or open');
+  await operate(['coach', 'bob@club.example']);
+  expect(await users.get(bob)).not.toHaveProperty('role');
+  await expect(operate(['coach', 'bob@club.example'])).rejects.toThrow('no administrator');
   await expect(operate(['constructor'])).rejects.toThrow('npm run operate -- thresholds');
+});
+
+test('an operator sets what no screen does, by the ids that are shown', async () => {
+  const cat = await Accounts.create({ username: 'cat@zoo.example', email: 'cat@zoo.example' });
+  await users.updateOne({ _id: cat }, { $set: { 'profile.orgId': 'zoo' } });
+  await teams.updateOne({ _id: 'lions' }, { $set: { coachId: cat } });
+  expect(await operate(['id', 'cat@zoo.example'])).toMatch(/Organization Zoo: zoo\nTeam Lions: lions$/);
+
+  await operate(['set', 'leo', 'heart-strap', 'HRM 123']);
+  await operate(['set', 'leo', 'cadence-curve', '-1500,14.2,-0.02']);
+  await operate(['set', 'zoo', 'links-only', 'true']);
+  await operate(['set', 'lions', 'team-order', '2']);
+  const curve = { coefficients: { one: -1500, two: 14.2, three: -0.02 } };
+  expect(await players.get('leo')).toMatchObject({ externalDevices: { hr: 'HRM 123' }, biometrics: curve });
+  expect(await Org.enforceReportLinksOnly(cat)).toBe(true);
+  expect((await teams.get('lions'))?.teamOrder).toBe(2);
+  await operate(['set', 'lions', 'team-order', 'none']);
+  expect(await teams.get('lions')).not.toHaveProperty('teamOrder');
+
+  const wrong = [
+    ['leo', 'cadence-curve', '1,2'],
+    ['leo', 'coach', 'bob'],
+    ['zoo', 'links-only', 'yes'],
+  ];
+  for (const words of wrong) await expect(operate(['set', ...words])).rejects.toThrow('These can be set');
+  await expect(operate(['set', 'leo', 'team-order', '2'])).rejects.toThrow('Nothing with the id leo');
 });
 
 test('an operator gets all sessions of a team as a table', async () => {

@@ -20,6 +20,8 @@ export interface DatabaseOptions {
   dumpFile?: string | undefined;
   /** An embedded database that runs already, in place of one in `dataDir`. */
   running?: Pick<EmbeddedDatabase, 'connect' | 'close'> | undefined;
+  /** Whether to wait for another process that serves the PostgreSQL database, as servers do. */
+  standsBy?: boolean;
   /** Hears that this process may no longer serve the database. By default it ends. */
   lost?: (reason: string) => void;
 }
@@ -51,11 +53,12 @@ const ambient = new AsyncLocalStorage<Transaction>();
 /** By document, the transaction that changed it last and isn't over. */
 const changing = new Map<string, Transaction>();
 
-export async function openDatabase({ url, running, lost = endProcess, ...folder }: DatabaseOptions): Promise<void> {
+export async function openDatabase(options: DatabaseOptions): Promise<void> {
   if (database) throw new Error('The database is open already');
+  const { url, running, lost = endProcess, standsBy = true, ...folder } = options;
   places.atOnce = url ? 4 : 1;
   if (url) {
-    const release = await becomeTheServer(url, lost);
+    const release = await becomeTheServer(url, { lost, standsBy });
     database = {
       pool: poolOf({ connectionString: url, max: 10, keepAlive: true, keepAliveInitialDelayMillis: 10_000 }),
       release,

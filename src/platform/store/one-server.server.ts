@@ -7,16 +7,24 @@ import { CannotOpen } from './cannot-open.server';
 const lock = 7_204_511_938;
 
 /**
- * Keeps a PostgreSQL database to one server process. A second one stands by here until the first ends, however that
- * ends. The lock lives as long as its connection: should that break, `lost` hears of it at once, since from then on another
+ * Keeps a PostgreSQL database to one process. A second server stands by here until the first ends, however that
+ * ends; what doesn't stand by is refused. The lock lives as long as its connection: should that break, `lost` hears of it at once, since from then on another
  * process may take over.
  */
-export async function becomeTheServer(url: string, lost: (reason: string) => void): Promise<() => Promise<void>> {
+export async function becomeTheServer(
+  url: string,
+  { lost, standsBy }: { lost: (reason: string) => void; standsBy: boolean },
+): Promise<() => Promise<void>> {
   const client = await connect(url);
+  await refuseEncoding(client);
   let ending = false;
   await client.query('set tcp_keepalives_idle = 10; set tcp_keepalives_interval = 5; set tcp_keepalives_count = 3');
   const free = await client.query('select pg_try_advisory_lock($1) as taken', [lock]);
   if (!free.rows[0]?.taken) {
+    if (!standsBy) {
+      await client.end();
+      throw new CannotOpen('Another process is using the database. End the program first');
+    }
     log.info('Another server process serves this database. This one stands by and takes over when that one ends.');
     await client.query('select pg_advisory_lock($1)', [lock]);
     log.info('Taking over.');
@@ -28,6 +36,20 @@ export async function becomeTheServer(url: string, lost: (reason: string) => voi
     ending = true;
     await client.end();
   };
+}
+
+/** The last one stores whatever it gets, as it is. */
+const wholeEncodings = ['UTF8', 'SQL_ASCII'];
+
+/** A name with a sign that the database doesn't know would fail only when somebody has it. */
+async function refuseEncoding(client: pg.Client): Promise<void> {
+  const { rows } = await client.query('show server_encoding');
+  const encoding = rows[0]?.server_encoding;
+  if (wholeEncodings.includes(encoding)) return;
+  await client.end();
+  throw new CannotOpen(
+    `The database is in ${encoding}, which can't hold every name. Make one with: createdb --encoding=UTF8 --template=template0`,
+  );
 }
 
 /** After a power cut a machine may be up before its database: what can't be reached yet is waited for. */

@@ -10,6 +10,7 @@ import pg from 'pg';
 import { expect, test as plain } from 'vitest';
 import { emptyDatabase } from '../../../test/empty-database';
 import { newDatabase } from '../../../test/store';
+import { openStore } from './store.server';
 
 const program = fileURLToPath(new URL('../../../test/writer.ts', import.meta.url));
 
@@ -122,6 +123,19 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     expect((await second.kept()).length).toBeGreaterThan(5);
     await second.kill('SIGTERM');
     await remove();
+  },
+  60_000,
+);
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'an operator’s command is refused while a server uses the database, and any process by a database that can’t hold every name',
+  async ({ start, dataDir }) => {
+    const { url, remove } = await newDatabase();
+    await start(url).line('stored 5');
+    await expect(openStore({ url, dataDir, standsBy: false })).rejects.toThrow('Another process is using the database');
+    const latin = await newDatabase("encoding 'LATIN1' locale 'C' template template0");
+    await expect(openStore({ url: latin.url, dataDir })).rejects.toThrow('The database is in LATIN1');
+    await Promise.all([remove(), latin.remove()]);
   },
   60_000,
 );
