@@ -4,11 +4,13 @@ import { flag, id, longText, optional, text } from '../../platform/ddp/arguments
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
+import { log } from '../../platform/log.server';
 import { sendMail } from '../../platform/outgoing/mail.server';
 import { collection } from '../../platform/store/collection.server';
-import { transaction } from '../../platform/store/database.server';
+import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { coachOfPlayer, coachOfTeam, signedIn } from '../people/access.server';
+import { players, users } from '../people/records.server';
 import {
   type AssessmentDoc,
   type AssessmentName,
@@ -29,14 +31,17 @@ interface PieceDoc extends Doc {
   assessmentId: string;
   place: number;
   text: string;
+  /** The player's head coach when it was stored, on whose account it takes room. */
+  coachId?: string | undefined;
 }
-const pieces = collection<PieceDoc>('assessmentPieces', { index: ['assessmentId'] });
+const pieces = collection<PieceDoc>('assessmentPieces', { index: ['assessmentId', 'coachId'] });
 const pieceLength = 500_000;
 
-const piecesOf = (assessmentId: string, text: string): Omit<PieceDoc, '_id'>[] =>
+const piecesOf = (assessmentId: string, text: string, coachId: string | undefined): Omit<PieceDoc, '_id'>[] =>
   Array.from({ length: Math.ceil(text.length / pieceLength) }, (_, place) => ({
     assessmentId,
     place,
+    coachId,
     text: text.slice(place * pieceLength, (place + 1) * pieceLength),
   }));
 
@@ -55,22 +60,38 @@ function mustBeTable(text: string): void {
   if (!isTable(text)) throw new Failure('no-assessment', 'This is not an assessment');
 }
 
-/** The same recording, sent twice, is one. Returns its id. */
-export function saveAssessment({
-  fileContents,
-  fileObj,
-}: {
-  fileContents: string;
-  fileObj: AssessmentName;
-}): Promise<string> {
+/** Bytes on the disk for the players of one head coach: some hundred hours. */
+const roomForCoach = 1_000_000_000;
+
+async function demandRoom(coachId: string, room: number): Promise<void> {
+  const [row] = await query<{ held: number }>(
+    `select coalesce(sum(pg_column_size(doc)), 0)::float8 as held from "assessmentPieces"
+     where "coachId" = to_jsonb($1::text)`,
+    [coachId],
+  );
+  if (!row || row.held < room) return;
+  log.info(`There is no more room for recordings of ${coachId}'s players`);
+  throw new Failure('no-room', 'There is no room for more recordings. Please delete some that you no longer need.');
+}
+
+/** The same recording, sent twice, is one. Returns its id. Without room for another one it is refused, and all others stay. */
+export function saveAssessment(
+  { fileContents, fileObj }: { fileContents: string; fileObj: AssessmentName },
+  room = roomForCoach,
+): Promise<string> {
   mustBeTable(fileContents.startsWith(dataPrefix) ? fileContents.slice(dataPrefix.length) : '');
   return transaction(async () => {
     const { playerId, date: savedAt, customName } = fileObj;
     const transmitterId = cleanName(fileObj.transmitterId);
     const fileName = cleanName(customName);
+    const coachId = (await players.get(playerId))?.coach;
+    // Of many at once none slips through.
+    if (coachId) await users.getLocked(coachId);
     const { id: _id } = await assessments.upsert({ playerId, transmitterId, savedAt }, { $set: { fileName } });
+    if ((await tableOf(_id)) === fileContents) return _id;
+    if (coachId) await demandRoom(coachId, room);
     await pieces.remove({ assessmentId: _id });
-    await pieces.insertMany(piecesOf(_id, fileContents));
+    await pieces.insertMany(piecesOf(_id, fileContents, coachId));
     return _id;
   });
 }
@@ -157,7 +178,7 @@ export const assessmentMethods = methods({
       fileObj: z.object({ date: time, playerId: id, transmitterId: id, customName: id }),
     },
     may: ({ teamId, fileObj: { playerId } }) => coachOfBoth({ teamId, playerId }),
-    run: saveAssessment,
+    run: (recording) => saveAssessment(recording),
     again: true,
   },
   getAssessmentsForPlayer: {

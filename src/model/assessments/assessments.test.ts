@@ -7,7 +7,7 @@ import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { cleanName, dataPrefix, fileNameOf, isTable, nameIn, samplesIn, tableOf } from './assessment';
-import { assessmentMethods } from './assessments.server';
+import { assessmentMethods, saveAssessment } from './assessments.server';
 
 const served = useEndpoint({ methods: [assessmentMethods, becoming], publications: [] });
 const { dataDir } = useSettingsOf({});
@@ -96,6 +96,20 @@ test('half an hour fits into one assessment', async () => {
   }
   expect((await ann.call('getAssessmentsForPlayer', of)).error?.error).toBe(413);
   expect((await ann.call('getAssessmentsForPlayer', { ...of, withoutContents: true })).result).toHaveLength(13);
+});
+
+test('without room for the players of its head coach a recording is refused, and what is stored stays', async () => {
+  const save = (playerId: string, date: number, room?: number) =>
+    saveAssessment({ fileContents: dataPrefix + table, fileObj: { ...recorded, playerId, date } }, room);
+  const first = await save('leo', 1);
+  await expect(save('lea', 2, 100)).rejects.toMatchObject({ error: 'no-room', reason: expect.stringMatching(/room/) });
+  // Its answer was lost on the way.
+  expect(await save('leo', 1, 100)).toBe(first);
+  expect(await save('rex', 3, 100)).toEqual(expect.any(String));
+  const ann = await clientOf(served.url(), 'ann');
+  const stored = async (playerId: string) =>
+    (await ann.call('getAssessmentsForPlayer', { playerId, teamId: 'lions' })).result;
+  expect([await stored('leo'), await stored('lea')]).toMatchObject([[{ _id: first }], []]);
 });
 
 test('only an assessment goes by mail, from its coach, and a few an hour', async () => {

@@ -1,3 +1,4 @@
+import { saveTable } from '../../frame/data-utils';
 import { type AssessmentName, fileNameOf } from '../../model/assessments/assessment';
 import { Assessments } from '../../model/assessments/assessments.client';
 import { outbox } from '../../platform/outbox.client';
@@ -39,7 +40,12 @@ outbox.handle<WaitingAssessment>(kind, {
     waiting.delete(now.name.date);
     return true;
   },
-  refused: (_, reason) => notify(reason ?? 'The server did not take the recording.', { duration: 15_000 }),
+  refused({ file, table }, reason = 'The server did not take the recording.') {
+    if (table === undefined) return notify(`${reason} The recording stays on this phone.`, { duration: 15_000 });
+    // A browser has no other place for it.
+    const keep = { label: 'Save as a file', run: () => saveTable(fileNameOf(file), table) };
+    notify(reason, { action: keep, duration: null });
+  },
 });
 
 outbox.handle<AssessmentName>(naming, {
