@@ -387,6 +387,23 @@ test("a player's phone doesn't wait for the code of the coach's home screen", as
   expect(loaded.filter((url) => url.includes('/home-'))).toEqual([]);
 });
 
+test('a player whose number several coaches have chooses the own team, also after the page was loaded anew', async () => {
+  const [stranger, own] = [await coachOf('Tigers'), await coachOf('Owls')];
+  const listed = ({ coachId, teamIds }: typeof own) =>
+    players.insert({ cellPhone: '5550100133', coach: coachId, teams: teamIds, created: new Date() });
+  await listed(stranger);
+  const playerId = await listed(own);
+  const page = await program.open({ path: '/setup', size: phone });
+  await askForCode(page, '5550100133');
+  await enterCode(page, await codeFor('5550100133'));
+  await page.getByText('Which team is yours?').waitFor();
+  await page.reload();
+  await page.getByRole('button', { name: 'Tigers' }).waitFor();
+  await page.getByRole('button', { name: 'Owls' }).dblclick();
+  await page.waitForURL('**/player/surveys');
+  expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe(playerId);
+});
+
 test('a player joins by the passcode of the team, but not with a wrong code', async () => {
   const { teamIds } = await coachOf('Kites');
   await teams.updateMany({ _id: { $in: teamIds } }, { $set: { passcode: 'kites-2026' } });

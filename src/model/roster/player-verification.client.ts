@@ -21,7 +21,15 @@ export const playerverification = {
     return server.createToken({ ...wanted, clientToken: device.value ?? '' });
   },
 
-  /** The player's id, or `false` for a wrong code and for a number that is on no roster yet. */
-  validateToken: (code: { serverToken: string | number; validationType?: string | undefined }) =>
-    server.validateToken({ ...code, phoneNumber: pendingNumber.value, clientToken: device.value }),
+  /**
+   * The player's id, or `false` for a wrong code and for a number that is on no roster yet. Of several teams that have the
+   * number the player chooses one, and then it is called once more.
+   */
+  validateToken: (code: { serverToken: string | number; validationType?: string | undefined; playerId?: string }) =>
+    server.validateToken({
+      ...code,
+      choosesTeam: true,
+      phoneNumber: pendingNumber.value,
+      clientToken: device.value,
+    }),
 };

@@ -4,6 +4,7 @@ import { countNumber, countWrongCode, countWrongPasscode, mayTextTo } from '../.
 import { flag, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
+import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
 import { sendText } from '../../platform/outgoing/text.server';
 import { unformat } from '../../platform/phone-number';
@@ -12,8 +13,8 @@ import { collection } from '../../platform/store/collection.server';
 import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { anyone } from '../people/access.server';
-import { players } from '../people/records.server';
-import type { TeamDoc } from '../people/roster';
+import { players, teams, users } from '../people/records.server';
+import { fullNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
 import { teamsWithPasscode } from './passcodes.server';
 
 /** One code that went to a phone. It works once, and on the device that has asked for it. */
@@ -48,6 +49,17 @@ interface Answer {
   clientToken: string;
   serverToken: number;
   validationType?: string | undefined;
+  /** Whether the page lets the player choose among several teams. Others get the first one. */
+  choosesTeam?: boolean | undefined;
+  /** Who was chosen. */
+  playerId?: string | undefined;
+}
+
+/** One that has the number on its roster. Anybody can write any number there. */
+export interface ClaimingTeamRecord {
+  playerId: string;
+  teamName: string;
+  coachName: string;
 }
 
 /** After so many wrong codes from a device those that it has asked for no longer work. */
@@ -93,20 +105,37 @@ export const playerverification = {
     return undefined;
   },
 
-  /** The id of the player whose number this is; `false` for a wrong code, and when the number is on no roster yet. */
-  async validateToken({ validationType, serverToken, ...asked }: Answer): Promise<string | false> {
+  /**
+   * The id of the player whose number this is; `false` for a wrong code, and when the number is on no roster yet. Where teams of
+   * several head coaches have the number, these: the code stays good until one is chosen.
+   */
+  async validateToken({
+    validationType,
+    serverToken,
+    choosesTeam,
+    playerId,
+    phoneNumber,
+    clientToken,
+  }: Answer): Promise<string | false | ClaimingTeamRecord[]> {
     const wasRight = countWrongCode();
-    const issued = { ...asked, status: 'active' } as const;
-    const isRight = await transaction(async () => {
+    const issued = { phoneNumber, clientToken, status: 'active' } as const;
+    const answer = await transaction(async () => {
       // Counted before the code is looked at, so that many tries at once gain nothing.
       await verifications.updateMany(issued, { $inc: { tries: 1 } });
+      if ((await verifications.count({ ...issued, serverToken })) === 0) {
+        await verifications.remove({ ...issued, tries: { $gte: mostTries } });
+        return undefined;
+      }
+      const found = await playersWithNumber(unformat(phoneNumber));
+      const claiming = choosesTeam ? await teamsClaiming(found) : [];
+      const chosen = claiming.find((team) => team.playerId === playerId);
+      if (claiming.length > 1 && !chosen) return claiming;
       const claimed = { status: 'claimed', ...(validationType && { validationType }) } as const;
-      if (await verifications.updateOne({ ...issued, serverToken }, { $set: claimed })) return true;
-      await verifications.remove({ ...issued, tries: { $gte: mostTries } });
-      return false;
+      await verifications.updateOne({ ...issued, serverToken }, { $set: claimed });
+      return (chosen ?? claiming[0])?.playerId ?? found[0]?._id ?? false;
     });
-    if (isRight) wasRight();
-    return isRight && ((await playerWithNumber(unformat(asked.phoneNumber))) ?? false);
+    if (answer !== undefined) wasRight();
+    return answer ?? false;
   },
 
   /** The newest code that the player hasn't used yet. */
@@ -139,13 +168,32 @@ async function teamWithPasscode(_id: string, passcode: string): Promise<TeamDoc 
   return team;
 }
 
-/** The first player with these digits, however the number was written. */
-async function playerWithNumber(digits: string): Promise<string | undefined> {
-  const [player] = await query<{ _id: string }>(
-    `select _id from players where regexp_replace("cellPhone" #>> '{}', '[^0-9]', '', 'g') = $1 order by place limit 1`,
+/** Those with these digits, however the number was written, the first one first. */
+async function playersWithNumber(digits: string): Promise<PlayerDoc[]> {
+  const rows = await query<{ _id: string }>(
+    `select _id from players where regexp_replace("cellPhone" #>> '{}', '[^0-9]', '', 'g') = $1 order by place`,
     [digits],
   );
-  return player?._id;
+  return players.find({ _id: { $in: rows.map(({ _id }) => _id) } });
+}
+
+/** One for each head coach. */
+async function teamsClaiming(found: readonly PlayerDoc[]): Promise<ClaimingTeamRecord[]> {
+  const [known, coaches] = await Promise.all([
+    teams.find({ _id: { $in: found.flatMap((player) => player.teams) } }),
+    users.find({ _id: { $in: found.map(({ coach }) => coach) } }),
+  ]);
+  const claiming = found.flatMap(({ _id: playerId, coach, teams: teamIds }) => {
+    const names = known.filter(({ _id }) => teamIds.includes(_id)).map(({ teamName }) => teamName);
+    const { profile = {}, username = '' } = coaches.find(({ _id }) => _id === coach) ?? {};
+    const teamName = names.join(', ');
+    return names.length > 0 ? { coach, playerId, teamName, coachName: fullNameOf(profile) || username } : [];
+  });
+  return [...groupBy(claiming, ({ coach }) => coach).values()].flatMap(([first]) => {
+    if (!first) return [];
+    const { coach, ...team } = first;
+    return team;
+  });
 }
 
 /** Phones call these before anybody is signed in. */
@@ -168,6 +216,8 @@ export const playerVerificationMethods = methods({
       // A code that is no number is a wrong one.
       serverToken: z.union([z.number(), text]).transform((code) => Number.parseInt(String(code), 10) || 0),
       validationType: optional(text),
+      choosesTeam: optional(flag),
+      playerId: optional(id),
     },
     may: anyone,
     run: playerverification.validateToken,

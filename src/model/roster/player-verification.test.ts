@@ -4,7 +4,7 @@ import { useOutbox } from '../../../test/outbox';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { newId } from '../../platform/ids';
-import { players, teams } from '../people/records.server';
+import { players, teams, users } from '../people/records.server';
 import { playerMethods } from './player.server';
 import { playerVerificationMethods } from './player-verification.server';
 
@@ -65,6 +65,33 @@ test('a number is found however the coach has written it', async () => {
   });
   await ask('device', { passcode: 'roar', teamId: 'lions' });
   expect(await answer('device', Number(await code()))).toBe('leo');
+});
+
+test('of several head coaches who have the number a page offers the teams, and older apps get the first player', async () => {
+  await players.updateMany({ _id: { $in: ['lea', 'rex'] } }, { $set: { cellPhone: phoneNumber } });
+  await users.updateOne({ _id: 'ann' }, { $set: { profile: { firstName: 'Ann', lastName: 'Adams' } } });
+  await users.updateOne({ _id: 'bob' }, { $set: { username: 'bob@dogs.example' } });
+  const choose = async (serverToken: string, more: object = {}) =>
+    (await phone.call('validateToken', { phoneNumber, clientToken: 'device', serverToken, choosesTeam: true, ...more }))
+      .result;
+  await ask('device');
+  const sent = await code();
+  expect(await choose(wrong)).toBe(false);
+  const offered = [
+    { playerId: 'leo', teamName: 'Lions', coachName: 'Ann Adams' },
+    { playerId: 'rex', teamName: 'Dogs', coachName: 'bob@dogs.example' },
+  ];
+  expect(await choose(sent)).toEqual(offered);
+  expect(await choose(sent, { playerId: 'kit' })).toEqual(offered);
+  expect(await choose(sent, { playerId: 'rex' })).toBe('rex');
+  expect(await choose(sent, { playerId: 'leo' })).toBe(false);
+
+  await ask('device');
+  expect(await answer('device', await code())).toBe('leo');
+  await players.updateOne({ _id: 'rex' }, { $unset: { cellPhone: true } });
+  await ask('device');
+  expect(await choose(await code())).toBe('leo');
+  await players.updateOne({ _id: 'lea' }, { $unset: { cellPhone: true } });
 });
 
 test('the test number signs in with its own code and gets no text', async () => {

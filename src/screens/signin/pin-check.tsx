@@ -5,8 +5,11 @@ import { router } from '../../frame/navigation';
 import { logserver } from '../../model/messages/support.client';
 import { Player } from '../../model/roster/player.client';
 import { playerverification } from '../../model/roster/player-verification.client';
+import type { ClaimingTeamRecord } from '../../model/roster/player-verification.server';
 import { reasonOf } from '../../platform/failure';
 import { BusyForm } from '../../ui/busy-form';
+import { useOnce } from '../../ui/kit/once';
+import { Row } from '../../ui/kit/rows';
 import { notify } from '../../ui/notice';
 import { handOver } from './hand-over';
 import { unreachable } from './login';
@@ -20,31 +23,42 @@ export function PinCheck() {
   const [code, way] = [query.get('c'), query.get('s')];
   const [joins] = useState(PendingPlayer.exists);
   const [refusal, setRefusal] = useState(code ? undefined : 'The code is missing.');
+  const [teams, setTeams] = useState<readonly ClaimingTeamRecord[]>([]);
   const { cellPhone } = PendingPlayer.details();
   const checked = useRef(false);
 
+  /** With the player who was chosen, where several teams have the number. */
+  const check = async (serverToken: string, playerId?: string) => {
+    const choice = playerId === undefined ? {} : { playerId };
+    const checking = playerverification.validateToken({ serverToken, validationType: way ?? undefined, ...choice });
+    const answer = await checking.catch((error) => {
+      console.error(error);
+      // The teams stay on show for another try.
+      if (playerId) notify(reasonOf(error, unreachable));
+      else setRefusal(reasonOf(error, unreachable));
+    });
+    if (Array.isArray(answer)) return setTeams(answer);
+    logserver({ playerId: answer, status: 'register starting' });
+    if (!answer) {
+      if (answer === false) setTeams([]);
+      setRefusal((reason) => reason ?? "This code doesn't work.");
+      return logserver({ status: 'no player id found for token' });
+    }
+    logserver({ playerId: answer, status: 'register complete' });
+    PendingPlayer.end();
+    handOver(answer);
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a code is checked once, however often the page is drawn
   useEffect(() => {
     logserver({ status: 'VerifyNumber render' });
     if (!code || checked.current) return;
     checked.current = true;
     logserver({ status: 'onSubmit called with token' });
-    void (async () => {
-      const checking = playerverification.validateToken({ serverToken: code, validationType: way ?? undefined });
-      const playerId = await checking.catch((error) => {
-        console.error(error);
-        setRefusal(reasonOf(error, unreachable));
-      });
-      logserver({ playerId, status: 'register starting' });
-      if (!playerId) {
-        setRefusal((reason) => reason ?? "This code doesn't work.");
-        return logserver({ status: 'no player id found for token' });
-      }
-      logserver({ playerId, status: 'register complete' });
-      PendingPlayer.end();
-      handOver(playerId);
-    })();
+    void check(code);
   }, [code, way]);
 
+  if (code && teams.length > 0) return <TeamChoice teams={teams} choose={(playerId) => check(code, playerId)} />;
   return (
     <SignInPage>
       {/* Who joins is on no roster yet, so that only the whole sign-up tells whether the code was right. */}
@@ -56,6 +70,30 @@ export function PinCheck() {
           {way === 'manual' ? 'Try Again.' : 'Click Here to Enter Pin Manually'}
         </TextLink>
       </p>
+    </SignInPage>
+  );
+}
+
+interface ChoiceInputs {
+  teams: readonly ClaimingTeamRecord[];
+  choose: (playerId: string) => Promise<unknown>;
+}
+
+/** Any coach can write any number on a roster: only the player knows which team is the right one. */
+function TeamChoice({ teams, choose }: ChoiceInputs) {
+  const [tap, busy] = useOnce(choose);
+  return (
+    <SignInPage>
+      <h1>Which team is yours?</h1>
+      <p>Several coaches have your phone number on their list.</p>
+      <div className="sign-in-page__teams" aria-busy={busy}>
+        {teams.map(({ playerId, teamName, coachName }) => (
+          <Row key={playerId} note={coachName && `Coach ${coachName}`} onTouchTap={() => tap(playerId)}>
+            {teamName}
+          </Row>
+        ))}
+      </div>
+      <p>Your team isn't here? Please ask your coach to add your number.</p>
     </SignInPage>
   );
 }
