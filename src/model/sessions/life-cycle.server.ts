@@ -3,20 +3,20 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { atLatestNow } from '../../platform/time/spans';
 import { TimeUtils } from '../people/time-utils.server';
-import {
-  type EditedDrill,
-  editDrills,
-  mergeSessionTags,
-  type SentDrill,
-  startDrill,
-  stopAllDrills,
-  stopDrill,
-} from './drills';
+import { type EditedDrill, editDrills, type SentDrill, updateTagArray, withEdits } from './drill-edits';
+import { startDrill, stopAllDrills, stopDrill } from './drills';
 import { teamSessions } from './records.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
 import { sessionChanged, sessionIsOver } from './session-events.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { changeSession, demandFewDrills, overlapping, type SessionOfTeam, sessionOf } from './stored-session.server';
+import {
+  changeSession,
+  demandFewDrills,
+  demandFreeHours,
+  overlapping,
+  type SessionOfTeam,
+  sessionOf,
+} from './stored-session.server';
 import { clearDeletedSession, taggingPad, tagPlayerBiometrics } from './tagging.server';
 
 /** A drill as a running session's screen names it. */
@@ -30,12 +30,25 @@ interface NamedDrill {
 
 type DrillOfSession = SessionOfTeam & { tag: NamedDrill };
 
+interface Alone {
+  alone?: boolean | undefined;
+}
+
+interface Start extends Alone {
+  startDate?: Date | undefined;
+  forceNewStartDate?: boolean | undefined;
+}
+
 /** How sessions are planned, run drill by drill, stopped, and changed afterwards. */
 export const lifeCycle = {
-  async addTeamSession({ createdBy, ...sent }: SentSession): Promise<string> {
+  /** With `alone` it fails when another session has these hours. */
+  async addTeamSession({ createdBy, alone, ...sent }: SentSession & Alone): Promise<string> {
     const session = await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? createdBy });
     demandFewDrills(session.tags);
-    const teamSessionId = await teamSessions.insert(session);
+    const teamSessionId = await transaction(async () => {
+      if (alone) await demandFreeHours(session);
+      return teamSessions.insert(session);
+    });
     await tellIfOver({ ...session, _id: teamSessionId });
     return teamSessionId;
   },
@@ -46,7 +59,7 @@ export const lifeCycle = {
     { partialUpdate, ...sent }: SentSession & { partialUpdate?: boolean | undefined },
   ): Promise<number> {
     const changed = await changeSession(of, (session) =>
-      partialUpdate ? changesOf(of, sent) : buildTeamSessionDoc(sent, session),
+      partialUpdate ? changesOf(session, sent) : buildTeamSessionDoc(sent, session),
     );
     await tellIfOver(changed);
     return changed ? 1 : 0;
@@ -54,26 +67,25 @@ export const lifeCycle = {
 
   async updateTeamSessionTags({
     tags,
-    heldTagIds,
+    shownTags,
     ...of
-  }: SessionOfTeam & Pick<SentSession, 'heldTagIds'> & { tags: SentDrill[] }) {
-    const changed = await changeSession(of, (session) => ({
-      tags: mergeSessionTags(session.tags ?? [], tags, heldTagIds),
-    }));
+  }: SessionOfTeam & Pick<SentSession, 'shownTags'> & { tags: SentDrill[] }) {
+    const changed = await changeSession(of, (session) => ({ tags: withEdits(session.tags, { tags, shownTags }) }));
     await tellIfOver(changed);
     return changed?.tags ?? null;
   },
 
-  async startTeamSessioinById({
-    startDate,
-    forceNewStartDate,
-    ...of
-  }: SessionOfTeam & { startDate?: Date | undefined; forceNewStartDate?: boolean | undefined }): Promise<void> {
-    const begin = atLatestNow(startDate);
-    await changeSession(of, ({ startedAt, completedAt }) =>
-      completedAt || (startedAt && !forceNewStartDate) ? undefined : { startedAt: begin, taggingStartedAt: begin },
-    );
-  },
+  /** Returns how many sessions it found, 0 or 1. With `alone` it fails while another one runs. */
+  startTeamSessioinById: ({ startDate, forceNewStartDate, alone, ...of }: SessionOfTeam & Start): Promise<number> =>
+    transaction(async () => {
+      const begin = atLatestNow(startDate);
+      const found = await sessionOf(of);
+      if (alone && found && !found.startedAt) await demandFreeHours({ teamId: of.teamId, startedAt: begin });
+      const changed = await changeSession(of, ({ startedAt, completedAt }) =>
+        completedAt || (startedAt && !forceNewStartDate) ? undefined : { startedAt: begin, taggingStartedAt: begin },
+      );
+      return changed ? 1 : 0;
+    }),
 
   /** The first drill starts the session, and each ends the one before it. Returns the drills. */
   async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
@@ -208,15 +220,18 @@ const notBeforeStart = (end: Date, { startedAt }: TeamSessionDoc): Date =>
 /** When somebody tapped at the field. What runs can't have begun later, whatever the device's clock says. */
 const tapped = async (of: SessionOfTeam, date: When): Promise<Date> => atLatestNow(await instantFor(of, date));
 
-const instantFor = async ({ teamId }: SessionOfTeam, date: When): Promise<Date> => TimeUtils.toUTC({ date, teamId });
+const instantFor = async ({ teamId }: { teamId: string }, date: When): Promise<Date> =>
+  TimeUtils.toUTC({ date, teamId });
 
 /** What may change without the rest of the session. A time that is none leaves the stored one. */
-async function changesOf(of: SessionOfTeam, sent: SentSession): Promise<Partial<TeamSessionDoc>> {
-  const { type, notes, date: planned, startedAt, completedAt, actualTotalDurationSecs } = sent;
+async function changesOf(session: TeamSessionDoc, sent: SentSession): Promise<Partial<TeamSessionDoc>> {
+  const { type, notes, date: planned, startedAt, completedAt, actualTotalDurationSecs, shownTags } = sent;
+  const tags = sent.tags && withEdits(session.tags, { tags: sent.tags, shownTags });
   return {
+    ...(tags && updateTagArray(tags)),
     ...(type !== undefined && { type }),
     ...(notes !== undefined && { notes }),
-    ...(planned && { date: await instantFor(of, planned) }),
+    ...(planned && { date: await instantFor(session, planned) }),
     ...(startedAt && { startedAt }),
     ...(completedAt && { completedAt }),
     ...(actualTotalDurationSecs !== undefined && { actualTotalDurationSecs }),

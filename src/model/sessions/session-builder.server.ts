@@ -1,10 +1,11 @@
 import { Failure } from '../../platform/failure';
 import type { NewDoc } from '../../platform/store/collection.server';
+import { atLatestNow } from '../../platform/time/spans';
 import { players } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
 import { TimeUtils } from '../people/time-utils.server';
-import { mergeSessionTags, type SentDrill } from './drills';
-import type { TeamSessionDoc } from './sessions';
+import { type SentDrill, withEdits } from './drill-edits';
+import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 
 /** An instant, or what the clocks of the team show. */
 export type When = Date | string | null | undefined;
@@ -16,8 +17,8 @@ export interface SentSession {
   type?: string | null | undefined;
   notes?: string | null | undefined;
   tags?: SentDrill[] | undefined;
-  /** The drills that the form has shown. Without them, none that others have added stays. */
-  heldTagIds?: string[] | undefined;
+  /** The drills with which the form was opened. Without them, none that others have added stays. */
+  shownTags?: SessionTagRecord[] | undefined;
   plannedDuration?: number | null | undefined;
   plannedLoad?: number | null | undefined;
   createdBy?: string | undefined;
@@ -37,13 +38,15 @@ export async function buildTeamSessionDoc(
 ): Promise<NewDoc<TeamSessionDoc>> {
   const { teamId, date, selectedPlayerIds = [], completedAt } = sent;
   if (!teamId || !date) throw new Failure('teamSession-upsert-error', 'Missing params required: teamId, date');
-  const startedAt = sent.startedAt ?? stored?.startedAt;
+  // What runs already can't have begun later: it would take no data.
+  const sentStart = completedAt ? sent.startedAt : sent.startedAt && atLatestNow(sent.startedAt);
+  const startedAt = sentStart ?? stored?.startedAt;
   return {
     teamId,
     type: sent.type,
     notes: sent.notes ?? null,
     date: await TimeUtils.toUTC({ date, teamId }),
-    tags: mergeSessionTags(stored?.tags ?? [], sent.tags ?? [], sent.heldTagIds),
+    tags: withEdits(stored?.tags, { tags: sent.tags ?? [], shownTags: sent.shownTags }),
     plannedDuration: sent.plannedDuration,
     plannedLoad: sent.plannedLoad,
     createdBy: sent.createdBy,

@@ -1,4 +1,5 @@
 import type { Doc } from '../../platform/store/documents';
+import { daysAgo } from '../../platform/time/spans';
 import type {
   NormalPercents,
   SessionNormRecord,
@@ -77,6 +78,16 @@ export interface TeamSessionDoc extends Doc {
 
 /** Where the session stands in a calendar: when it began, or is planned to. */
 export const startOf = ({ startedAt, date }: Pick<TeamSessionDoc, 'startedAt' | 'date'>): Date => startedAt ?? date;
+
+/** What another session is told by. */
+export type OtherSession = Pick<TeamSessionDoc, '_id' | 'type' | 'notes' | 'startedAt' | 'completedAt'>;
+
+/** The code of the failure when a session isn't stored as another one has its hours. The details are that one, as text. */
+export const otherSessionThere = 'other-session';
+
+/** Whether it runs now. One that nobody has stopped for a day was forgotten. */
+export const isOn = ({ startedAt, completedAt }: Pick<TeamSessionDoc, 'startedAt' | 'completedAt'>): boolean =>
+  Boolean(startedAt && !completedAt && startedAt > daysAgo(1));
 
 /** A drill of a team's catalogue, from which sessions are planned. */
 export interface TeamSessionTagDoc extends Doc {

@@ -1,7 +1,10 @@
 import { Failure } from '../../platform/failure';
 import { transaction } from '../../platform/store/database.server';
+import { daysAgo } from '../../platform/time/spans';
+import { toText } from '../../platform/values';
+import { teams } from '../people/records.server';
 import { teamSessions } from './records.server';
-import type { TeamSessionDoc } from './sessions';
+import { type OtherSession, otherSessionThere, type TeamSessionDoc } from './sessions';
 
 export interface SessionOfTeam {
   teamId: string;
@@ -30,6 +33,41 @@ export const overlapping = async ({
         { fields: { teamId: 1, startedAt: 1, completedAt: 1 }, sort: { startedAt: 1 } },
       )
     : [];
+
+/** The team's sessions that run now, the latest first. */
+export const runningSessions = (teamId: string): Promise<TeamSessionDoc[]> =>
+  teamSessions.find(
+    { teamId, completedAt: null, startedAt: { $gt: daysAgo(1) } },
+    { fields: { playerData: 0 }, sort: { startedAt: -1 } },
+  );
+
+/** Milliseconds. Forms hold whole minutes: one session can end in the minute in which the next one begins. */
+const minute = 60_000;
+
+/**
+ * Fails when another session of the team has these hours, whose data would go over. Of two coaches who begin one at the same
+ * moment the second hears of the first: call it in the transaction that stores the session.
+ */
+export async function demandFreeHours({ teamId, startedAt, completedAt }: Partial<TeamSessionDoc>): Promise<void> {
+  if (!teamId || !startedAt) return;
+  await teams.getLocked(teamId);
+  const [from, to] = [startedAt.getTime() + minute, completedAt?.getTime() ?? Date.now()];
+  const running = (await runningSessions(teamId)).filter((other) => Number(other.startedAt) <= to);
+  const over = await teamSessions.find(
+    { teamId, startedAt: { $lt: new Date(to - minute) }, completedAt: { $gt: new Date(from) } },
+    { fields: { type: 1, notes: 1, startedAt: 1, completedAt: 1 }, sort: { startedAt: -1 } },
+  );
+  const [other] = [...running, ...over];
+  if (!other) return;
+  const told: OtherSession = {
+    _id: other._id,
+    type: other.type,
+    notes: other.notes,
+    startedAt: other.startedAt,
+    completedAt: other.completedAt,
+  };
+  throw new Failure(otherSessionThere, 'The team has another session in these hours.', toText(told));
+}
 
 /** No training has more, and whoever reads a session goes through them all. */
 const mostDrills = 1000;

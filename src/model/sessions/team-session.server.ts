@@ -69,7 +69,7 @@ const sessionFields = {
   type: text.nullish(),
   notes: text.nullish(),
   tags: optional(drills),
-  heldTagIds: optional(ids),
+  shownTags: optional(drills),
   plannedDuration: number.nullish(),
   plannedLoad: number.nullish(),
   createdBy: optional(id),
@@ -95,7 +95,7 @@ const drillOfSession = {
 
 export const teamSessionMethods = methods({
   addTeamSession: {
-    args: sessionFields,
+    args: { ...sessionFields, alone: optional(flag) },
     // Without a team the answer says what is missing.
     may: ({ teamId }) => (teamId ? coachOfTeam({ teamId }) : signedIn()),
     run: TeamSession.addTeamSession,
@@ -108,13 +108,13 @@ export const teamSessionMethods = methods({
     again: 'unless answered',
   },
   updateTeamSessionTags: {
-    args: { ...session, tags: drills, heldTagIds: optional(ids) },
+    args: { ...session, tags: drills, shownTags: optional(drills) },
     may: coachOfTeam,
     run: TeamSession.updateTeamSessionTags,
     again: 'unless answered',
   },
   startTeamSessioinById: {
-    args: { ...session, startDate: optional(date), forceNewStartDate: optional(flag) },
+    args: { ...session, startDate: optional(date), forceNewStartDate: optional(flag), alone: optional(flag) },
     may: coachOfTeam,
     run: TeamSession.startTeamSessioinById,
     again: 'unless answered',

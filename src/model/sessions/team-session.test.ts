@@ -82,7 +82,7 @@ test.each(['updateTeamSessionTags', 'updateTeamSessionById'])(
     const teamSessionId = await plan([drill('Sprints')]);
     const of = { teamId: 'lions', teamSessionId };
     const tags = [drill('Sprints'), drill('Sprints', { sequence: 1 })];
-    const changed = { tags, heldTagIds: ['Sprints'] };
+    const changed = { tags, shownTags: [drill('Sprints')] };
     const params =
       method === 'updateTeamSessionTags'
         ? [{ ...of, ...changed }]

@@ -4,6 +4,7 @@ import { publications } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { watch } from '../../platform/store/changes.server';
 import { Revisions } from '../../platform/store/revisions.server';
+import { dayLength, startOfUtcDay } from '../../platform/time/spans';
 import { coachOfTeam } from '../people/access.server';
 import { teamSessions, teamSessionTags } from '../sessions/records.server';
 import type { TeamSessionDoc, TeamSessionTagDoc } from '../sessions/sessions';
@@ -62,6 +63,18 @@ function tellSurveys(): void {
     .catch((error) => log.error('Open lists of surveys stay as they are', error));
 }
 
+/** Those that were begun since the day before this one: the same for all who ask, and without those that were long forgotten. */
+const running = (teamId: string) =>
+  teamSessions.live(
+    { teamId, completedAt: null, startedAt: { $gt: new Date(startOfUtcDay(Date.now()) - dayLength) } },
+    { fields: { teamId: 1, type: 1, notes: 1, startedAt: 1 } },
+  );
+
 export const teamNewsPublications = publications({
-  teamNews: { args: [id], may: (teamId) => coachOfTeam({ teamId }), run: (teamId) => news.live(teamId) },
+  /** Also the sessions that run: nobody begins another one without knowing of them. */
+  teamNews: {
+    args: [id],
+    may: (teamId) => coachOfTeam({ teamId }),
+    run: (teamId) => [news.live(teamId), running(teamId)],
+  },
 });

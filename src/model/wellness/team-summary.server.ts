@@ -5,6 +5,8 @@ import { SurveyComments } from '../messages/survey-comments.server';
 import { ZoneTimes } from '../people/time-utils';
 import { getTeamSessionsForTeam } from '../results/session-lists.server';
 import { TeamSessionData } from '../results/team-session-data.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
+import { runningSessions } from '../sessions/stored-session.server';
 import { surveys } from '../surveys/records.server';
 import { viewerZone } from '../surveys/survey-zones.server';
 import { averageAnswers } from './answer-sums.server';
@@ -42,7 +44,7 @@ export async function homeSummary({ numSessionsForLoad: numSessions = 7, ...team
     await Promise.all([
       surveys.find({ teamId, enableAutoSend: true }, { sort: { created: 1 } }),
       wellnessSummary(team),
-      getTeamSessionsForTeam({ teamId, ...nextDays, filterOutCompleted: true, limit: 3 }),
+      nextSessions({ teamId, ...nextDays }),
       TeamSessionData.getTeamSessionDataForDays({ teamId, numSessions, timezone }),
       getDaysWithMissingSessions({ teamId }),
     ]);
@@ -55,6 +57,18 @@ export async function homeSummary({ numSessionsForLoad: numSessions = 7, ...team
     daysWithMissingSessions,
   };
 }
+
+/** What runs comes first, for whatever day it was planned. */
+async function nextSessions(of: { teamId: string; fromDate: Date; toDate: Date }): Promise<TeamSessionDoc[]> {
+  const [running, planned] = await Promise.all([
+    runningSessions(of.teamId),
+    getTeamSessionsForTeam({ ...of, filterOutCompleted: true, limit: shownSessions }),
+  ]);
+  const others = planned.filter(({ _id }) => !running.some((session) => session._id === _id));
+  return [...running, ...others].slice(0, shownSessions);
+}
+
+const shownSessions = 3;
 
 /** The loads of the last sessions are brought up to date first, so that the latest session carries its own. */
 export async function wellnessSummary(team: Since) {

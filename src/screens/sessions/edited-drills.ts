@@ -1,3 +1,4 @@
+import { wholeMinutes } from '../../model/sessions/drill-edits';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { newId } from '../../platform/ids';
 
@@ -50,12 +51,6 @@ export function changeDrills<Drill extends DrillDraft>(
 function changedDuration({ duration }: DrillDraft, { duration: typed, step = 0 }: DrillChange, empty = Number.NaN) {
   const changed = typed ?? (wholeMinutes(duration) ?? empty) + step;
   return Number(changed) >= 0 ? changed : duration;
-}
-
-/** The whole minutes that a field means: the digits at its beginning. Without any there is no answer. */
-export function wholeMinutes(duration: DrillDraft['duration']): number | undefined {
-  const minutes = Number.parseInt(String(duration ?? ''), 10);
-  return Number.isNaN(minutes) ? undefined : minutes;
 }
 
 /** Drills of the catalogue that are for sessions of this type. */

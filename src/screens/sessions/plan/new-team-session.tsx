@@ -5,10 +5,12 @@ import { useRef, useState } from 'react';
 import { Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { Team } from '../../../model/roster/team.client';
+import { updateTagArray } from '../../../model/sessions/drill-edits';
 import { type TeamSessionDoc, type TeamSessionTagDoc, TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { account } from '../../../platform/server.client';
+import { toText } from '../../../platform/values';
 import { FormPage, WholeRow } from '../../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
@@ -17,10 +19,11 @@ import { save } from '../../../ui/kit/saving';
 import { closeNotice, notify } from '../../../ui/notice';
 import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
+import { useLoneStart } from '../run/lone-start';
 import { unlessGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
-import { type PlannedTagRecord, plannedAgain, sentTags, updateTagArray } from './planned-tags';
+import { type PlannedTagRecord, plannedAgain, sentTags } from './planned-tags';
 import { instantOf, nextHour, pickedOf, runningSince } from './session-start';
 
 interface FormInputs {
@@ -91,12 +94,13 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   const isForLater = Boolean(inputs.showSaveForLaterOptions ?? false) || session !== undefined;
   const [type, setType] = useState(session?.type ?? TeamSessionType.PRACTICE);
   const [notes, setNotes] = useState(session?.notes ?? '');
-  const [picked, setPicked] = useState(() =>
-    pickedOf(session?.date ?? inputs.startTime ?? nextHour(new Date(), zone), zone),
-  );
-  const [tags, setTags] = useState<PlannedTagRecord[]>(() =>
-    (session?.tags ?? []).map((tag) => plannedAgain(tag, catalogue)),
-  );
+  const [opened] = useState(() => ({
+    picked: pickedOf(session?.date ?? inputs.startTime ?? nextHour(new Date(), zone), zone),
+    tags: (session?.tags ?? []).map((tag) => plannedAgain(tag, catalogue)),
+  }));
+  const [picked, setPicked] = useState(opened.picked);
+  const [tags, setTags] = useState<readonly PlannedTagRecord[]>(opened.tags);
+  const [start, question] = useLoneStart();
   const isOnlyPlanned = useRef(false);
 
   const startOf = (isRunNow: boolean): Date => {
@@ -104,35 +108,37 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
     return alreadyStarted ? runningSince(picked, new Date(), zone) : new Date();
   };
 
-  const recordOf = (isRunNow: boolean) => {
-    const start = startOf(isRunNow);
-    const { plannedDuration, plannedLoad } = updateTagArray(tags);
-    return {
-      type,
-      notes,
-      date: start,
-      plannedDuration,
-      plannedLoad,
-      tags: sentTags(tags),
-      teamId,
-      createdBy: account.userId ?? undefined,
-      ...(isRunNow && { startedAt: start, taggingStartedAt: start }),
-    };
-  };
-
-  const update = async ({ _id: teamSessionId, completedAt, tags: held = [] }: TeamSessionDoc) => {
+  /** Only what was changed here: another coach may have changed the rest meanwhile. */
+  const update = async ({ _id: teamSessionId, completedAt, ...stored }: TeamSessionDoc) => {
+    const [edited, shown] = [sentTags(tags), sentTags(opened.tags)];
     const found = await TeamSession.updateTeamSessionById(
       { teamId, teamSessionId },
-      completedAt
-        ? { type, notes, teamId, partialUpdate: true }
-        : { ...recordOf(false), heldTagIds: held.map(({ _id }) => _id) },
+      {
+        partialUpdate: true,
+        ...(type !== (stored.type ?? TeamSessionType.PRACTICE) && { type }),
+        ...(notes !== (stored.notes ?? '') && { notes }),
+        ...(!completedAt && toText(picked) !== toText(opened.picked) && { date: instantOf(picked, zone) }),
+        ...(!completedAt && toText(edited) !== toText(shown) && { tags: edited, shownTags: shown }),
+      },
     );
     return unlessGone(found);
   };
 
-  const add = async (isRunNow: boolean) => {
+  const add = async (isRunNow: boolean, alone: boolean) => {
     notify('Preparing Session...', { duration: 60_000 });
-    const teamSessionId = await TeamSession.addTeamSession(recordOf(isRunNow));
+    const date = startOf(isRunNow);
+    const { plannedDuration, plannedLoad } = updateTagArray(tags);
+    const teamSessionId = await TeamSession.addTeamSession({
+      teamId,
+      type,
+      notes,
+      date,
+      plannedDuration,
+      plannedLoad,
+      tags: sentTags(tags),
+      createdBy: account.userId ?? undefined,
+      ...(isRunNow && { startedAt: date, taggingStartedAt: date, alone }),
+    });
     if (!teamSessionId || !isRunNow) return teamSessionId;
     // The monitor stamps packets itself: it opens whatever comes of this.
     await PlayerBiometrics.tagTeamSession({ teamId, teamSessionId }).catch((error) => console.error(error));
@@ -142,16 +148,16 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   const submit = async () => {
     const isRunNow = !isForLater && !isOnlyPlanned.current;
     isOnlyPlanned.current = false;
-    let added: string | undefined;
+    let added: string | null | undefined;
     const send = async () => {
       if (session) return update(session);
-      added = await add(isRunNow);
+      added = await start(teamId, (alone) => add(isRunNow, alone));
       return added;
     };
     const leave = unlessLeft(() => {
       // The form must not come back: a step back from the monitor would offer to start the session once more.
       if (isRunNow && added) router.replace(`/liveteamstats/session/${added}`);
-      else Navigation.goBack();
+      else if (added !== null) Navigation.goBack();
     });
     const done = () => {
       closeNotice();
@@ -211,6 +217,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
           <PlannedTags catalogue={catalogue} type={type} tags={tags} change={setTags} />
         </WholeRow>
       )}
+      {question}
     </FormPage>
   );
 }

@@ -5,18 +5,19 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import TextField from '@mui/material/TextField';
 import { useState } from 'react';
+import { updateTagArray } from '../../../model/sessions/drill-edits';
 import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { Pill } from '../../../ui/kit/choices';
 import { changeDrills, tagsForType } from '../edited-drills';
 import { PlannedTagRow } from './planned-tag-row';
-import { type PlannedTagRecord, plannedFrom, plannedOnce, readableSum, updateTagArray } from './planned-tags';
+import { type PlannedTagRecord, plannedFrom, plannedOnce, readableSum } from './planned-tags';
 
 interface PlanInputs {
   catalogue: readonly TeamSessionTagDoc[];
   /** Of the session. */
   type: string;
   tags: readonly PlannedTagRecord[];
-  change: (next: (tags: PlannedTagRecord[]) => PlannedTagRecord[]) => void;
+  change: (next: (tags: readonly PlannedTagRecord[]) => readonly PlannedTagRecord[]) => void;
 }
 
 /** What there is to choose from, and what is planned, in its order. */

@@ -1,23 +1,12 @@
-import type { SentDrill } from '../../../model/sessions/drills';
+import { type SentDrill, updateTagArray } from '../../../model/sessions/drill-edits';
 import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { newId } from '../../../platform/ids';
-import { type DrillDraft, ofCatalogue, wholeMinutes } from '../edited-drills';
+import { type DrillDraft, ofCatalogue } from '../edited-drills';
 
 /** The drills of a session's plan, in their order, as the form holds them. */
 
 export interface PlannedTagRecord extends DrillDraft {
   name: string;
-}
-
-/** Renumbers the drills by their places and adds up what is planned. */
-export function updateTagArray(tags: readonly PlannedTagRecord[]) {
-  const sum = (value: (tag: PlannedTagRecord, minutes: number) => number) =>
-    tags.reduce((total, tag) => total + value(tag, wholeMinutes(tag.duration) ?? 0), 0);
-  return {
-    tags: tags.map((tag, sequence) => ({ ...tag, sequence, key: sequence })),
-    plannedDuration: sum((_, minutes) => minutes),
-    plannedLoad: sum(({ defaultLoadPerMinute }, minutes) => minutes * (defaultLoadPerMinute ?? 1)),
-  };
 }
 
 /** What a plan shows of sums: loads per minute such as 2.2 leave long tails. */
@@ -54,7 +43,7 @@ export function plannedAgain(tag: SessionTagRecord, catalogue: readonly TeamSess
 
 /** As the server takes them. */
 export const sentTags = (tags: readonly PlannedTagRecord[]): SentDrill[] =>
-  updateTagArray(tags).tags.map(({ key: _, duration, ...tag }) => ({
+  updateTagArray(tags).tags.map(({ duration, ...tag }) => ({
     ...tag,
     duration: duration === '' || duration === undefined || duration === null ? null : Number(duration),
   }));

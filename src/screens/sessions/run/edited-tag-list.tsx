@@ -5,7 +5,7 @@ import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
 import { EditedTagRow } from './edited-tag-row';
-import { changeTags, type EditedTag, newTag, onTopOf, verifyTags } from './edited-tags';
+import { changeTags, type EditedTag, newTag, verifyTags } from './edited-tags';
 import type { SessionRun } from './session-run';
 
 export const notSaved = 'The tags could not be saved. Please try again.';
@@ -24,8 +24,7 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
   // What is typed while the server answers stays.
   const latest = useRef(draft);
   latest.current = draft;
-  // What others add to the session meanwhile was never on this list, and stays.
-  const held = useRef(run.tags.map(({ _id }) => _id));
+  const [shown] = useState(() => draft.flatMap(({ stored }) => stored ?? []));
 
   // One after another: what is saved must not bring back a drill that is being deleted.
   const last = useRef<Promise<unknown>>(Promise.resolve());
@@ -44,8 +43,8 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
   };
 
   const save = async () => {
-    const { verified } = verifyTags(onTopOf(latest.current, await run.latestTags()));
-    if (verified.length === 0 || (await run.saveTags(verified, held.current))) leave();
+    const { verified } = verifyTags(latest.current);
+    if (await run.saveTags(verified, shown)) leave();
     else notify(notSaved);
   };
   const [submit] = useOnce(() => {

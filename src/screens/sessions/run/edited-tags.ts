@@ -1,7 +1,7 @@
-import type { SentDrill } from '../../../model/sessions/drills';
+import { type SentDrill, wholeMinutes } from '../../../model/sessions/drill-edits';
 import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { newId } from '../../../platform/ids';
-import { changeDrills, type DrillChange, type DrillDraft, ofCatalogue, wholeMinutes } from '../edited-drills';
+import { changeDrills, type DrillChange, type DrillDraft, ofCatalogue } from '../edited-drills';
 
 /** The drills of a session that may be running, from "Edit Tags" to "Save Changes". */
 
@@ -16,25 +16,6 @@ export const editable = (tag: SessionTagRecord): EditedTag => {
   const { startedAt: _, completedAt: __, ...shown } = tag;
   return { ...shown, key: tag._id, stored: tag };
 };
-
-/**
- * The edited list on top of what others have saved since it was opened: a drill that they took away stays away, and what they
- * changed in one stays unless it was changed here too.
- */
-export const onTopOf = (tags: readonly EditedTag[], latest: readonly SessionTagRecord[]): EditedTag[] =>
-  tags.flatMap((tag) => {
-    const { stored } = tag;
-    if (!stored) return tag;
-    const now = latest.find(({ _id }) => _id === stored._id);
-    if (!now) return [];
-    return {
-      ...tag,
-      ...(tag.name === stored.name && { name: now.name }),
-      ...(tag.notes === stored.notes && now.notes && { notes: now.notes }),
-      ...(tag.duration === stored.duration && { duration: now.duration }),
-      stored: now,
-    };
-  });
 
 export function newTag(): EditedTag {
   const _id = newId();

@@ -1,10 +1,10 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import type { TeamSessionTagDataRecord } from '../../../model/results/session-totals.server';
-import { isRunning, type SentDrill } from '../../../model/sessions/drills';
+import { type SentDrill, wholeMinutes } from '../../../model/sessions/drill-edits';
+import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
-import { wholeMinutes } from '../edited-drills';
 import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';
 import { waitingAfter } from './tag-list';
 
@@ -185,20 +185,14 @@ export class SessionRun {
     this.inputs.onEndTeamSession();
   }
 
-  /** The drills as the server has them now. */
-  async latestTags(): Promise<readonly SessionTagRecord[]> {
-    await this.refreshTags();
-    return this.stored?.tags ?? [];
-  }
-
-  /** The edited list takes the place of the stored one. Answers whether the server has it. */
-  async saveTags(tags: readonly SentDrill[], heldTagIds: readonly string[]): Promise<boolean> {
+  /** What was changed in a list that was `shown` so. Answers whether the server has it. */
+  async saveTags(tags: readonly SentDrill[], shown: readonly SessionTagRecord[]): Promise<boolean> {
     const { teamId, teamSessionId } = this.inputs;
     const saved = await TeamSession.updateTeamSessionTags({
       teamId,
       teamSessionId,
       tags: [...tags],
-      heldTagIds: [...heldTagIds],
+      shownTags: [...shown],
     });
     if (saved) this.keepTags(saved);
     return Boolean(saved);

@@ -7,11 +7,11 @@ import Button from '@mui/material/Button';
 import { memo, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import type { TagBiometricDataRecord } from '../../../model/results/summaries';
+import { wholeMinutes } from '../../../model/sessions/drill-edits';
 import { isRunning } from '../../../model/sessions/drills';
 import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { rounded } from '../../../platform/statistics';
 import { Tap } from '../../../ui/kit/tap';
-import { wholeMinutes } from '../edited-drills';
 import { Countdown, clockText } from './clocks';
 
 interface ItemInputs {

@@ -13,6 +13,7 @@ import { notify } from '../../../ui/notice';
 import { tagsForType } from '../edited-drills';
 import { EditedTags, notSaved } from './edited-tag-list';
 import { type EditedTag, editable, newTag } from './edited-tags';
+import { otherRunning, useLoneStart } from './lone-start';
 import type { SessionRun } from './session-run';
 import { marksOf, placeOfActions, withAgain } from './tag-list';
 import { TeamSessionTagsItem } from './team-session-tags-item';
@@ -35,18 +36,16 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     setDraft(undefined);
     run.setPaused(false);
   };
+  const [startAlone, question] = useLoneStart();
+  const startTag = (tag: SessionTagRecord) => {
+    // Only the first drill starts the session too.
+    const other = run.startedAt ? undefined : otherRunning(teamId, run.stored?._id ?? '');
+    return startAlone(teamId, async () => run.onStartTag(tag), other);
+  };
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
-    const save = async () => {
-      const latest = await run.latestTags();
-      const tags = withAgain(latest, tag).map((one, sequence) => ({ ...one, sequence }));
-      return run.saveTags(
-        tags,
-        latest.map(({ _id }) => _id),
-      );
-    };
-    const isSaved = await save().catch((error) => console.error(error));
+    const isSaved = await run.saveTags(withAgain(run.tags, tag), run.tags).catch((error) => console.error(error));
     if (!isSaved) notify(notSaved);
   });
 
@@ -70,6 +69,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
       ) : (
         <RunningTags
           run={run}
+          onStartTag={startTag}
           onResumeTag={resume}
           actions={
             <div className="session__bar">
@@ -83,17 +83,19 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
           }
         />
       )}
+      {question}
     </section>
   );
 });
 
 interface RunningInputs {
   run: SessionRun;
+  onStartTag: (tag: SessionTagRecord) => void;
   onResumeTag: (tag: SessionTagRecord) => void;
   actions: ReactNode;
 }
 
-const RunningTags = observer(function RunningTags({ run, onResumeTag, actions }: RunningInputs) {
+const RunningTags = observer(function RunningTags({ run, onStartTag, onResumeTag, actions }: RunningInputs) {
   const { tags, figures } = run;
   const { active, next } = marksOf(tags);
   const canStart = (place: number) => place === next || (place === active && !tags[active]?.startedAt);
@@ -104,7 +106,7 @@ const RunningTags = observer(function RunningTags({ run, onResumeTag, actions }:
       place={place}
       canStart={canStart(place)}
       biometricData={figures?.tags.find(({ _id }) => _id === tag._id)}
-      onStartTag={run.onStartTag}
+      onStartTag={onStartTag}
       onStopTag={run.onStopTag}
       onResumeTag={onResumeTag}
       onCountdownComplete={run.onCountdownComplete}

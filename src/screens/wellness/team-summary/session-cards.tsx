@@ -7,16 +7,24 @@ import { useMemo, useState } from 'react';
 import { goTo, router, unlessLeft } from '../../../frame/navigation';
 import type { MissingSessionDayRecord } from '../../../model/biometrics/packet-days.server';
 import { pathOf, ROUTES } from '../../../model/routes';
-import type { AcuteChronicLoadPointRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
+import {
+  type AcuteChronicLoadPointRecord,
+  otherSessionThere,
+  type TeamSessionDoc,
+} from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
+import { Failure } from '../../../platform/failure';
 import { saidTime } from '../../../platform/time/said-time';
 import type { ChartSeriesRecord } from '../../../ui/charts/core/series';
 import { ReportAcuteChronicLoadGraph } from '../../../ui/charts/report/load-chart';
 import { Card } from '../../../ui/kit/card';
+import { useOnce } from '../../../ui/kit/once';
 import { useWide } from '../../../ui/kit/tap';
 import { notify } from '../../../ui/notice';
+import { useLoneStart } from '../../sessions/run/lone-start';
 import { StopSessionButton } from '../../sessions/run/stop-button';
 import { stopSession } from '../../sessions/run/stop-session';
+import { sessionIsGone } from '../../sessions/session-gone';
 import './team-summary.css';
 
 /** What the team did and what comes next. */
@@ -82,14 +90,18 @@ const monitor = ({ _id }: TeamSessionDoc) => router.go(`/liveteamstats/session/$
 
 const edit = ({ _id: teamSessionId }: TeamSessionDoc) => goTo('TEAM_SESSION_EDIT', { teamSessionId });
 
-/** The monitor opens whatever the server says, which a notice tells there. */
-async function start(session: TeamSessionDoc): Promise<void> {
-  const open = unlessLeft(() => monitor(session));
-  await TeamSession.startTeamSessioinById({ teamId: session.teamId, teamSessionId: session._id }).catch((error) => {
+/** Where the start fails the monitor opens all the same. That of a session that is gone would stay empty. */
+async function start({ teamId, _id: teamSessionId }: TeamSessionDoc, alone: boolean): Promise<boolean> {
+  try {
+    const found = await TeamSession.startTeamSessioinById({ teamId, teamSessionId, alone });
+    if (found === 0) notify(sessionIsGone);
+    return found !== 0;
+  } catch (error) {
+    if (error instanceof Failure && error.error === otherSessionThere) throw error;
     console.error(error);
     notify('The session could not be started. Please try again.');
-  });
-  open();
+    return true;
+  }
 }
 
 async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<void> {
@@ -138,6 +150,11 @@ export function TeamSessionCard({ teamSessions = [], timezone }: SessionsInputs)
 
 function Session({ session, timezone }: { session: TeamSessionDoc; timezone: string }) {
   const { date, startedAt, completedAt, type, notes } = session;
+  const [startAlone, question] = useLoneStart();
+  const [run, isStarting] = useOnce(async () => {
+    const open = unlessLeft(() => monitor(session));
+    if (await startAlone(session.teamId, (alone) => start(session, alone))) open();
+  });
   return (
     <div className="home__session">
       <button type="button" className="home__when" onClick={() => edit(session)}>
@@ -157,7 +174,7 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
       )}
       {!startedAt && (
         <>
-          <Button startIcon={<PlayArrowIcon color="success" />} onClick={() => start(session)}>
+          <Button startIcon={<PlayArrowIcon color="success" />} disabled={isStarting} onClick={run}>
             Start
           </Button>
           <Button startIcon={<EditIcon color="success" />} onClick={() => edit(session)}>
@@ -165,6 +182,7 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
           </Button>
         </>
       )}
+      {question}
     </div>
   );
 }

@@ -1,0 +1,91 @@
+import type { ReactNode } from 'react';
+import { goTo, router } from '../../../frame/navigation';
+import { isOn, type OtherSession, otherSessionThere, type TeamSessionDoc } from '../../../model/sessions/sessions';
+import { Failure } from '../../../platform/failure';
+import { documents } from '../../../platform/server.client';
+import { saidTime } from '../../../platform/time/said-time';
+import { dayOf } from '../../../platform/time/zones';
+import { fromText } from '../../../platform/values';
+import { closeNotice } from '../../../ui/notice';
+import { useQuestion } from '../../../ui/question';
+import { viewerZone } from '../../../ui/zones';
+import { stopSession } from './stop-session';
+
+/** Whatever begins a session takes the data of its hours. Where another session has them, the coach is asked first. */
+
+/**
+ * Stores a start. With `alone` the server refuses it while another session has the hours. Answers `null` where the coach has
+ * then decided otherwise. Who knows of the other session already names it.
+ */
+type Start = <T>(teamId: string, begin: (alone: boolean) => Promise<T>, known?: OtherSession) => Promise<T | null>;
+
+/** Another session that runs, as far as the page knows: the server tells it of each start. */
+export const otherRunning = (teamId: string, teamSessionId: string): OtherSession | undefined =>
+  documents<TeamSessionDoc>('teamSessions')
+    .find({ teamId, _id: { $ne: teamSessionId } }, { sort: { startedAt: -1 } })
+    .find(isOn);
+
+/** The dialog belongs into the screen. */
+export function useLoneStart(): [start: Start, dialog: ReactNode] {
+  const [ask, dialog] = useQuestion();
+
+  /** How to go on: try once more, or whatever else is there. */
+  const settle = async (teamId: string, other: OtherSession): Promise<'again' | 'anyway' | null> => {
+    closeNotice();
+    const teamSessionId = other._id;
+    if (isOn(other)) {
+      const choice = await ask({ ...toldOf(other), choices: ['Go There', 'Stop It and Start This One'] });
+      if (choice === 'Go There') router.go(`/liveteamstats/session/${teamSessionId}`);
+      if (choice !== 'Stop It and Start This One') return null;
+      await stopSession({ teamId, teamSessionId });
+      return 'again';
+    }
+    const choice = await ask({ ...toldOf(other), choices: ['Open It', 'Create Anyway'] });
+    if (choice === 'Open It') goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId });
+    return choice === 'Create Anyway' ? 'anyway' : null;
+  };
+
+  const start: Start = async (teamId, begin, known) => {
+    let other = known;
+    for (;;) {
+      const next = other && (await settle(teamId, other));
+      if (next === null) return null;
+      try {
+        return await begin(next !== 'anyway');
+      } catch (error) {
+        other = otherIn(error);
+        if (!other) throw error;
+      }
+    }
+  };
+  return [start, dialog];
+}
+
+const otherIn = (error: unknown): OtherSession | undefined =>
+  error instanceof Failure && error.error === otherSessionThere && error.details
+    ? (fromText(error.details) as OtherSession)
+    : undefined;
+
+/** Such as 'The practice “Set pieces”'. */
+function nameOf({ type, notes }: OtherSession): string {
+  const [line = ''] = (notes ?? '').trim().split('\n');
+  const short = line.length > 60 ? `${line.slice(0, 59).trimEnd()}…` : line;
+  return `The ${type || 'session'}${short && ` “${short}”`}`;
+}
+
+function toldOf(other: OtherSession): { title: string; text: string } {
+  const zone = viewerZone();
+  const [from, to] = [other.startedAt ?? new Date(), other.completedAt];
+  const isToday = dayOf(from, zone) === dayOf(new Date(), zone);
+  const start = saidTime(from, isToday ? 'h:mm a' : 'MMM D @ h:mm a', zone);
+  if (!to) {
+    return {
+      title: 'Another session is running',
+      text: `${nameOf(other)} has been running since ${start}. Two sessions at once would share their data.`,
+    };
+  }
+  return {
+    title: 'There is a session in these hours',
+    text: `${nameOf(other)} was from ${start} to ${saidTime(to, 'h:mm a', zone)}. Its data would go over to the new session.`,
+  };
+}

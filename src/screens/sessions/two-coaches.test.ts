@@ -1,0 +1,109 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+import { teamSessions } from '../../model/sessions/records.server';
+import { daysAfter, hoursAgo } from '../../platform/time/spans';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+beforeEach(() => teamSessions.remove({}));
+
+const planned = (notes: string, more = {}) =>
+  teamSessions.insert({ teamId: 'lions', type: 'practice', notes, date: new Date(), ...more });
+
+test('whoever starts a session while another one runs is asked first, and may stop that one', async () => {
+  const first = await planned('Set pieces');
+  const second = await planned('Sprints');
+  await planned('Forgotten', { startedAt: hoursAgo(25), date: hoursAgo(25) });
+  const [ann, all] = await Promise.all([
+    program.open({ path: '/main/team-summary', userId: 'ann' }),
+    program.open({ path: '/main/team-summary', userId: 'all', size: phone }),
+  ]);
+  const start = (page: typeof ann, nth: number) => page.getByRole('button', { name: 'Start', exact: true }).nth(nth);
+  await start(all, 1).waitFor();
+  await start(ann, 0).click();
+  await ann.waitForURL(`**/liveteamstats/session/${first}`);
+  await all.getByRole('button', { name: 'Stop' }).waitFor();
+
+  await start(all, 0).click();
+  const question = all.getByRole('alertdialog');
+  await question.getByText('The practice “Set pieces” has been running since').waitFor();
+  expect(await teamSessions.get(second)).not.toHaveProperty('startedAt');
+  await question.getByRole('button', { name: 'Go There' }).click();
+  await all.waitForURL(`**/liveteamstats/session/${first}`);
+
+  await all.goto('/main/coach/teamsession/addnow');
+  await all.getByRole('button', { name: 'Save & Run Session' }).click();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  expect(await teamSessions.count({})).toBe(3);
+
+  // The first drill starts the session too.
+  await teamSessions.updateOne({ _id: second }, { $set: { tags: [{ _id: 'run', name: 'Run' }] } });
+  await all.goto(`/main/coach/teamsession/active/${second}`);
+  await all.getByRole('button', { name: 'Start Run' }).click();
+  await question.getByRole('button', { name: 'Stop It and Start This One' }).click();
+  await expect.poll(() => teamSessions.get(second)).toMatchObject({ startedAt: expect.any(Date) });
+  const [{ completedAt } = {}, { startedAt } = {}] = [await teamSessions.get(first), await teamSessions.get(second)];
+  expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
+});
+
+test('two coaches who start a session at the same moment get one', async () => {
+  await planned('Set pieces');
+  await planned('Sprints');
+  const pages = await Promise.all(['ann', 'all'].map((userId) => program.open({ path: '/main/team-summary', userId })));
+  const starts = pages.map((page, nth) => page.getByRole('button', { name: 'Start', exact: true }).nth(nth));
+  for (const start of starts) await start.waitFor();
+  await Promise.all(starts.map((start) => start.click()));
+  const asked = pages.map((page) => page.getByRole('alertdialog').waitFor());
+  await Promise.any(asked);
+  for (const one of asked) one.catch(() => {});
+  expect(await teamSessions.count({ startedAt: { $ne: null } })).toBe(1);
+});
+
+test('"Start" on a session that another coach has deleted says so, and opens no monitor', async () => {
+  const late: (() => void)[] = [];
+  let isSlow = false;
+  await planned('Set pieces');
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['getTeamSummaryData'], ({ send }) => (isSlow ? late.push(send) : send())),
+  });
+  await page.getByRole('button', { name: 'Start', exact: true }).waitFor();
+  isSlow = true;
+  await teamSessions.remove({});
+  await page.getByRole('button', { name: 'Start', exact: true }).click();
+  await page.getByText("This session doesn't exist any more.").waitFor();
+  expect(new URL(page.url()).pathname).toBe('/main/team-summary');
+  for (const send of late) send();
+});
+
+test('what two coaches change in a planned session is kept of both', async () => {
+  const tag = (_id: string, more = {}) => ({ _id, name: _id, duration: 10, defaultLoadPerMinute: 3, ...more });
+  const date = daysAfter(new Date(), 1);
+  const tags = ['Warm-up', 'Rondo', 'Game'].map((name, sequence) => tag(name, { sequence }));
+  const _id = await planned('Set pieces', { date, tags });
+  const [ann, all] = await Promise.all(
+    ['ann', 'all'].map((userId) => program.open({ path: `/main/coach/teamsession/edit/${_id}`, userId })),
+  );
+  if (!ann || !all) throw new Error('No pages');
+  await ann.getByLabel('Session Notes').fill('Corners');
+  await ann.getByRole('button', { name: 'Delete Rondo' }).click();
+  await ann.getByRole('button', { name: '+5 min, Game' }).click();
+  await all.getByLabel('Notes, Rondo').waitFor();
+  await ann.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => teamSessions.get(_id)).toMatchObject({ notes: 'Corners' });
+
+  await all.getByRole('radio', { name: 'Game' }).check();
+  await all.getByLabel('Notes, Warm-up').fill('With the ball');
+  await all.getByRole('button', { name: 'Move up, Game' }).click();
+  await all.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => teamSessions.get(_id)).toMatchObject({ type: 'game' });
+  const after = await teamSessions.get(_id);
+  expect(after).toMatchObject({ notes: 'Corners', date, plannedDuration: 25, plannedLoad: 75 });
+  expect(after?.tags).toMatchObject([
+    { name: 'Warm-up', duration: 10, notes: 'With the ball' },
+    { name: 'Game', duration: 15 },
+  ]);
+});
