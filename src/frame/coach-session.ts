@@ -7,6 +7,7 @@ import { Team } from '../model/roster/team.client';
 import { ROUTES } from '../model/routes';
 import type { Subscription } from '../platform/ddp/link.client';
 import { account, subscribe } from '../platform/server.client';
+import { notify } from '../ui/notice';
 import { followRoster } from './kept-lists';
 import { masterController } from './master-controller';
 import { router } from './navigation';
@@ -32,6 +33,7 @@ export function followCoach(): () => void {
   const stop = autorun(() => {
     const { userId } = account;
     // Who signs in by a mailed link may take the place of somebody else.
+    if (!userId && account.isRemoved) notify(noAccess);
     if (!userId || (coachId && coachId !== userId)) {
       forgetCoach();
       opened = undefined;
@@ -42,7 +44,11 @@ export function followCoach(): () => void {
     // A part of the own record comes with the sign-in, before the rest.
     const complete = own.every(({ ready }) => ready);
     const user = users().get(userId);
-    if (complete && opened && !stillOpens(accessFor(user, opened.teamId), opened)) return router.load(router.place.url);
+    const entry = opened && accessFor(user, opened.teamId);
+    if (complete && opened && !stillOpens(entry, opened)) {
+      if (user && !entry) notify(noAccess);
+      return router.load(router.place.url);
+    }
     const teamId = chooseTeam(userId, complete);
     if (complete) opened = teamId && isAssistant(user) ? accessFor(user, teamId) : undefined;
     const orgId = user?.profile?.orgId;
@@ -62,6 +68,8 @@ export function followCoach(): () => void {
     hold([]);
   };
 }
+
+const noAccess = 'You no longer have access to this team.';
 
 /**
  * Whether an assistant's entry for a team surely opens all that it did. When it doesn't, the page starts anew: it still shows

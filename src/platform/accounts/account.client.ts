@@ -32,6 +32,8 @@ const retryAfter = 5000;
 export class DeviceAccount {
   /** Observable. */
   userId: string | null = null;
+  /** Whether the last login ended because there is no such account any more. */
+  isRemoved = false;
   private kept: Kept | undefined;
   /** The token that the current link was last signed in with. */
   private tried: string | undefined;
@@ -97,7 +99,7 @@ export class DeviceAccount {
   /** Takes note of how that login ended. */
   loggedIn({ failure }: Answer): void {
     if (!failure || this.tried !== this.kept?.token) return;
-    if (failure.error === 403) this.forget();
+    if (failure.error === 403) this.forget(failure.details === 'removed');
     else setTimeout(() => this.resume(), retryAfter);
   }
 
@@ -135,7 +137,8 @@ export class DeviceAccount {
     this.read();
   }
 
-  private forget(): void {
+  private forget(isRemoved = false): void {
+    this.isRemoved = isRemoved;
     this.storage.removeItem(keptUnder);
     this.read();
   }

@@ -7,7 +7,7 @@ import { newId } from '../ids';
 import { transaction } from '../store/database.server';
 import { callersNetwork, countInvitation, countMail, countSignUp, mayMailTo, startGuess } from './guesses.server';
 import { hasLink, isOpen, mailLink, openLink, takeLink, withdrawLinks } from './links.server';
-import { endLogin, endLogins, enter, isDeviceOf, newLogin, resume, type SignedIn } from './logins.server';
+import { closeLogins, endLogin, endLogins, enter, isDeviceOf, newLogin, resume, type SignedIn } from './logins.server';
 import { isRight, type Password, passwords, secretOf } from './passwords.server';
 import { type Account, claimName, type NameKind, releaseNames, userNamed, users } from './users.server';
 
@@ -85,7 +85,7 @@ export const Accounts = {
     transaction(async () => {
       await users.remove({ _id: userId });
       await releaseNames(userId);
-      await shutOut(userId);
+      await shutOut(userId, closeLogins);
     }),
 
   /** Mails a new user the link with which to choose the first password. */
@@ -113,10 +113,10 @@ export const Accounts = {
 };
 
 /** Ends all by which somebody could use the account. */
-async function shutOut(userId: string): Promise<void> {
+async function shutOut(userId: string, end = endLogins): Promise<void> {
   await passwords.remove({ _id: userId });
   await withdrawLinks(userId);
-  await endLogins(userId);
+  await end(userId);
 }
 
 const isSame = (one: string | undefined, other: string) => one?.toLowerCase() === other.toLowerCase();

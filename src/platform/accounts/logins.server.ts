@@ -14,6 +14,8 @@ interface Login extends Doc {
   expires: Date;
   /** Signed out. What is left tells that the device is the user's own. */
   ended?: true;
+  /** The account is gone. The device hears of it, also when it comes back weeks later. */
+  removed?: true;
 }
 
 const logins = collection<Login>('logins', { index: ['userId'] });
@@ -51,6 +53,7 @@ export async function enter(signedIn: SignedIn): Promise<SignedIn> {
 
 export async function resume(token: string): Promise<SignedIn> {
   const login = await logins.get(sha256(token));
+  if (login?.removed) throw new Failure(403, "This account doesn't exist any more.", 'removed');
   if (!isOpen(login)) throw signedOut();
   return enter({ id: login.userId, token, tokenExpires: login.expires });
 }
@@ -64,6 +67,11 @@ export async function endLogin(session: string): Promise<void> {
 /** Ends all logins of the user but this one. */
 export async function endLogins(userId: string, except = ''): Promise<void> {
   await logins.remove({ userId, _id: { $ne: except } });
+}
+
+/** Ends those of an account that is removed. */
+export async function closeLogins(userId: string): Promise<void> {
+  await logins.updateMany({ userId }, { $set: { ended: true, removed: true } });
 }
 
 /** Whether the user has signed in on the device that names this login. */

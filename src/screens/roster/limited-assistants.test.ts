@@ -67,3 +67,30 @@ test('a player whom an assistant adds is in the chosen group, and once', async (
   expect((await membersOf('backs'))?.filter((id) => id === added?._id)).toHaveLength(1);
   expect(await membersOf('cubs')).not.toContain(added?._id);
 });
+
+test('an assistant whom the head coach removes reads why the login comes, also when the page is opened later', async () => {
+  const told = 'You no longer have access to this team.';
+  const page = await program.open({ path: '/main/players', userId: 'all', size: phone });
+  const closed = await program.open({ path: '/main/players', userId: 'all', size: phone });
+  for (const one of [page, closed]) await one.getByText('Abbot').first().waitFor();
+  await closed.goto('about:blank');
+  const ann = await program.open({ path: '/main/coach/settings/othercoaches/all/edit', userId: 'ann' });
+  await tap(ann, 'Delete Coach');
+  await tap(ann, 'Delete');
+  await page.getByText(told).waitFor();
+  await page.getByRole('button', { name: 'Login', exact: true }).waitFor();
+  await closed.goto('/main/players');
+  await closed.getByText(told).waitFor();
+
+  // Of two teams one stays.
+  const entry = { playerAccess: 'all_players', adminCoachId: 'ann' } as const;
+  await users.updateOne(
+    { _id: 'none' },
+    { $set: { access: ['lions', 'kites'].map((teamId) => ({ ...entry, teamId })) } },
+  );
+  const other = await program.open({ path: '/main/players', userId: 'none', size: phone });
+  await other.getByText('Abbot').first().waitFor();
+  await users.updateOne({ _id: 'none' }, { $set: { access: [{ ...entry, teamId: 'kites' }] } });
+  await other.getByText(told).waitFor();
+  await other.getByText('Miller').first().waitFor();
+});
