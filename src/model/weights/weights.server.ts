@@ -117,8 +117,9 @@ async function addRecord({ uuid, playerId, ...given }: WeighIn, date: Date): Pro
   return playerWeights.get(recordId);
 }
 
+/** The record may be of an earlier practice, when the weight arrives late: a later practice has its own. */
 async function completeLatest({ playerId, ...given }: WeighIn, at: Date): Promise<null | undefined> {
-  const before = { playerId, date: { $gte: daysAfter(at, -1) }, preWeight: { $ne: null } };
+  const before = { playerId, date: { $gte: daysAfter(at, -1), $lte: at }, preWeight: { $ne: null } };
   const latest = await playerWeights.findOne(before, newestFirst);
   return latest && (await change({ _id: latest._id }, weightsOf(given))) ? null : undefined;
 }

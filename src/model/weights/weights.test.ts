@@ -103,8 +103,12 @@ test('a weight that arrives late counts for when it was taken, though never for 
   await add('yesterday', 'preWeight', 180, hoursAgo(40));
   await add('after', 'postWeight', 177, hoursAgo(38));
   await add('ahead', 'daily', 181, hoursAgo(-5));
-  const [yesterday, ahead] = await playerWeights.find();
-  expect(yesterday).toMatchObject({ postWeight: 177, difference: 3 });
+  // The phone finds a network when the next practice has begun.
+  await add('today', 'preWeight', 182, hoursAgo(17));
+  await add('after', 'postWeight', 176, hoursAgo(38));
+  const [yesterday, ahead, today] = await playerWeights.find();
+  expect(yesterday).toMatchObject({ postWeight: 176, difference: 4 });
+  expect(today).toMatchObject({ postWeight: null, difference: 182 });
   expect(Number(yesterday?.date)).toBeLessThan(Number(hoursAgo(39)));
   expect(Number(ahead?.date)).toBeLessThanOrEqual(Date.now());
 });
