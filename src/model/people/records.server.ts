@@ -5,7 +5,7 @@ import type { GroupDoc, OrgDoc, PlayerDoc, TeamDoc, UserDoc } from './roster';
 export const users = usersAs<UserDoc>();
 export const teams = collection<TeamDoc>('teams', { index: ['coachId', 'passcode', 'orgId'] });
 export const players = collection<PlayerDoc>('players', {
-  index: ['coach', 'cellPhone', 'transmitterId', 'statsUntil'],
+  index: ['coach', 'cellPhone', 'transmitterId', 'wellnessUntil'],
   lists: ['teams'],
 });
 export const groups = collection<GroupDoc>('groups', { index: ['coachId'], lists: ['teams', 'players'] });

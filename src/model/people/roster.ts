@@ -170,6 +170,6 @@ export interface PlayerDoc extends Doc {
   latestSurveyResponses?: Record<string, LatestResponsesRecord>;
   latestSurveyScores?: Record<string, LatestScoresRecord>;
   stats?: PlayerStats;
-  /** When the last of the days in `stats` ends; `null` once none of them has answers. */
-  statsUntil?: Date | null;
+  /** When the team's day ends for which this state holds; `null` once no answer counts any more. */
+  wellnessUntil?: Date | null;
 }

@@ -1,7 +1,7 @@
 import type { PlayerDoc } from '../people/roster';
 
 /** What no report tells of a player: how to reach the player, and long details that no report shows. */
-const left = ['cellPhone', 'push', 'latestSurveyResponses', 'latestSurveyScores', 'stats', 'statsUntil'] as const;
+const left = ['cellPhone', 'push', 'latestSurveyResponses', 'latestSurveyScores', 'stats', 'wellnessUntil'] as const;
 
 /** A player as reports keep one. */
 export type ReportedPlayer = Omit<PlayerDoc, (typeof left)[number]>;

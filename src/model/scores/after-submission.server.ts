@@ -1,9 +1,8 @@
 import { players } from '../people/records.server';
-import { latestScoreFields } from '../surveys/latest-scores.server';
 import { surveys } from '../surveys/records.server';
 import { type AnsweredSurvey, latestResponses, sleepScale } from './latest-responses.server';
-import { wellnessStateOf } from './player-averages.server';
-import { historyOf } from './player-history.server';
+import { wellnessFields } from './player-averages.server';
+import { wellnessOf } from './player-history.server';
 import { warningFrom } from './player-warning.server';
 
 /**
@@ -12,9 +11,8 @@ import { warningFrom } from './player-warning.server';
  */
 export async function afterSubmission(answered: AnsweredSurvey): Promise<void> {
   const { playerId, surveyId } = answered.instance;
-  const now = new Date();
-  const [history, sleep] = await Promise.all([historyOf(playerId, now), sleepScale()]);
-  const survey = history?.surveys.find(({ _id }) => _id === surveyId) ?? (await surveys.get(surveyId));
+  const [player, survey, sleep] = await Promise.all([players.get(playerId), surveys.get(surveyId), sleepScale()]);
+  const wellness = player?.teams?.[0] ? (await wellnessOf([player])).get(playerId) : undefined;
   const { $set, ...latest } = latestResponses(answered, survey, sleep);
   const coachWarning = warningFrom(answered.answers, answered.questions);
   await players.updateOne(
@@ -23,7 +21,7 @@ export async function afterSubmission(answered: AnsweredSurvey): Promise<void> {
       ...latest,
       $set: {
         ...$set,
-        ...(history && { ...wellnessStateOf(history, now), ...(await latestScoreFields(history, now)) }),
+        ...(wellness && wellnessFields(wellness, player?.coachWarning)),
         ...(coachWarning && { coachWarning }),
       },
     },

@@ -2,8 +2,8 @@ import { groupBy } from '../../platform/group-by';
 import { rounded } from '../../platform/statistics';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import type { ScoreAverageRecord } from '../people/roster';
-import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { meansOf } from './player-state';
+import type { ScoredSurvey } from './scored-surveys.server';
 
 /** How body and mind of each day compare with the player's usual level: 1 is as usual. */
 export interface PlayerChangeRecord {
@@ -15,7 +15,7 @@ export interface PlayerChangeRecord {
 }
 
 export function changesOf(
-  scored: readonly SurveyInstanceDoc[],
+  scored: readonly ScoredSurvey[],
   usual: ScoreAverageRecord | null | undefined,
   zone: string,
 ): PlayerChangeRecord {

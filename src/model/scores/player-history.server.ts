@@ -1,23 +1,18 @@
-import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
+import { groupBy } from '../../platform/group-by';
+import { clockTime } from '../../platform/jobs/clock.server';
+import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { toText } from '../../platform/values';
 import { players } from '../people/records.server';
-import type { PlayerDoc } from '../people/roster';
-import { questions, surveyInstances, surveys } from '../surveys/records.server';
+import type { LatestScoresRecord, PlayerDoc } from '../people/roster';
+import { surveys } from '../surveys/records.server';
+import { latestPeriods, latestScoresOf } from '../surveys/scoring';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
-import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { historyDays, weighingSurveys } from './player-state';
-
-/** What a player's wellness state is worked out from, read once for all the figures. */
-export interface PlayerHistory {
-  player: PlayerDoc;
-  /** Whose calendar the player's days are of. */
-  zone: string;
-  /** Its head coach's surveys of its teams, oldest first. */
-  surveys: SurveyDoc[];
-  /** The questions that these surveys ask, each once, in stored order. */
-  questions: QuestionDoc[];
-  /** The player's instances of these surveys in the last weeks, in stored order. */
-  instances: SurveyInstanceDoc[];
-}
+import type { SurveyDoc } from '../surveys/surveys';
+import { questionsOf } from '../surveys/surveys-of.server';
+import { daysBefore, healthOf, historyDays, scoreDetailOf, scoredWithin, statsOf } from './player-state';
+import { lastLowAnswers } from './player-warning.server';
+import { scaleOf } from './scale';
+import { answerSums, scoresOfPlayers } from './scored-surveys.server';
 
 export const scoringSurveysOf = async (player: PlayerDoc): Promise<SurveyDoc[]> =>
   (await scoringSurveysOfEach([player])).get(player._id) ?? [];
@@ -35,45 +30,89 @@ export async function scoringSurveysOfEach(of: readonly PlayerDoc[]): Promise<Ma
   return new Map(of.map((player) => [player._id, scoring(player)]));
 }
 
-/** `undefined` for an unknown player, or one without a team. */
-export async function historyOf(playerId: string, now = new Date()): Promise<PlayerHistory | undefined> {
-  const player = await players.get(playerId);
-  if (!player?.teams?.[0]) return undefined;
-  const since = daysAfter(startOfUtcDay(now), -historyDays);
-  const [zone, own, instances] = await Promise.all([
-    surveyZoneOfPlayer(player),
-    surveys.find({ coach: player.coach, teamId: { $in: player.teams } }, { sort: { created: 1 } }),
-    surveyInstances.find({ playerId, created: { $gt: since } }),
+/** What a player has completed of the surveys in the days before today, on their own scale. */
+export async function completedBefore(playerId: string, of: readonly SurveyDoc[], days: number) {
+  const [player, asked] = await Promise.all([players.get(playerId), questionsOf(of)]);
+  const zone = await surveyZoneOfPlayer(player ?? { teams: [] });
+  const at = { today: dayOf(new Date(), zone), zone };
+  const { start, end } = daysBefore(at, days);
+  const surveyIds = of.map(({ _id }) => _id);
+  const span = { from: start, to: end };
+  const scores = await scoresOfPlayers({ playerIds: [playerId], surveyIds, scale: scaleOf(of, asked), ...span });
+  return { completed: scoredWithin(scores, days, at), asked, start, end, zone };
+}
+
+/** What a player's answers add up to on one day. */
+export interface Wellness extends Required<Pick<PlayerDoc, 'scoreDetail' | 'stats' | 'wellnessUntil'>> {
+  /** By survey. */
+  latestScores: Record<string, LatestScoresRecord>;
+  /** Of the low answers since yesterday the last one, as a warning. */
+  low: string | undefined;
+}
+
+/** Now, or as it stands when that day of the player's team is over. */
+export type When = 'now' | { after: Day };
+
+/** By the players' ids. */
+export async function wellnessOf(of: readonly PlayerDoc[], when: When = 'now'): Promise<Map<string, Wellness>> {
+  const states = new Map<string, Wellness>();
+  // The same surveys count for all who have the same coach and the same teams.
+  for (const alike of groupBy(of, ({ coach, teams = [] }) => toText([coach, teams])).values()) {
+    for (const [playerId, state] of await wellnessOfAlike(alike, when)) states.set(playerId, state);
+  }
+  return states;
+}
+
+async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise<[string, Wellness][]> {
+  const { coach, teams = [] } = alike[0] as PlayerDoc;
+  const [zone, own] = await Promise.all([
+    surveyZoneOfPlayer({ teams }),
+    surveys.find({ coach, teamId: { $in: teams } }, { sort: { created: 1 } }),
   ]);
-  const asked = await questions.find({ _id: { $in: [...new Set(own.flatMap((survey) => survey.questions))] } });
-  return { player, zone, ...partOf(own, asked, instances) };
+  const asked = await questionsOf(own);
+  const last = when === 'now' ? dayOf(clockTime(), zone) : when.after;
+  const at = { today: when === 'now' ? last : addDays(last, 1), zone };
+  const scale = scaleOf(
+    own.filter(({ teamId }) => teamId === teams[0]),
+    asked,
+  );
+  const playerIds = alike.map(({ _id }) => _id);
+  const of = { playerIds, surveyIds: own.map(({ _id }) => _id) };
+  const to = endOfDay(last, zone);
+  const [scores, sums, low] = await Promise.all([
+    scoresOfPlayers({ ...of, scale, from: daysBefore(at, historyDays).start, to }),
+    answerSums({ ...of, starts: latestPeriods.map((days) => daysBefore(at, days).start), end: daysBefore(at, 0).end }),
+    lastLowAnswers({ playerIds, from: daysBefore(at, 1).start, to }),
+  ]);
+  const [scoresOf, sumsOf] = [groupBy(scores, ({ playerId }) => playerId), groupBy(sums, ({ playerId }) => playerId)];
+  const tomorrow = startOfDay(addDays(at.today, 1), zone);
+  return playerIds.map((playerId) => {
+    const [scored, answers] = [scoresOf.get(playerId) ?? [], sumsOf.get(playerId) ?? []];
+    const isOver = !low.has(playerId) && !scored.some(({ created }) => created >= daysBefore(at, 21).start);
+    const latestScores = own.map(({ _id, questions: ids }): [string, LatestScoresRecord] => [
+      _id,
+      latestScoresOf(
+        scored.filter(({ surveyId }) => surveyId === _id),
+        answers.filter(({ surveyId }) => surveyId === _id),
+        asked.filter((question) => ids.includes(question._id)),
+        at,
+      ),
+    ]);
+    const state = {
+      scoreDetail: scoreDetailOf(scored, scale.maximum, at),
+      stats: statsOf(scored, at),
+      wellnessUntil: isOver ? null : tomorrow,
+      latestScores: Object.fromEntries(latestScores),
+      low: low.get(playerId),
+    };
+    return [playerId, state];
+  });
 }
 
-/** The part that scores the player: the surveys of its first team. */
-export function scoringPart({ player, zone, surveys: own, questions: asked, instances }: PlayerHistory): PlayerHistory {
-  const scoring = own.filter(({ teamId }) => teamId === player.teams[0]);
-  return { player, zone, ...partOf(scoring, asked, instances) };
-}
-
-/** Of this only what gives the player a score. */
-export const weighingPart = ({
-  player,
-  zone,
-  surveys: own,
-  questions: asked,
-  instances,
-}: PlayerHistory): PlayerHistory => ({
-  player,
-  zone,
-  ...partOf(weighingSurveys(own, asked), asked, instances),
+/** As fields of the player's record. A warning shows in health and colour. */
+export const recordOf = ({ scoreDetail, stats, wellnessUntil }: Wellness, coachWarning?: string) => ({
+  scoreDetail,
+  stats,
+  wellnessUntil,
+  ...healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage, coachWarning),
 });
-
-function partOf(of: SurveyDoc[], asked: readonly QuestionDoc[], instances: readonly SurveyInstanceDoc[]) {
-  const surveyIds = new Set(of.map(({ _id }) => _id));
-  const questionIds = new Set(of.flatMap((survey) => survey.questions));
-  return {
-    surveys: of,
-    questions: asked.filter(({ _id }) => questionIds.has(_id)),
-    instances: instances.filter(({ surveyId }) => surveyIds.has(surveyId)),
-  };
-}

@@ -1,34 +1,32 @@
 import { expect, test } from 'vitest';
 import { zScoreOfLast } from '../../platform/statistics';
 import type { ScoreAverageRecord } from '../people/roster';
-import type { QuestionDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
-import { healthOf, maximumScores, scoreDetailOf, statsOf } from './player-state';
+import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
+import { healthOf, scoreDetailOf, statsOf } from './player-state';
+import { scaleOf } from './scale';
 
-const now = new Date('2026-03-10T15:00:00Z');
+const today = { today: '2026-03-10', zone: 'America/New_York' };
 
-const scored = (created: string, score: number, group = { body: score / 2, mind: score / 2 }): SurveyInstanceDoc => ({
-  _id: created,
-  surveyId: 's',
-  playerId: 'p',
-  complete: true,
+const scored = (created: string, total: number) => ({
   created: new Date(created),
-  score,
-  groupScores: group,
+  total,
+  body: total / 2,
+  mind: total / 2,
 });
 
 const week = (scorePercent: number) => ({ scorePercent }) as ScoreAverageRecord;
 
 test('a period ends with yesterday and begins after its first midnight', () => {
   const instances = [
-    scored('2026-03-03T00:00:00Z', 1),
-    scored('2026-03-03T09:00:00Z', 2),
-    scored('2026-03-09T23:59:59Z', 4),
-    scored('2026-03-10T09:00:00Z', 5),
+    scored('2026-03-03T05:00:00Z', 1),
+    scored('2026-03-03T14:00:00Z', 2),
+    scored('2026-03-10T03:59:59Z', 4),
+    scored('2026-03-10T13:00:00Z', 5),
   ];
   const { oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage } = scoreDetailOf(
     instances,
     { total: 5, body: 2.75, mind: 2.25 },
-    now,
+    today,
   );
   expect([oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage].map((of) => of?.scoreAverage)).toEqual([
     4,
@@ -40,13 +38,13 @@ test('a period ends with yesterday and begins after its first midnight', () => {
 });
 
 test('surveys without scores have no averages', () => {
-  expect(Object.values(scoreDetailOf([], { total: 5, body: 1, mind: 1 }, now))).toEqual([null, null, null, null]);
+  expect(Object.values(scoreDetailOf([], { total: 5, body: 1, mind: 1 }, today))).toEqual([null, null, null, null]);
 });
 
-test('a question that two surveys ask counts once, both surveys count', () => {
+test('a question that two of the first surveys ask counts once, both surveys count', () => {
   const question = { _id: 'q', weight: 1, questionGroup: 'body' } as QuestionDoc;
-  const survey = { questions: ['q'] } as SurveyDoc;
-  expect(maximumScores([survey, survey], [question])).toEqual({ total: 2.5, body: 2.5, mind: 2.25 });
+  const survey = { questions: ['q'], surveyType: 'rpe' } as SurveyDoc;
+  expect(scaleOf([survey, survey], [question]).maximum).toEqual({ total: 2.5, body: 2.5, mind: 2.25 });
 });
 
 test.each([
@@ -70,11 +68,11 @@ test('a player who always answers the same is steady, not without data', () => {
   const same = Array.from({ length: 20 }, (_, index) =>
     scored(`2026-02-${index + 9}T09:00:00Z`.replace(/-(\d)T/, '-0$1T'), 4.1),
   );
-  const steady = statsOf(same, new Date('2026-02-28T12:00:00Z'), 'UTC');
+  const steady = statsOf(same, { ...today, today: '2026-02-28' });
   expect(steady.dailyZScores).toHaveLength(7);
   expect(steady.sevenDayZScore).not.toBe(0);
   expect(Math.abs(steady.sevenDayZScore)).toBeLessThan(1e-3);
-  expect(statsOf([], now, 'UTC')).toEqual({
+  expect(statsOf([], today)).toEqual({
     sevenDayZScore: 0,
     dailyZScores: Array(7).fill({ dayZScore: { totalZScore: 0 } }),
   });
@@ -83,8 +81,7 @@ test('a player who always answers the same is steady, not without data', () => {
 test('a bad day stands out, and a day without answers is empty', () => {
   const { dailyZScores } = statsOf(
     [scored('2026-03-06T09:00:00Z', 4), scored('2026-03-07T09:00:00Z', 4), scored('2026-03-09T09:00:00Z', 1)],
-    now,
-    'UTC',
+    today,
   );
   const zScores = dailyZScores.map(({ dayZScore }) => dayZScore.totalZScore);
   expect(zScores[4]).toBe(0);

@@ -1,7 +1,11 @@
+import { query } from '../../platform/store/database.server';
+import type { Span } from '../../platform/time/calendar';
 import { hoursAgo, startOfUtcDay } from '../../platform/time/spans';
+import { toText } from '../../platform/values';
 import { players } from '../people/records.server';
+import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
-import { isLow } from '../surveys/survey';
+import { highestLow, isLow } from '../surveys/survey';
 import type { QuestionDoc, ResponseDoc } from '../surveys/surveys';
 
 /** A low answer stays a warning for so long, unless a later survey has replaced it. */
@@ -9,9 +13,27 @@ const hoursOfWarning = 20;
 
 /** What a coach reads under the player's name: of several low answers the last one. */
 export function warningFrom(answers: readonly ResponseDoc[], asked: readonly QuestionDoc[]): string | undefined {
-  const labels = new Map(asked.map(({ _id, reportLabel, label }) => [_id, reportLabel || label]));
-  const last = answers.filter((response) => isLow(response) && labels.has(response.questionId)).at(-1);
-  return last && `TODAY: ${labels.get(last.questionId)}`;
+  const byId = new Map(asked.map((question) => [question._id, question]));
+  const last = answers.filter((response) => isLow(response) && byId.has(response.questionId)).at(-1);
+  return last && warningOf(byId.get(last.questionId));
+}
+
+const warningOf = (question: Parameters<typeof nameOf>[0] = {}): string => `TODAY: ${nameOf(question)}`;
+
+/** The same of all that each player has completed of the surveys that were sent in a span, by the player's id. */
+export async function lastLowAnswers({ playerIds, from, to }: Span & { playerIds: readonly string[] }) {
+  const rows = await query<{ playerId: string; reportLabel?: string; label?: string }>(
+    `select distinct on (instance."playerId") instance."playerId" #>> '{}' as "playerId",
+            question.doc ->> 'reportLabel' as "reportLabel", question.doc ->> 'label' as label
+     from surveyinstance as instance
+     join respones as given on given."surveyInstanceId" = to_jsonb(instance._id)
+     join questions as question on question._id = given."questionId" #>> '{}'
+     where instance."playerId" = any($1::jsonb[]) and instance.created >= $2::jsonb and instance.created <= $3::jsonb
+       and instance.doc -> 'complete' = 'true' and given.doc -> 'answer' between '0' and $4::jsonb
+     order by instance."playerId", given.place desc`,
+    [playerIds.map(toText), toText(from), toText(to), toText(highestLow)],
+  );
+  return new Map(rows.map(({ playerId, ...question }) => [playerId, warningOf(question)]));
 }
 
 /** Flags players whose latest answers were low, so that their coaches see it at once. */

@@ -1,43 +1,20 @@
 import { callerId } from '../../platform/ddp/caller.server';
-import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { players } from '../people/records.server';
-import type { AveragesByLabel, PlayerDoc } from '../people/roster';
-import { historyOf, type PlayerHistory } from '../scores/player-history.server';
-import { scoredWithin } from '../scores/player-state';
-import { questions, responses, surveyInstances, surveys } from './records.server';
-import { averagesOf, calcPercentChangeForGroupedQuestions, latestScore, latestScoresOf, meanScore } from './scoring';
+import type { AveragesByLabel } from '../people/roster';
+import { getPlayerAverages } from '../scores/player-averages.server';
+import { completedBefore } from '../scores/player-history.server';
+import { answerSums } from '../scores/scored-surveys.server';
+import { surveyInstances, surveys } from './records.server';
+import { averagesOf, calcPercentChangeForGroupedQuestions, latestScore, meanScore } from './scoring';
 import { completeInstances } from './survey';
 import { surveysOf } from './surveys-of.server';
-
-/** The player's averages for each of its surveys, as fields of its record. */
-export async function latestScoreFields(
-  { surveys: own, questions: asked, instances }: PlayerHistory,
-  now: Date,
-): Promise<Partial<PlayerDoc>> {
-  const completed = scoredWithin(instances, 21, now);
-  const answers = await responses.find(answersTo(completed));
-  return Object.fromEntries(
-    own.map(({ _id, questions: ids }) => [
-      `latestSurveyScores.${_id}`,
-      latestScoresOf(
-        completed.filter(({ surveyId }) => surveyId === _id),
-        answers,
-        asked.filter((question) => ids.includes(question._id)),
-        now,
-      ),
-    ]),
-  );
-}
 
 /** What players have scored in the days before today. */
 export const SurveyScores = {
   /** With a survey, the coach is that survey's. Nothing happens for another coach's player. */
   async updateLatestScoreForPlayer(playerId: string, coachId?: string, surveyId?: string): Promise<void> {
-    const now = new Date();
     const coach = surveyId ? (await surveys.get(surveyId))?.coach : coachId;
-    const history = await historyOf(playerId, now);
-    if (!coach || history?.player.coach !== coach) return;
-    await players.updateOne({ _id: playerId }, { $set: await latestScoreFields(history, now) });
+    if (coach && (await players.get(playerId))?.coach === coach) await getPlayerAverages(playerId);
   },
 
   async updateLatestScoreForAllPlayers(coachId: string): Promise<void> {
@@ -51,9 +28,11 @@ export const SurveyScores = {
     surveyId: string,
     days: number,
   ): Promise<AveragesByLabel> {
-    const completed = await completedBefore(playerId, [surveyId], days);
-    const [answers, survey] = await Promise.all([responses.find(answersTo(completed)), surveys.get(surveyId)]);
-    return averagesOf(completed, answers, await questions.find({ _id: { $in: survey?.questions ?? [] } }));
+    const survey = await surveys.get(surveyId);
+    const { completed, asked, start, end } = await completedBefore(playerId, survey ? [survey] : [], days);
+    const sums = await answerSums({ playerIds: [playerId], surveyIds: [surveyId], starts: [start], end });
+    const byId = new Map(sums.map(({ questionId, sums: [sum] }) => [questionId, sum]));
+    return averagesOf(completed, ({ _id }) => byId.get(_id) ?? 0, asked);
   },
 
   calcPercentChangeForGroupedQuestions,
@@ -71,23 +50,6 @@ export const SurveyScores = {
 
 /** Over the coach's surveys that belong to no team. */
 async function scoreForDays(playerId: string, days: number): Promise<number | false> {
-  const own = await surveysOf({ coachId: callerId() });
-  return meanScore(
-    await completedBefore(
-      playerId,
-      own.map(({ _id }) => _id),
-      days,
-    ),
-  );
-}
-
-const answersTo = (instances: readonly { _id: string }[]) => ({
-  surveyInstanceId: { $in: instances.map(({ _id }) => _id) },
-});
-
-async function completedBefore(playerId: string, surveyIds: readonly string[], days: number) {
-  const now = new Date();
-  const since = daysAfter(startOfUtcDay(now), -days);
-  const instances = await surveyInstances.find({ playerId, surveyId: { $in: surveyIds }, created: { $gt: since } });
-  return scoredWithin(instances, days, now);
+  const { completed } = await completedBefore(playerId, await surveysOf({ coachId: callerId() }), days);
+  return meanScore(completed.map(({ stored }) => stored));
 }

@@ -1,6 +1,10 @@
 import type { Modifier } from '../../platform/store/documents';
 import type { QuestionDoc, QuestionTypeDoc } from './surveys';
 
+/** What a question is called in reports, tables and files: by its own text when its coach has given it no short name. */
+export const nameOf = ({ reportLabel, label }: Partial<Pick<QuestionDoc, 'reportLabel' | 'label'>>): string =>
+  reportLabel?.trim() ? reportLabel : (label ?? '');
+
 /** A question as its form holds it. */
 export type QuestionFields = Partial<Pick<QuestionDoc, 'label' | 'questionGroup' | 'type' | 'weight' | 'reportLabel'>>;
 

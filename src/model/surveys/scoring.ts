@@ -1,7 +1,9 @@
 import { own } from '../../platform/own';
 import { rounded } from '../../platform/statistics';
 import type { AveragesByLabel, LatestScoresRecord } from '../people/roster';
-import { scoredWithin } from '../scores/player-state';
+import { scoredWithin, type Today } from '../scores/player-state';
+import type { AnswerSums, ScoredSurvey } from '../scores/scored-surveys.server';
+import { nameOf } from './question';
 import type { QuestionDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
 
 /** How answers become scores. Pure. Sums lose the dust that decimal weights leave in them: four is 4, not 3.9999999. */
@@ -39,28 +41,20 @@ export function scoreOf(answers: readonly Answer[], questions: readonly Question
 
 const exact = (sum: number): number => rounded(sum, 9);
 
-/** The means of a survey's instances: by group, by question label, and `total`, which without any is not a number. */
+/** The means of a survey's instances: by group, by question, and `total`, which without any is not a number. */
 export function averagesOf(
-  instances: readonly SurveyInstanceDoc[],
-  answers: readonly ResponseDoc[],
+  completed: readonly Pick<ScoredSurvey, 'stored'>[],
+  sumOf: (question: QuestionDoc) => number,
   questions: readonly QuestionDoc[],
 ): AveragesByLabel {
-  const ids = new Set(instances.map(({ _id }) => _id));
   const [labels, groups] = [new Sums(), new Sums()];
   let total = 0;
-  for (const { score = 0, groupScores = {} } of instances) {
-    total += score;
-    for (const [group, value] of Object.entries(groupScores)) groups.add(group, value);
+  for (const { stored } of completed) {
+    total += stored.score;
+    for (const [group, value] of Object.entries(stored.groupScores)) groups.add(group, value);
   }
-  for (const { _id, reportLabel } of questions) {
-    if (!reportLabel || instances.length === 0) continue;
-    const given = answers.filter(({ questionId, surveyInstanceId }) => questionId === _id && ids.has(surveyInstanceId));
-    labels.add(
-      reportLabel,
-      given.reduce((sum, { answer }) => sum + answer, 0),
-    );
-  }
-  const mean = (sum: number) => rounded(sum / instances.length, 2);
+  for (const question of completed.length > 0 ? questions : []) labels.add(nameOf(question), sumOf(question));
+  const mean = (sum: number) => rounded(sum / completed.length, 2);
   return { ...labels.record(mean), ...groups.record(mean), total: mean(total) };
 }
 
@@ -74,14 +68,23 @@ export function calcPercentChangeForGroupedQuestions(period: AveragesByLabel, ba
   );
 }
 
-/** A player's averages for one survey, from what it has completed of it in the last 21 days. */
+/** The days over which each survey has averages. */
+export const latestPeriods = [1, 3, 7, 21] as const;
+
+/** A player's averages for one survey, from what it has completed of it and the sums of its answers in these periods. */
 export function latestScoresOf(
-  completed: readonly SurveyInstanceDoc[],
-  answers: readonly ResponseDoc[],
+  completed: readonly ScoredSurvey[],
+  answers: readonly AnswerSums[],
   questions: readonly QuestionDoc[],
-  now: Date,
+  at: Today,
 ): LatestScoresRecord {
-  const over = (days: number) => averagesOf(scoredWithin(completed, days, now), answers, questions);
+  const byId = new Map(answers.map(({ questionId, sums }) => [questionId, sums]));
+  const over = (days: (typeof latestPeriods)[number]) =>
+    averagesOf(
+      scoredWithin(completed, days, at),
+      ({ _id }) => byId.get(_id)?.[latestPeriods.indexOf(days)] ?? 0,
+      questions,
+    );
   const totals = { singleDay: over(1), threeDay: over(3), sevenDay: over(7), twentyOneDay: over(21) };
   const change = (period: AveragesByLabel) => calcPercentChangeForGroupedQuestions(period, totals.twentyOneDay);
   return {

@@ -53,4 +53,5 @@ export const byQuestion = (answers: readonly ResponseDoc[]): Record<string, Resp
   Object.fromEntries(answers.map((answer) => [answer.questionId, answer]));
 
 /** Whether it is a bad answer, of which the coach is warned. */
-export const isLow = ({ answer }: Pick<ResponseDoc, 'answer'>): boolean => answer <= 2;
+export const isLow = ({ answer }: Pick<ResponseDoc, 'answer'>): boolean => answer <= highestLow;
+export const highestLow = 2;

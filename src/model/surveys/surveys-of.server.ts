@@ -1,8 +1,8 @@
 import type { Selector } from '../../platform/store/documents';
 import { teams, users } from '../people/records.server';
-import { surveys } from './records.server';
+import { questions, surveys } from './records.server';
 import { oldestFirst, surveyOwner } from './survey';
-import type { SurveyDoc } from './surveys';
+import type { QuestionDoc, SurveyDoc } from './surveys';
 
 interface CoachAndTeam {
   /** Without it, the team's head coach. */
@@ -34,3 +34,7 @@ async function headCoachOfTeam(coachId: unknown, teamId: string | null | undefin
   const called = `Called from survey.getSureysForUser. params: userId:${coachId}, teamId: ${teamId}`;
   throw new Error(['', sentence, called, ''].join(`\n${' '.repeat(12)}`));
 }
+
+/** The questions that the surveys ask, each once, in stored order. */
+export const questionsOf = (asking: readonly SurveyDoc[]): Promise<QuestionDoc[]> =>
+  questions.find({ _id: { $in: [...new Set(asking.flatMap((survey) => survey.questions))] } });

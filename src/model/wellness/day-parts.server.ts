@@ -3,8 +3,9 @@ import { averageOf, type Total } from '../../platform/statistics';
 import { query } from '../../platform/store/database.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { ZoneTimes } from '../people/time-utils';
+import type { Scale } from '../scores/scale';
+import { scaleParameter, scoredSurveys } from '../scores/scored-surveys.server';
 import { type AskedAnswers, answersAsked, parametersOf } from './answer-sums.server';
-import { numberAt } from './survey-sums.server';
 
 /**
  * A part of one day's values: those before, at or after the time of day at which samples begin and end. Samples that all
@@ -38,15 +39,13 @@ export const partsOfAnswers = (asked: DividedDays): Promise<DayPart[]> =>
   );
 
 /** The scores in body and mind, likewise. */
-export const partsOfScores = (asked: DividedDays): Promise<DayPart[]> =>
+export const partsOfScores = (asked: DividedDays & { scale: Scale }): Promise<DayPart[]> =>
   query<DayPart>(
     `select series, ${place('$4', '$5')}, sum(score) as total, count(score)::int as count
-     from surveyinstance, lateral (
-       values ('body', ${numberAt('groupScores,body')}), ('mind', ${numberAt('groupScores,mind')})
-     ) as scores (series, score)
+     from ${scoredSurveys('$6')}, lateral (values ('body', body), ('mind', mind)) as scores (series, score)
      where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and created <= $3::jsonb and score is not null
      group by 1, 2, 3`,
-    [...parametersOf(spanOf(asked)).slice(0, 3), ...dividersOf(asked)],
+    [...parametersOf(spanOf(asked)).slice(0, 3), ...dividersOf(asked), scaleParameter(asked.scale)],
   );
 
 const spanOf = ({ surveyIds, questionIds, instants }: DividedDays): AskedAnswers => ({

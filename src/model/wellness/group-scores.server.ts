@@ -24,7 +24,8 @@ import {
 } from './breakdowns';
 import { questionBreakdown } from './question-breakdown.server';
 import { surveyCompletion } from './survey-completion.server';
-import { askingCoach, contextOf, idsOf, questionsOf, type TeamContext } from './team-context.server';
+import { questionsOf } from '../surveys/surveys-of.server';
+import { askingCoach, contextOf, idsOf, type TeamContext } from './team-context.server';
 
 interface CoachOfTeam {
   /** The coach who asks. */

@@ -147,32 +147,41 @@ describe.each([
     expect(bodyScoreGroup.map(({ zScoreDate }) => clock.format(zScoreDate))).toEqual(days.map((day) => `${day} ${at}`));
     expectClose(
       bodyScoreGroup.map(({ score }) => score),
-      days.map((day) =>
-        zScoreOfLast(byDay(since(`${dayBefore(day, 21)} ${at}`, `${day} ${at}+`)).map(([, average]) => average)),
-      ),
+      days.map((day) => {
+        const sample = byDay(since(`${dayBefore(day, 21)} ${at}`, `${day} ${at}+`));
+        return sample.at(-1)?.[0] === day ? zScoreOfLast(sample.map(([, average]) => average)) : 0;
+      }),
     );
   });
 
   test("a player's days, and how they pass without answers", async () => {
-    expectClose(await zScoresOf(), expectedZScores(today));
-    // The last second of the day, then the next day, the fourth, and the first without any answers.
-    for (const [later, shown] of [
-      [0, 0],
-      [1, 1],
-      [4, 4],
-      [7, 7],
-    ] as const) {
+    const averages = async () => {
+      const { oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage } =
+        (await players.get('leo'))?.scoreDetail ?? {};
+      return [oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage].map(
+        (period) => period && period.scorePercent * 5,
+      );
+    };
+    const expectedAverages = (day: string) =>
+      [1, 3, 7, 21].map((days) => {
+        const within = since(dayBefore(day, days), day);
+        return within.length > 0 ? expect.closeTo(mean(within.map(({ answer }) => answer)), 9) : null;
+      });
+    // The last second of the day, then the next day, the fourth, and the first without any answers in a week and in three.
+    for (const later of [0, 1, 4, 7, 22]) {
       const midnight = Date.parse(now) + (24 - Number(time.slice(0, 2))) * 3_600_000;
       vi.setSystemTime(later === 0 ? new Date(now) : midnight + (later - 1) * 86_400_000 + 3_700_000);
       await passDays();
-      expectClose(await zScoresOf(), expectedZScores(dayBefore(today, -shown)));
+      expectClose(await zScoresOf(), expectedZScores(dayBefore(today, -later)));
+      expect(await averages()).toEqual(expectedAverages(dayBefore(today, -later)));
     }
-    expect((await players.get('leo'))?.statsUntil).toBeNull();
+    expect(await players.get('leo')).toMatchObject({ wellnessUntil: null, playerHealth: null, playerColor: null });
     await watchClock();
     vi.setSystemTime(new Date(now));
     await watchClock();
     await passDays();
     expectClose(await zScoresOf(), expectedZScores(today));
+    expect(await averages()).toEqual(expectedAverages(today));
   });
 
   test('how hard the team trained', async () => {

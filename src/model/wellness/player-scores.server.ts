@@ -2,7 +2,6 @@ import { date, id, number, optional, text } from '../../platform/ddp/arguments.s
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { mean } from '../../platform/statistics';
-import { daysAfter } from '../../platform/time/spans';
 import { coachOfPlayer, isCaller, signedIn } from '../people/access.server';
 import { players } from '../people/records.server';
 import { Player } from '../roster/player.server';
@@ -11,10 +10,8 @@ import { recordLatestSurveyReponses } from '../scores/latest-responses.server';
 import { getPlayerAverages, updatePlayerStats } from '../scores/player-averages.server';
 import { changesOf, type PlayerChangeRecord } from '../scores/player-change';
 import { playerGroupScores } from '../scores/player-group-scores.server';
-import { scoringSurveysOf } from '../scores/player-history.server';
-import { averageZScore, meansOf, type PeriodMeans, scoredWithin } from '../scores/player-state';
-import { surveyInstances } from '../surveys/records.server';
-import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
+import { completedBefore, scoringSurveysOf } from '../scores/player-history.server';
+import { averageZScore, meansOf, type PeriodMeans } from '../scores/player-state';
 import { coachesPlayerOfTeam } from './access.server';
 import { exportTools } from './export-tools.server';
 import { surveyExports } from './survey-exports.server';
@@ -41,7 +38,7 @@ export const PlayerScores = {
   },
 
   async getPlayerAverageForDays(playerId: string, days: number): Promise<PeriodMeans | undefined> {
-    return meansOf(await completedWithin(playerId, days));
+    return meansOf((await completedWithin(playerId, days)).completed);
   },
 
   async updateAllPlayerAverages(coachId: string): Promise<void> {
@@ -67,23 +64,14 @@ export const PlayerScores = {
   async getPlayerChangeForDays(playerId: string, days: number): Promise<PlayerChangeRecord | undefined> {
     const player = await players.get(playerId);
     if (!player) return undefined;
-    const zone = await surveyZoneOfPlayer(player);
-    const completed = await completedWithin(playerId, days, zone);
+    const { completed, zone } = await completedWithin(playerId, days);
     return changesOf(completed, player.scoreDetail?.twentyOneDayAverage, zone);
   },
 };
 
-/** The player's completed surveys of the days before today, of those that score the player. */
-async function completedWithin(playerId: string, days: number, zone?: string) {
-  const now = new Date();
-  const scoring = await PlayerScores.getSurveysForPlayer(playerId);
-  const instances = await surveyInstances.find({
-    playerId,
-    surveyId: { $in: scoring?.surveyIds ?? [] },
-    created: { $gt: daysAfter(now, -days - 2) },
-  });
-  return scoredWithin(instances, days, now, zone);
-}
+/** Of the surveys that score the player. */
+const completedWithin = async (playerId: string, days: number) =>
+  completedBefore(playerId, (await PlayerScores.getSurveysForPlayer(playerId))?.surveyDocs ?? [], days);
 
 const mostDays = number.int().min(1).max(400);
 

@@ -6,7 +6,8 @@ import { questionTypes } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { averageAnswers, dailyAnswers } from './answer-sums.server';
 import { answerLabel, type QuestionBreakdownRecord, type QuestionScoreRecord } from './breakdowns';
-import { idsOf, questionsOf } from './team-context.server';
+import { questionsOf } from '../surveys/surveys-of.server';
+import { idsOf } from './team-context.server';
 
 interface Asked {
   surveys: readonly SurveyDoc[];

@@ -2,6 +2,8 @@ import { query } from '../../platform/store/database.server';
 import { daysOf, type Span } from '../../platform/time/calendar';
 import type { Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
+import type { Scale } from '../scores/scale';
+import { scaleParameter, scoredSurveys } from '../scores/scored-surveys.server';
 
 /** Counts and means over many survey instances, made in the database. */
 export interface AskedInstances {
@@ -14,23 +16,22 @@ export interface AskedInstances {
 }
 
 interface MeanScores {
-  score: number;
-  body: number;
-  mind: number;
+  score: number | null;
+  body: number | null;
+  mind: number | null;
 }
 
-/** The mean scores of the completed surveys; `undefined` without any. */
-export async function meanScores(asked: AskedInstances): Promise<MeanScores | undefined> {
-  const [means] = await query<{ count: number } & { [K in keyof MeanScores]: number | null }>(
-    `select count(*)::int as count,
-            avg(${numberAt('score')}) as score,
-            avg(${numberAt('groupScores,body')}) as body,
-            avg(${numberAt('groupScores,mind')}) as mind
-     from surveyinstance where ${isAsked} and doc -> 'complete' = 'true'`,
-    parametersOf(asked),
+/** The mean scores of the completed surveys that score, on their scale; `undefined` without any. */
+export async function meanScores({
+  scale,
+  ...asked
+}: Omit<AskedInstances, 'surveyIds'> & { scale: Scale }): Promise<MeanScores | undefined> {
+  const [means] = await query<{ count: number } & MeanScores>(
+    `select count(*)::int as count, avg(total) as score, avg(body) as body, avg(mind) as mind
+     from ${scoredSurveys('$5')} where ${isAsked}`,
+    [...parametersOf({ surveyIds: surveysIn(scale), ...asked }), scaleParameter(scale)],
   );
-  if (!means || means.count === 0) return undefined;
-  return { score: means.score ?? 0, body: means.body ?? 0, mind: means.mind ?? 0 };
+  return means && means.count > 0 ? means : undefined;
 }
 
 interface DailyScore {
@@ -40,25 +41,21 @@ interface DailyScore {
   mindAverage: number | null;
 }
 
-/** The completed surveys of each day, by day. */
-export async function dailyScores({
-  surveyIds,
-  ...span
-}: Span & { surveyIds: readonly string[] }): Promise<DailyScore[]> {
+/** The same of each day, by day. */
+export async function dailyScores({ scale, ...span }: Span & { scale: Scale }): Promise<DailyScore[]> {
   const { days, starts } = daysOf(span);
   const rows = await query<DailyScore & { place: number }>(
     `select width_bucket((created ->> '$date')::bigint, $4::bigint[]) as place,
-            avg(${numberAt('score')}) as score,
-            avg(${numberAt('groupScores,body')}) as "bodyAverage",
-            avg(${numberAt('groupScores,mind')}) as "mindAverage"
-     from surveyinstance
+            avg(total) as score, avg(body) as "bodyAverage", avg(mind) as "mindAverage"
+     from ${scoredSurveys('$5')}
      where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and created <= $3::jsonb
-       and doc -> 'complete' = 'true'
      group by 1 order by 1`,
-    [surveyIds.map(toText), toText(span.from), toText(span.to), starts],
+    [surveysIn(scale).map(toText), toText(span.from), toText(span.to), starts, scaleParameter(scale)],
   );
   return rows.map(({ place, ...averages }) => ({ ...averages, day: days[place - 1] as Day }));
 }
+
+export const surveysIn = ({ surveys }: Scale): string[] => surveys.map(({ surveyId }) => surveyId);
 
 /** The completed share; not a number without surveys. */
 export async function completedShare(asked: AskedInstances): Promise<number> {
@@ -96,10 +93,6 @@ export async function everSurveyed(playerIds: readonly string[], surveyIds: read
 
 /** Spans that begin with their first instant are asked for as "after" the one before. */
 export const justBefore = (instant: Date): Date => new Date(instant.getTime() - 1);
-
-/** A number inside a document. What is stored there in its place, such as infinity, counts as missing. */
-export const numberAt = (path: string): string =>
-  `case when jsonb_typeof(doc #> '{${path}}') = 'number' then (doc #> '{${path}}')::float8 end`;
 
 const isAsked = `"surveyId" = any($1::jsonb[]) and created > $2::jsonb and ($3::jsonb is null or created <= $3::jsonb)
   and ($4::jsonb[] is null or "playerId" = any($4::jsonb[]))`;

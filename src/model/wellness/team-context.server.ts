@@ -4,8 +4,8 @@ import { userIfAny } from '../people/access.server';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { type SeenPlayers, seenPlayers } from '../people/seen.server';
-import { questions, surveys } from '../surveys/records.server';
-import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
+import { surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
 
 /** Whose team it is, for figures that an assistant sees as its head coach does. */
 export interface TeamOfCoach {
@@ -59,7 +59,3 @@ export async function headCoach(named: string | undefined, teamId: string): Prom
 }
 
 export const idsOf = (docs: readonly { _id: string }[]): string[] => docs.map(({ _id }) => _id);
-
-/** The questions that the surveys ask, each once, in stored order. */
-export const questionsOf = (asking: readonly SurveyDoc[]): Promise<QuestionDoc[]> =>
-  questions.find({ _id: { $in: [...new Set(asking.flatMap((survey) => survey.questions))] } });

@@ -8,7 +8,7 @@ import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../people/records.server';
 import { getPlayerAverages } from '../scores/player-averages.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
-import { surveys } from '../surveys/records.server';
+import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { GroupScores } from './group-scores.server';
 import { sessions } from './records.server';
@@ -59,16 +59,46 @@ test('colours, health and body and mind of the team', async () => {
   expect(await TeamScores.getTeamBreakDown({ teamId: 'lions', coachId: 'all' })).toMatchObject({ allCount: 2 });
 });
 
-test('a new survey that weighs no question yet changes no figures', async () => {
+test('a new survey changes no figures before it is answered, and then counts as the share of its own highest score', async () => {
   const figures = async () => {
     await getPlayerAverages('leo');
-    return [await TeamScores.getTeamMentalVsPhysical(team), (await players.get('leo'))?.scoreDetail];
+    const { bodyScoreGroup } = await TeamStats.calculateRangeOfZScoresForTeam({ ...range, startDate: noon(2) });
+    return [
+      (await players.get('leo'))?.scoreDetail?.sevenDayAverage,
+      await TeamScores.getTeamMentalVsPhysical(team),
+      await TeamScores.getTeamAverageByDay({ teamId: 'lions' }),
+      bodyScoreGroup,
+    ] as const;
   };
+  const range = { teamId: 'lions', numDays: 3 };
   const before = await figures();
-  const { _id, ...like } = wellness;
-  const added = await surveys.insert({ ...like, title: 'Travel', questions: [] });
+  const { _id, surveyType, ...like } = wellness;
+  const heavy = { label: 'Knee', type: 'likert', questionGroup: 'body' };
+  const asked = await questions.insertMany([
+    { ...heavy, weight: 100 },
+    { ...heavy, weight: 300 },
+  ]);
+  const added = [
+    await surveys.insert({ ...like, title: 'Travel', questions: [] }),
+    await surveys.insert({ ...like, title: 'Knees', questions: asked }),
+  ];
   expect(await figures()).toEqual(before);
-  await surveys.remove({ _id: added });
+
+  const knees = (await surveys.get(added[1] ?? '')) as SurveyDoc;
+  const answered = [1, 2, 3].map((ago) => ({ survey: knees, playerId: 'leo', created: noon(ago), answers: 5 }));
+  const ids = await Promise.all(answered.map(storeAnswered));
+  const [week, team7] = await figures();
+  const [weekBefore] = before;
+  // Fourteen surveys with a mean of 4 or less, and three with all that there is to reach.
+  const total = (14 * (weekBefore?.scorePercent ?? 0) + 3) / 17;
+  expect(week?.scorePercent).toBeCloseTo(total, 9);
+  expect(week?.bodyPercent).toBeCloseTo((14 * (weekBefore?.bodyPercent ?? 0) + 3) / 17, 9);
+  expect(week?.mindPercent).toBeCloseTo(weekBefore?.mindPercent ?? 0, 9);
+  expect(team7?.body).toBeLessThan(1);
+
+  await surveys.remove({ _id: { $in: added } });
+  await surveyInstances.remove({ _id: { $in: ids } });
+  await responses.remove({ surveyInstanceId: { $in: ids } });
 });
 
 test('each question with its days', async () => {

@@ -6,7 +6,8 @@ import { daysAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../people/access.server';
 import { surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
-import { idsOf, questionsOf } from './team-context.server';
+import { questionsOf } from '../surveys/surveys-of.server';
+import { idsOf } from './team-context.server';
 import { TeamScores } from './team-scores.server';
 
 interface RecentDays {

@@ -7,8 +7,10 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { players } from '../people/records.server';
 import { Group } from '../roster/group.server';
+import { scaleOf } from '../scores/scale';
 import { surveyInstances, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
+import { questionsOf } from '../surveys/surveys-of.server';
 import { askingCoachOfTeam } from './access.server';
 import { dailyAnswers } from './answer-sums.server';
 import {
@@ -53,13 +55,16 @@ export const TeamScores = {
   },
 
   async getTeamAverageByDay(range: LastDays) {
-    const scores = await dailyScores(await teamSpan(range));
+    const { all, ...span } = await teamSpan(range);
+    const scores = await dailyScores({ ...span, scale: scaleOf(all, await questionsOf(all)) });
     return scores.map(({ day, ...averages }) => ({ _id: dateOf(day), ...averages }));
   },
 
   async getTeamAverageByQuestionByDay({ questionIds, ...range }: LastDays & { questionIds?: readonly string[] }) {
+    const { all, ...span } = await teamSpan(range);
     const answers = await dailyAnswers({
-      ...(await teamSpan(range)),
+      ...span,
+      surveyIds: idsOf(all),
       by: 'instanceCreated',
       questionIds: questionIds?.length ? questionIds : undefined,
     });
@@ -71,9 +76,10 @@ export const TeamScores = {
   },
 
   async getTeamAverageForRange(range: LastDays): Promise<{ _id: null; score: number }[]> {
-    const { surveyIds, from, to } = await teamSpan(range);
-    const means = await meanScores({ surveyIds, after: justBefore(from), until: to });
-    return means ? [{ _id: null, score: means.score }] : [];
+    const { all, from, to } = await teamSpan(range);
+    const scale = scaleOf(all, await questionsOf(all));
+    const means = await meanScores({ scale, after: justBefore(from), until: to });
+    return means ? [{ _id: null, score: means.score ?? 0 }] : [];
   },
 
   /** The completed share of the last week's surveys, and how it differs from the week before. */
@@ -161,9 +167,9 @@ type AskedShare = Pick<Parameters<typeof completedShare>[0], 'after' | 'until'>;
 
 /** All surveys of the team, over the days before the day of `startingFrom`. */
 async function teamSpan({ teamId, startingFrom = new Date(), days = 7 }: LastDays) {
-  const [all, zone] = await Promise.all([surveys.find({ teamId }, { fields: { _id: 1 } }), surveyZoneOfTeam(teamId)]);
+  const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
   const { start, lastMidnight } = localDays(zone, startingFrom, days);
-  return { surveyIds: idsOf(all), from: start, to: lastMidnight, zone };
+  return { all, from: start, to: lastMidnight, zone };
 }
 
 const team = { teamId: id, coachId: optional(id), startingFrom: optional(date) };

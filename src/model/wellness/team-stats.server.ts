@@ -8,6 +8,7 @@ import { teams } from '../people/records.server';
 import { ZoneTimes } from '../people/time-utils';
 import { surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam, type TeamOfViewer } from '../surveys/survey-zones.server';
+import { questionsOf } from '../surveys/surveys-of.server';
 import { askingCoachOfTeam } from './access.server';
 import { answerBreakdown } from './answer-breakdown.server';
 import { dailyAnswers } from './answer-sums.server';
@@ -17,7 +18,7 @@ import { sessions } from './records.server';
 import { idsOf } from './team-context.server';
 import { localDays, rangeAndOffset } from './team-days.server';
 import { averageDifficulty, storeTeamLoad, type TeamLoadRecord, teamLoad } from './team-load.server';
-import { filteredQuestions, type QuestionFilter, type RangeOfDays, rangeOfZScores } from './team-z-scores.server';
+import { idsIn, type QuestionFilter, type RangeOfDays, rangeOfZScores } from './team-z-scores.server';
 import { weeklyZScores } from './weekly-z-scores.server';
 
 interface DaysOfTeam {
@@ -48,7 +49,7 @@ export const TeamStats = {
     const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
     const answers = await dailyAnswers({
       surveyIds: idsOf(all),
-      questionIds: await filteredQuestions(all, questionFilter),
+      questionIds: idsIn(await questionsOf(all), questionFilter),
       from: ZoneTimes.addDays(startingFrom, -days, zone),
       to: startingFrom,
       zone,

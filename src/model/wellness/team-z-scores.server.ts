@@ -1,11 +1,12 @@
 import { groupBy } from '../../platform/group-by';
 import { zScoreOfLast } from '../../platform/statistics';
-import { ofGroup } from '../scores/player-state';
+import { ofGroup, scaleOf } from '../scores/scale';
 import { questions, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
-import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
+import type { QuestionDoc } from '../surveys/surveys';
 import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
-import { idsOf, questionsOf } from './team-context.server';
+import { questionsOf } from '../surveys/surveys-of.server';
+import { idsOf } from './team-context.server';
 
 export type QuestionFilter = 'all' | 'body' | 'mind';
 
@@ -51,15 +52,22 @@ export async function rangeOfZScores({
 }: RangeOfDays): Promise<ZScoreRangeRecord> {
   const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
   const instants = sameTimeOfDays(startDate, zone, sampleSize, numDays - 1);
-  const questionIds = await filteredQuestions(all, questionFilter);
+  const known = await questionsOf(all);
+  const questionIds = idsIn(known, questionFilter);
   const asked = { surveyIds: idsOf(all), questionIds, zone, instants };
-  const [answers, scores] = await Promise.all([partsOfAnswers(asked), partsOfScores(asked)]);
+  const [answers, scores] = await Promise.all([
+    partsOfAnswers(asked),
+    partsOfScores({ ...asked, scale: scaleOf(all, known) }),
+  ]);
   const scoredDays = instants.slice(sampleSize);
-  /** One entry for each day that has values in its sample. */
+  /** One entry for each day that has values in its sample. A day without any of its own is neither better nor worse. */
   const zScoresOf = (parts: readonly DayPart[]): DatedScore[] =>
     scoredDays.flatMap((zScoreDate, index) => {
-      const sample = sampleOf(parts, index + 1, index + 1 + sampleSize);
-      return sample.length > 0 ? [{ score: zScoreOfLast(sample), zScoreDate }] : [];
+      const last = index + 1 + sampleSize;
+      const sample = sampleOf(parts, index + 1, last);
+      if (sample.length === 0) return [];
+      const isAnswered = parts.some(({ day, side }) => day === last && side <= 0);
+      return { score: isAnswered ? zScoreOfLast(sample) : 0, zScoreDate };
     });
   const ofEveryDay = (group: string): DatedScore[] => {
     const scored = zScoresOf(scores.filter(({ series }) => series === group));
@@ -100,9 +108,5 @@ async function byQuestion(
 }
 
 /** The ids of the surveys' questions in one group. Without a filter every answer counts, whatever is asked now. */
-export async function filteredQuestions(
-  asking: readonly SurveyDoc[],
-  filter: QuestionFilter,
-): Promise<string[] | undefined> {
-  return filter === 'all' ? undefined : idsOf(ofGroup(await questionsOf(asking), filter));
-}
+export const idsIn = (asked: readonly QuestionDoc[], filter: QuestionFilter): string[] | undefined =>
+  filter === 'all' ? undefined : idsOf(ofGroup(asked, filter));

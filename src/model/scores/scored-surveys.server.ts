@@ -1,0 +1,95 @@
+import { query } from '../../platform/store/database.server';
+import type { Span } from '../../platform/time/calendar';
+import { fromText, toText } from '../../platform/values';
+import type { Scale } from './scale';
+
+/** A completed survey with its scores: the stored ones, and those that count beside other surveys. */
+export interface ScoredSurvey {
+  playerId: string;
+  surveyId: string;
+  created: Date;
+  stored: { score: number; groupScores: Record<string, number> };
+  /** `null` where the survey asks for nothing, or scores no player. */
+  total: number | null;
+  body: number | null;
+  mind: number | null;
+}
+
+/** A number inside a document. What is stored there in its place, such as infinity, counts as missing. */
+export const numberAt = (path: string): string =>
+  `case when jsonb_typeof(doc #> '{${path}}') = 'number' then (doc #> '{${path}}')::float8 end`;
+
+/** A parameter for `scoredSurveys`. */
+export const scaleParameter = ({ surveys }: Scale): string => toText(surveys);
+
+/** Completed surveys as rows that also have a `total`, a `body` and a `mind` on the scale, which is a parameter of the query. */
+export const scoredSurveys = (scale: string): string => {
+  const scaled = (path: string, part: number) => `least(${numberAt(path)} * times[${part}], most[${part}])`;
+  return `(
+    select instance.*, ${scaled('score', 1)} as total, ${scaled('groupScores,body', 2)} as body,
+           ${scaled('groupScores,mind', 3)} as mind
+    from surveyinstance as instance
+    left join jsonb_to_recordset(${scale}::jsonb) as scale ("surveyId" jsonb, times float8[], most float8[])
+      on instance."surveyId" = scale."surveyId"
+    where doc -> 'complete' = 'true'
+  ) as scored`;
+};
+
+interface AskedScores extends Span {
+  playerIds: readonly string[];
+  surveyIds: readonly string[];
+  scale: Scale;
+}
+
+/** What the players have completed, in stored order. */
+export async function scoresOfPlayers({ playerIds, surveyIds, scale, from, to }: AskedScores): Promise<ScoredSurvey[]> {
+  const rows = await query<Omit<ScoredSurvey, 'created' | 'stored'> & { created: number; score: number; groups: string }>(
+    `select "playerId" #>> '{}' as "playerId", "surveyId" #>> '{}' as "surveyId", total, body, mind,
+            (created ->> '$date')::float8 as created, ${numberAt('score')} as score, doc -> 'groupScores' as groups
+     from ${scoredSurveys('$1')}
+     where "playerId" = any($2::jsonb[]) and "surveyId" = any($3::jsonb[]) and created >= $4::jsonb and created <= $5::jsonb
+       and ${numberAt('score')} is not null and jsonb_typeof(doc -> 'groupScores') = 'object'
+     order by place`,
+    [scaleParameter(scale), playerIds.map(toText), surveyIds.map(toText), toText(from), toText(to)],
+  );
+  return rows.map(({ created, score, groups, ...row }) => ({
+    ...row,
+    created: new Date(created),
+    stored: { score, groupScores: fromText(groups) as Record<string, number> },
+  }));
+}
+
+/** The sums of a player's answers to one question of a survey, one for each period that was asked for. */
+export interface AnswerSums {
+  playerId: string;
+  surveyId: string;
+  questionId: string;
+  sums: number[];
+}
+
+interface AskedSums {
+  playerIds: readonly string[];
+  surveyIds: readonly string[];
+  /** When the periods begin, the longest one last. They end together. */
+  starts: readonly Date[];
+  end: Date;
+}
+
+/** Of the completed surveys that were sent within the periods, their bounds excluded. */
+export const answerSums = ({ playerIds, surveyIds, starts, end }: AskedSums): Promise<AnswerSums[]> =>
+  query<AnswerSums>(
+    `select instance."playerId" #>> '{}' as "playerId", instance."surveyId" #>> '{}' as "surveyId",
+            "questionId" #>> '{}' as "questionId",
+            array[${starts.map(
+              (_, place) => `coalesce(sum(answer) filter (where instance.created > $${place + 5}::jsonb), 0)`,
+            )}] as sums
+     from surveyinstance as instance
+     join lateral (
+       select "questionId", (doc -> 'answer')::float8 as answer from respones
+       where "surveyInstanceId" = to_jsonb(instance._id) and jsonb_typeof(doc -> 'answer') = 'number'
+     ) as given on true
+     where instance."playerId" = any($1::jsonb[]) and instance."surveyId" = any($2::jsonb[])
+       and instance.created > $3::jsonb and instance.created < $4::jsonb and instance.doc -> 'complete' = 'true'
+     group by 1, 2, 3`,
+    [playerIds.map(toText), surveyIds.map(toText), toText(starts.at(-1)), toText(end), ...starts.map(toText)],
+  );
