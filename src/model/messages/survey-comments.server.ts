@@ -2,6 +2,7 @@ import { date, id, number, optional } from '../../platform/ddp/arguments.server'
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { query } from '../../platform/store/database.server';
+import type { Span } from '../../platform/time/calendar';
 import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { ownerFor } from '../people/access.server';
@@ -15,6 +16,8 @@ interface CommentsOf {
   coachId?: string | undefined;
   startDate?: Date | undefined;
   daysBackwards?: number | undefined;
+  /** Only those that came with a survey of this span, whenever it was answered. */
+  sent?: Span | undefined;
 }
 
 /** What a player wrote to the coach with a survey. */
@@ -43,6 +46,7 @@ export const SurveyComments = {
     coachId = callerId() ?? undefined,
     startDate = new Date(),
     daysBackwards = 7,
+    sent,
   }: CommentsOf): Promise<RecentCommentRecord[] | null> {
     const [owner, team, seen] = await Promise.all([
       ownerFor(coachId, teamId),
@@ -50,15 +54,16 @@ export const SurveyComments = {
       seenPlayers({ teamId, coachId }),
     ]);
     if (!owner || owner !== team?.coachId) return null;
-    const since = daysAfter(startOfUtcDay(startDate), -daysBackwards);
+    const since = sent?.from ?? daysAfter(startOfUtcDay(startDate), -daysBackwards);
     const commented = await query<Comment>(
       `select player._id as "playerId", player.doc ->> 'firstName' as "firstName", player.doc ->> 'lastName' as "lastName",
               instance.doc ->> 'playerComments' as comment, (instance."completedOn" ->> '$date')::float8 as completed
        from surveyinstance as instance join players as player on instance."playerId" = to_jsonb(player._id)
        where player.teams @> $1::jsonb and instance."completedOn" >= $2::jsonb
          and coalesce(instance.doc ->> 'playerComments', '') <> '' and ($3::text[] is null or player._id = any($3))
+         and ($4::jsonb is null or instance.created between $2::jsonb and $4::jsonb)
        order by instance."completedOn" desc, instance.place`,
-      [toText(teamId), toText(since), seen.ids],
+      [toText(teamId), toText(since), seen.ids, sent ? toText(sent.to) : null],
     );
     return commented.map(({ playerId, comment, completed, ...player }) => ({
       playerId,

@@ -5,6 +5,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import type { Doc } from '../../platform/store/documents';
+import { daysAfter } from '../../platform/time/spans';
 import { insertPackets } from '../packets/packet-table.server';
 import { players, users } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
@@ -52,28 +53,14 @@ beforeAll(async () => {
   for (const _id of ['ann', 'bob', 'some']) {
     await users.updateOne({ _id }, { $set: { 'profile.timezone': 'America/New_York' } });
   }
-  const average = {
-    scorePercent: 0.5,
-    bodyAverage: 1,
-    mindAverage: 1,
-    scoreAverage: 2,
-    bodyPercent: 1,
-    mindPercent: 1,
-  };
-  const week = { ...average, scorePercent: 0.7 };
-  const scoreDetail = {
-    oneDayAverage: average,
-    threeDayAverage: week,
-    sevenDayAverage: week,
-    twentyOneDayAverage: average,
-  };
-  await players.updateMany({ teams: 'lions' }, { $set: { scoreDetail, cellPhone: '5550100199', playerHealth: 0.5 } });
+  await players.updateMany({ teams: 'lions' }, { $set: { cellPhone: '5550100199' } });
   const { wellnessSurveyId, rpeSurveyId } = await createInitialSurveys({ teamId: 'lions', coachId: 'ann' });
   await surveys.updateMany({}, { $set: { enableAutoSend: true } });
   for (const surveyId of [wellnessSurveyId, rpeSurveyId]) {
     const survey = (await surveys.get(surveyId)) as SurveyDoc;
     for (const playerId of ['leo', 'lea']) {
       await storeAnswered({ survey, playerId, created: now, answers: 3, playerComments: `From ${playerId}` });
+      await storeAnswered({ survey, playerId, created: daysAfter(now, -10), answers: 1 });
     }
     await storeAnswered({ survey, playerId: 'lea', created: now, answers: {}, complete: false });
   }
@@ -131,7 +118,7 @@ test('a record is built whole, whoever has it built, and read without the player
     expect(week.playerDocs.map(({ _id }) => _id)).toEqual(seen);
 
     // What is said of the team is for all its coaches.
-    expect(report?.teamStats).toMatchObject({ sevenDayAverage: 0.7, teamStatus: 0.5 });
+    expect(report?.teamStats).toMatchObject({ sevenDayAverage: 0.6, teamStatus: 0.85 });
     expect(report?.surveyCompletion).toMatchObject({ completePlayerCount: 1, totalPlayerCount: 2 });
     expect(weekly.currentWeekParticipation).toBeCloseTo(4 / 6, 9);
     expect([day.traditionalPlayerLoad, week.teamByDayGraphData[0]?.totalTeamLoad]).toEqual([6, 6]);

@@ -2,15 +2,19 @@ import { log } from '../../platform/log.server';
 import { meanIfAny, rounded } from '../../platform/statistics';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { SurveyComments } from '../messages/survey-comments.server';
-import { players, teams } from '../people/records.server';
+import { teams } from '../people/records.server';
 import type { PlayerDoc, ScoreDetail } from '../people/roster';
+import { idsOfPlayersIn } from '../people/team-players.server';
 import { Group } from '../roster/group.server';
 import { inGroups } from '../roster/in-groups';
 import { playersAgainstTeam } from '../roster/team';
 import { groupScoresOfPlayers, type PlayerGroupScoreRecord } from '../scores/player-group-scores.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
+import { bodyAndMind } from '../wellness/body-and-mind.server';
+import { surveyCompletion } from '../wellness/survey-completion.server';
+import { justBefore } from '../wellness/survey-sums.server';
 import { contextOf, idsOf } from '../wellness/team-context.server';
-import { bodyAndMindOf, colorsOf, completionOf } from '../wellness/team-summary.server';
+import { colorsOf } from '../wellness/team-summary.server';
 import { rangeOfZScores } from '../wellness/team-z-scores.server';
 import { haveAnswered } from './answered-days.server';
 import { storeReport, wellnessReports } from './records.server';
@@ -35,30 +39,34 @@ export async function buildDailyRecord({
   reportDate,
   ...asked
 }: AskedRecord): Promise<string | undefined> {
-  const [team, roster, timezone, teamZone] = await Promise.all([
+  const [team, timezone, teamZone] = await Promise.all([
     teams.get(teamId),
-    players.find({ teams: teamId }),
     zoneForReport(userId, 'reportsData.createTeamDailyReportData'),
     surveyZoneOfTeam(teamId),
   ]);
   const day = dayOf(reportDate, timezone);
-  const start = startOfDay(day, timezone);
-  if (!team || !(await haveAnswered(idsOf(roster), start, endOfDay(day, timezone)))) {
-    log.error(`Nobody of the team ${teamId} has completed a survey on the day that began at ${start.toISOString()}`);
+  // Everything is of the team's day with that date: a coach elsewhere may still have that evening to come.
+  const today = { from: startOfDay(day, teamZone), to: endOfDay(day, teamZone) };
+  if (!team || !(await haveAnswered(await idsOfPlayersIn(teamId), today.from, today.to))) {
+    log.error(
+      `Nobody of the team ${teamId} has completed a survey on the day that began at ${today.from.toISOString()}`,
+    );
     return undefined;
   }
-  const startingFrom = asked.startingFrom ?? startOfDay(addDays(day, -6), timezone);
+  const first = asked.startingFrom ? dayOf(asked.startingFrom, timezone) : addDays(day, -6);
   const ofCoach = { teamId, coachId: team.coachId };
-  const since = { ...ofCoach, startingFrom };
-  const context = await contextOf(ofCoach);
+  const since = { ...ofCoach, startingFrom: startOfDay(first, teamZone) };
+  const week = { after: justBefore(since.startingFrom), until: today.to };
+  const context = await contextOf({ ...ofCoach, day });
+  const { teamPlayers: roster } = context;
   const [teamBreakdown, mentalVsPhysical, completion, recentTeamComments, scores, zScores] = await Promise.all([
     colorsOf(context, since),
-    bodyAndMindOf(context, since),
-    completionOf(context, since),
-    SurveyComments.getRecentTeamComments({ ...ofCoach, daysBackwards: 1 }),
+    bodyAndMind(context.sentSurveys, week),
+    surveyCompletion(context, roster, week),
+    SurveyComments.getRecentTeamComments({ ...ofCoach, sent: today }),
     groupScoresOfPlayers(roster, { includeDaysBeforeNow: 7, reportDate }),
-    // A day's figure is there at the end of the team's day: a coach elsewhere may still have that evening to come.
-    rangeOfZScores({ teamId, startDate: endOfDay(dayOf(startingFrom, timezone), teamZone), numDays: 7 }),
+    // A day's figure is there at its end.
+    rangeOfZScores({ teamId, startDate: endOfDay(first, teamZone), numDays: 7 }),
   ]);
   const reported = roster.map((player): WellnessPlayer => {
     const playerComment = recentTeamComments?.find(({ playerId }) => playerId === player._id)?.comment;
@@ -93,7 +101,11 @@ export async function buildDailyRecord({
       ...zScores,
       teamBreakdown,
       mentalVsPhysical,
-      surveyCompletion: { ...completion, incompleteSiDocs: completion.incompleteSiDocs.map(reportedPlayer) },
+      surveyCompletion: {
+        ...completion,
+        surveyDocs: context.surveys,
+        incompleteSiDocs: completion.incompleteSiDocs.map(reportedPlayer),
+      },
       recentTeamComments,
     },
   );

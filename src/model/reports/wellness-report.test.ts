@@ -92,13 +92,10 @@ describe.each([
     const [report] = data;
     if (!report) throw new Error('There is no record');
 
-    // Averages over a period count days of UTC.
-    const today = now.slice(0, 10);
     const shareOf = (playerId: string, days: number) =>
       mean(
-        answered
-          .filter((own) => own.playerId === playerId && own.complete && own.at.toISOString().slice(0, 10) < today)
-          .filter(({ at }) => at.toISOString().slice(0, 10) >= dayBefore(today, days))
+        answersFrom(dayBefore(day, days - 1), day)
+          .filter((own) => own.playerId === playerId && own.complete)
           .map(({ answer }) => answer / 5),
       );
     const weekOf = ['leo', 'lea'].map((playerId) => shareOf(playerId, 7));
@@ -122,6 +119,34 @@ describe.each([
       const last = days[place] ?? '';
       expect(score).toBeCloseTo(zScoreOfLast(daysFrom(dayBefore(last, 20), last)), 6);
     }
+
+    const ofDay = answersFrom(day, day).filter(({ complete }) => complete);
+    const isLow = (playerId: string) => ofDay.some((own) => own.playerId === playerId && own.answer <= 2);
+    expect(report.teamPlayerDocsWithMoreStats.map(({ coachWarning }) => Boolean(coachWarning))).toEqual(
+      ['leo', 'lea'].map(isLow),
+    );
+    expect(report.teamBreakdown.redCount).toBeGreaterThanOrEqual(['leo', 'lea'].filter(isLow).length);
+    expect(report.recentTeamComments?.map(({ comment }) => comment).sort()).toEqual(
+      ofDay.flatMap((own) => Array(2).fill(`Comment ${answered.indexOf(own) + 1}`)).sort(),
+    );
+
+    // Whenever it is printed, it tells of its own day.
+    vi.setSystemTime(new Date(Date.parse(now) + 30 * 3_600_000));
+    const next = { created: new Date(Date.parse(now) + 6 * 3_600_000), answers: 1, playerComments: 'Ill' };
+    for (const playerId of ['leo', 'lea']) {
+      await storeAnswered({ survey, playerId, ...next });
+      await players.updateOne({ _id: playerId }, { $set: { coachWarning: 'TODAY: Mood', playerColor: 'red' } });
+      await PlayerScores.getPlayerAverages(playerId);
+    }
+    await ReportsData.createTeamDailyReportData(daily);
+    const [later] = (await ReportsData.getTeamDailyReportData({ ...daily, reportDate: day })).data;
+    const anyId = { _id: expect.any(String) };
+    expect(later).toEqual({
+      ...report,
+      builtAt: expect.any(Date),
+      teamGroupsWithPlayerDocs: report.teamGroupsWithPlayerDocs.map((group) => ({ ...group, ...anyId })),
+    });
+    vi.setSystemTime(new Date(now));
 
     // An assistant who is elsewhere gets the same figures of the same days.
     await users.updateOne({ _id: 'grouped' }, { $set: { 'profile.timezone': 'Europe/Berlin' } });

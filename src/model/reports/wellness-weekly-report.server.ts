@@ -52,9 +52,9 @@ export const ReportsWeeklyData = {
       }),
       // A day's figure is there at its end.
       TeamStats.getZscoresForCoachWeeklyReport({ teamId, startDate: endOfDay(addDays(day, -7), teamZone), weeks }),
-      TeamScores.getTeamSummaryData({ ...ofCoach, startingFrom: weekStart }),
+      TeamScores.getTeamSummaryData({ ...ofCoach, startingFrom: weekStart, day }),
       TeamScores.getParticipationInWeek({ ...ofCoach, weeks }),
-      TeamScores.getTeamStatus({ teamId }),
+      TeamScores.getTeamStatus({ teamId, day }),
       GroupScores.getKeyScoresForAllGroups({ teamId, week: weeks.current }),
     ]);
     if (reportZscores.length === 0) {

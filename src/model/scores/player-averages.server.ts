@@ -1,16 +1,36 @@
 import { transaction } from '../../platform/store/database.server';
 import type { Modifier } from '../../platform/store/documents';
+import type { Day } from '../../platform/time/zones';
 import { players } from '../people/records.server';
 import type { PlayerDoc, PlayerStats } from '../people/roster';
 import { recordOf, type Wellness, wellnessOf } from './player-history.server';
 
 /** The figures that every dashboard reads off the player's record. */
-export const wellnessFields = (wellness: Wellness, coachWarning?: string): NonNullable<Modifier<PlayerDoc>['$set']> => ({
+export const wellnessFields = (
+  wellness: Wellness,
+  coachWarning?: string,
+): NonNullable<Modifier<PlayerDoc>['$set']> => ({
   ...recordOf(wellness, coachWarning),
   ...Object.fromEntries(
     Object.entries(wellness.latestScores).map(([surveyId, scores]) => [`latestSurveyScores.${surveyId}`, scores]),
   ),
 });
+
+/** The players as they stood when that day of their team was over. Warnings are of its answers. */
+export async function playersAfter(day: Day, of: readonly PlayerDoc[]): Promise<PlayerDoc[]> {
+  const states = await wellnessOf(of, { after: day });
+  return of.map(({ coachWarning, ...player }) => {
+    const wellness = states.get(player._id);
+    if (!wellness) return player;
+    const { low, latestScores } = wellness;
+    return {
+      ...player,
+      ...recordOf(wellness, low),
+      latestSurveyScores: { ...player.latestSurveyScores, ...latestScores },
+      ...(low && { coachWarning: low }),
+    };
+  });
+}
 
 /**
  * Works out the player's averages, health and colour and keeps them on its record. `undefined` for an unknown player, or one

@@ -19,7 +19,11 @@ export const daysBefore = ({ today, zone }: Today, days: number): { start: Date;
   end: startOfDay(today, zone),
 });
 
-export function scoredWithin<T extends Pick<ScoredSurvey, 'created'>>(scored: readonly T[], days: number, at: Today): T[] {
+export function scoredWithin<T extends Pick<ScoredSurvey, 'created'>>(
+  scored: readonly T[],
+  days: number,
+  at: Today,
+): T[] {
   const { start, end } = daysBefore(at, days);
   return scored.filter(({ created }) => created > start && created < end);
 }

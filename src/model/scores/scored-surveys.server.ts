@@ -43,7 +43,9 @@ interface AskedScores extends Span {
 
 /** What the players have completed, in stored order. */
 export async function scoresOfPlayers({ playerIds, surveyIds, scale, from, to }: AskedScores): Promise<ScoredSurvey[]> {
-  const rows = await query<Omit<ScoredSurvey, 'created' | 'stored'> & { created: number; score: number; groups: string }>(
+  const rows = await query<
+    Omit<ScoredSurvey, 'created' | 'stored'> & { created: number; score: number; groups: string }
+  >(
     `select "playerId" #>> '{}' as "playerId", "surveyId" #>> '{}' as "surveyId", total, body, mind,
             (created ->> '$date')::float8 as created, ${numberAt('score')} as score, doc -> 'groupScores' as groups
      from ${scoredSurveys('$1')}

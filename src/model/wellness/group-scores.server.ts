@@ -9,6 +9,7 @@ import { idsShownTo } from '../people/seen.server';
 import { Group } from '../roster/group.server';
 import { surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
+import { questionsOf } from '../surveys/surveys-of.server';
 import { askingCoachOfTeam } from './access.server';
 import { averageAnswers } from './answer-sums.server';
 import { bodyAndMind } from './body-and-mind.server';
@@ -24,7 +25,6 @@ import {
 } from './breakdowns';
 import { questionBreakdown } from './question-breakdown.server';
 import { surveyCompletion } from './survey-completion.server';
-import { questionsOf } from '../surveys/surveys-of.server';
 import { askingCoach, contextOf, idsOf, type TeamContext } from './team-context.server';
 
 interface CoachOfTeam {

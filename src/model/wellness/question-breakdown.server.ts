@@ -4,9 +4,9 @@ import { dateOf, dateRangeLabel } from '../../platform/time/calendar';
 import { saidDay } from '../../platform/time/said-time';
 import { questionTypes } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
+import { questionsOf } from '../surveys/surveys-of.server';
 import { averageAnswers, dailyAnswers } from './answer-sums.server';
 import { answerLabel, type QuestionBreakdownRecord, type QuestionScoreRecord } from './breakdowns';
-import { questionsOf } from '../surveys/surveys-of.server';
 import { idsOf } from './team-context.server';
 
 interface Asked {

@@ -1,9 +1,11 @@
 import { callerId } from '../../platform/ddp/caller.server';
+import type { Day } from '../../platform/time/zones';
 import { headCoachOf } from '../people/access';
 import { userIfAny } from '../people/access.server';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { type SeenPlayers, seenPlayers } from '../people/seen.server';
+import { playersAfter } from '../scores/player-averages.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 
@@ -11,6 +13,11 @@ import type { SurveyDoc } from '../surveys/surveys';
 export interface TeamOfCoach {
   teamId: string;
   coachId?: string | undefined;
+}
+
+export interface TeamOnDay extends TeamOfCoach {
+  /** The players are told as they stood at its end, on the team's calendar; without it, as they are now. */
+  day?: Day | undefined;
 }
 
 /** The records that most of a team's figures start from, read once for all of them. */
@@ -30,10 +37,10 @@ export interface TeamContext {
   sentSurveys: SurveyDoc[];
 }
 
-export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamContext> {
+export async function contextOf({ teamId, coachId, day }: TeamOnDay): Promise<TeamContext> {
   const head = await headCoach(coachId, teamId);
   const [teamPlayers, seen, own] = await Promise.all([
-    players.find({ teams: teamId }),
+    playersOn({ teamId, day }),
     seenPlayers({ teamId, coachId }),
     head ? surveys.find({ coach: head, teamId }, { sort: { created: 1 } }) : [],
   ]);
@@ -46,6 +53,12 @@ export async function contextOf({ teamId, coachId }: TeamOfCoach): Promise<TeamC
     surveys: own,
     sentSurveys: own.filter(({ enableAutoSend }) => enableAutoSend),
   };
+}
+
+/** Everybody on the team. */
+export async function playersOn({ teamId, day }: TeamOnDay): Promise<PlayerDoc[]> {
+  const roster = await players.find({ teams: teamId });
+  return day ? playersAfter(day, roster) : roster;
 }
 
 /** The coach that a call names, else the one who calls. */

@@ -20,7 +20,14 @@ test.each([
   ],
   ['no such zone', 'Nowhere/Town', '2026-01-03T20:00:00Z', '2025-12-27T00:00:00Z', '2026-01-03T00:00:00Z'],
 ])("a week is the team's own seven days: %s", async (name, localTimeZone, startingFrom, first, last) => {
-  const survey = { title: name, questions: [] as string[], coach: 'ann', teamId: name, localTimeZone, surveyType: 'wellness' } as const;
+  const survey = {
+    title: name,
+    questions: [] as string[],
+    coach: 'ann',
+    teamId: name,
+    localTimeZone,
+    surveyType: 'wellness',
+  } as const;
   const surveyId = await surveys.insert(survey);
   const scored = (time: string, after: number, score: number) => ({
     surveyId,

@@ -5,7 +5,6 @@ import { averageOf, mean } from '../../platform/statistics';
 import { dateOf, type Span } from '../../platform/time/calendar';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
-import { players } from '../people/records.server';
 import { Group } from '../roster/group.server';
 import { scaleOf } from '../scores/scale';
 import { surveyInstances, surveys } from '../surveys/records.server';
@@ -24,7 +23,15 @@ import {
 } from './breakdowns';
 import { questionBreakdown } from './question-breakdown.server';
 import { completedShare, dailyScores, justBefore, meanScores } from './survey-sums.server';
-import { askingCoach, contextOf, headCoach, idsOf, type TeamOfCoach } from './team-context.server';
+import {
+  askingCoach,
+  contextOf,
+  headCoach,
+  idsOf,
+  playersOn,
+  type TeamOfCoach,
+  type TeamOnDay,
+} from './team-context.server';
 import { localDays, rangeAndOffset } from './team-days.server';
 import { bodyAndMindOf, colorsOf, completionOf, homeSummary, type Since, wellnessSummary } from './team-summary.server';
 import type { TwoWeeks } from './two-weeks';
@@ -39,8 +46,8 @@ interface LastDays {
 export const TeamScores = {
   getTeamBreakDown: async (team: Since): Promise<TeamBreakdownRecord> => colorsOf(await contextOf(team), team),
 
-  async getTeamStatus({ teamId }: { teamId: string }): Promise<{ _id: null; teamAVG: number | null }[]> {
-    const team = await players.find({ teams: teamId }, { fields: { playerHealth: 1 } });
+  async getTeamStatus(of: TeamOnDay): Promise<{ _id: null; teamAVG: number | null }[]> {
+    const team = await playersOn(of);
     const known = team.flatMap(({ playerHealth }) => playerHealth ?? []);
     return team.length === 0 ? [] : [{ _id: null, teamAVG: known.length > 0 ? mean(known) : null }];
   },

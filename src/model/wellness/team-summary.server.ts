@@ -21,12 +21,12 @@ import {
 import { Session } from './session-log.server';
 import { surveyCompletion } from './survey-completion.server';
 import { justBefore } from './survey-sums.server';
-import { contextOf, idsOf, type TeamContext, type TeamOfCoach } from './team-context.server';
+import { contextOf, idsOf, type TeamContext, type TeamOnDay } from './team-context.server';
 import { storeTeamLoad } from './team-load.server';
 
 /** The coach's home screen and the figures on it, which all start from one reading of the team's records. */
 
-export interface Since extends TeamOfCoach {
+export interface Since extends TeamOnDay {
   startingFrom?: Date | undefined;
 }
 

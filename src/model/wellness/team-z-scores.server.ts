@@ -4,8 +4,8 @@ import { ofGroup, scaleOf } from '../scores/scale';
 import { questions, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { QuestionDoc } from '../surveys/surveys';
-import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
 import { questionsOf } from '../surveys/surveys-of.server';
+import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
 import { idsOf } from './team-context.server';
 
 export type QuestionFilter = 'all' | 'body' | 'mind';

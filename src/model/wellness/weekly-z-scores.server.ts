@@ -1,8 +1,8 @@
 import type { Span } from '../../platform/time/calendar';
 import { teams } from '../people/records.server';
 import { surveys } from '../surveys/records.server';
-import { averageAnswers } from './answer-sums.server';
 import { questionsOf } from '../surveys/surveys-of.server';
+import { averageAnswers } from './answer-sums.server';
 import { idsOf } from './team-context.server';
 import { type QuestionZScores, rangeOfZScores } from './team-z-scores.server';
 import { type TwoWeeks, weeksBefore } from './two-weeks';

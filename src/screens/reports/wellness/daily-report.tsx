@@ -1,7 +1,6 @@
 import type { ReportsDataDoc, WellnessReports } from '../../../model/reports/wellness-report';
 import { ScatterPlot } from '../../../ui/charts/report/scatter-plot';
 import { ZScoreGraph } from '../../../ui/charts/report/z-score-graph';
-import { BuiltLater } from '../printed/built-later';
 import { ReportHeader, reportedDates } from '../printed/report-header';
 import { PlayerCounts } from '../printed/report-status';
 import { ReportSheets } from '../printed/sheets';
@@ -37,7 +36,6 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
         teamStatusColor={teamStats?.teamStatusColor}
       />
       {!teamStats && <p>There is no report of this day.</p>}
-      <BuiltLater report={report} day={reportDate} what="Status, averages and comments are those of" />
       <div className="report-line">
         <h2>7-Day Team Breakdown</h2>
         <span>({teamBreakdown?.allCount ?? 0} players):</span>

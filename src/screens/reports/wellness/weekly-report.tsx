@@ -3,7 +3,6 @@ import type { ParticipationRecord } from '../../../model/wellness/breakdowns';
 import { addDays, type Day } from '../../../platform/time/zones';
 import { Card } from '../../../ui/kit/card';
 import { wholePercent } from '../../../ui/kit/figures';
-import { BuiltLater } from '../printed/built-later';
 import { ReportHeader, reportedDates } from '../printed/report-header';
 import { PlayerCounts } from '../printed/report-status';
 import { ReportSheets } from '../printed/sheets';
@@ -38,7 +37,6 @@ export function GeneratedWeeklyReportsView({ report, teamName, reportDate }: Wee
         }
         side={<PlayerCounts {...teamBreakdown} isWorstFirst />}
       />
-      <BuiltLater report={report} day={reportDate} />
       <h2>Team Participation:</h2>
       <Participation {...report} />
       {groups.length > 1 && (
