@@ -161,6 +161,8 @@ test('a screen whose code does not load leaves the rest of the page in place', a
   await page.getByText('This screen could not be shown.').waitFor();
   await titleOf(page).getByText('Add Team').waitFor();
   await page.unrouteAll();
+  // The server may run on this machine, which has no network itself.
+  await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: false }));
   await page.getByRole('button', { name: 'Try again' }).click();
   await page.getByLabel('Team Name').waitFor();
 });

@@ -2,12 +2,24 @@ import { server } from '../platform/server.client';
 
 /**
  * After an update of the server the code that an open page still lacks may be gone. The address says what the page is to
- * show, so it loads anew; but not again and again, as the fault may be another one.
+ * show, so it loads anew; but not again and again, as the fault may be another one. Tells whether it does.
  */
-export function beginAnew(): boolean {
+export async function beginAnew(): Promise<boolean> {
   const [came] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   const hasJustBegunAnew = came?.type === 'reload' && performance.now() < 60_000;
-  if (hasJustBegunAnew || !server().connected || !navigator.onLine) return false;
+  return !hasJustBegunAnew && server().connected && loadAnew();
+}
+
+/** Loads the page anew, unless that would lose it. Tells whether it does. */
+export async function loadAnew(): Promise<boolean> {
+  if (!(await isServerThere())) return false;
   window.location.reload();
   return true;
 }
+
+/** A link that has just gone seems to stand for a moment, and a device without a network may be the server's own. */
+export const isServerThere = (): Promise<boolean> =>
+  fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(5000) }).then(
+    () => true,
+    () => false,
+  );

@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { Component, createContext, type ReactNode, Suspense, useEffect, useRef } from 'react';
 import { server } from '../platform/server.client';
 import { LoadingIndicator } from '../ui/loading-indicator';
-import { beginAnew } from './begin-anew';
+import { beginAnew, loadAnew } from './begin-anew';
 
 interface RegionInputs {
   children: ReactNode;
@@ -69,7 +69,7 @@ export const Broken = observer(function Broken() {
   return (
     <div className="app__message" role="alert">
       <p>This screen could not be shown.</p>
-      <Button variant="contained" disabled={!connected} onClick={() => navigator.onLine && window.location.reload()}>
+      <Button variant="contained" disabled={!connected} onClick={loadAnew}>
         Try again
       </Button>
     </div>

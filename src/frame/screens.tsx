@@ -2,7 +2,7 @@ import { when } from 'mobx';
 import { type ComponentType, type ReactNode, use, useEffect, useState } from 'react';
 import { after } from '../platform/after';
 import { server } from '../platform/server.client';
-import { beginAnew } from './begin-anew';
+import { beginAnew, isServerThere } from './begin-anew';
 import { Waiting } from './region';
 import type { Place } from './router';
 
@@ -82,7 +82,7 @@ export async function loadAhead(names: readonly ScreenName[]): Promise<void> {
     await after(breath);
     await idle();
     // Without a link the code would fail to load, for good.
-    if (!navigator.onLine) await noticedLoss();
+    if (!navigator.onLine && !(await isServerThere())) await noticedLoss();
     // A screen that can't be loaded now says so when it is shown.
     await screens.get(name)?.load().catch(noticedLoss);
   }
@@ -123,7 +123,7 @@ function Loaded({ screen, inputs }: { screen: Registered; inputs: Inputs }) {
     if (Component) return;
     screen.load().then(
       (loaded) => show(() => loaded),
-      (error) => beginAnew() || fail({ error }),
+      async (error) => (await beginAnew()) || fail({ error }),
     );
   }, [screen, Component]);
   if (failure) throw failure.error;

@@ -1,3 +1,4 @@
+import { accessSync, constants, statSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { z } from 'zod';
 import { newId } from './ids';
@@ -67,7 +68,17 @@ const variables = z.object({
   GATEWAY_KEY: text,
   GATEWAY_BLOCK_EXTRA_ORG_ID: text,
   BIOMETRICS_API_URL: address(['http:', 'https:']),
+  CHROMIUM_PATH: text.refine((value) => value === undefined || isProgram(value), 'must be the path of a browser'),
 });
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
 
 export class WrongSetting extends Error {}
 

@@ -1,3 +1,4 @@
+import { tmpdir } from 'node:os';
 import { expect, test } from 'vitest';
 import { oversights, readSettings } from './settings.server';
 
@@ -8,6 +9,8 @@ test.each([
   ['MAIL_URL', 'mail.example.org:587', 'starts with smtp:// or smtps://'],
   ['TRUST_PROXY', 'yes', 'must be true or false'],
   ['PORT', '3000x', 'must be a port number'],
+  ['CHROMIUM_PATH', '/no/such/browser', 'must be the path of a browser'],
+  ['CHROMIUM_PATH', tmpdir(), 'must be the path of a browser'],
 ])('the wrong setting %s=%s is named, with what is right', (name, value, reason) => {
   expect(() => readSettings({ [name]: value })).toThrow(`The setting ${name} `);
   expect(() => readSettings({ [name]: value })).toThrow(reason);

@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { createBrotliDecompress } from 'node:zlib';
 import type { Browser } from 'playwright-core';
 import { extract, type Headers } from 'tar-fs';
+import { newId } from '../ids';
 
 /** A browser on this machine, and what it needs in its environment. */
 interface Program {
@@ -69,11 +70,11 @@ async function bundled(): Promise<Program> {
       unpack(join(home, 'bin/al2023.tar.br'), extract(making, { map: asOwn })),
       unpack(join(home, 'bin/fonts.tar.br'), extract(making, { map: asOwn })),
     ]);
-    await writeFile(join(making, 'fonts.conf'), fontsBeside(folder));
     await chmod(making, 0o755);
     // Another process may have done the same meanwhile.
     await rename(making, folder).catch(() => rm(making, { recursive: true }));
   }
+  await nameFonts(folder);
   return {
     executablePath: join(folder, 'chromium'),
     env: { LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') },
@@ -90,11 +91,19 @@ const asOwn = (header: Headers): Headers => ({
   gid: process.getgid?.() ?? header.gid,
 });
 
-/** The machine's own fonts, and one for a machine that has none. */
+/** Tells the browser where fonts are. The folder may have moved since the last start, and others may start now. */
+async function nameFonts(folder: string): Promise<void> {
+  const writing = join(folder, `fonts-${newId(8)}.conf`);
+  await writeFile(writing, fontsBeside(folder));
+  await rename(writing, join(folder, 'fonts.conf'));
+}
+
+/** The machine's own fonts, which it may have without a list of them, and one for a machine that has none. */
 const fontsBeside = (folder: string) => `<?xml version="1.0"?>
 <!DOCTYPE fontconfig SYSTEM "fonts.dtd">
 <fontconfig>
   <include ignore_missing="yes">/etc/fonts/fonts.conf</include>
+  <dir>/usr/share/fonts</dir>
   <dir>${folder.replace(/[<&]/g, (sign) => `&#${sign.charCodeAt(0)};`)}/fonts</dir>
   <cachedir prefix="xdg">fontconfig</cachedir>
 </fontconfig>
