@@ -8,14 +8,13 @@ import { transaction } from '../../platform/store/database.server';
 import type { Common, Selector } from '../../platform/store/documents';
 import type { LiveQuery } from '../../platform/store/live.server';
 import { unwatched } from '../../platform/store/reads.server';
-import { daysAgo } from '../../platform/time/spans';
 import { unreachable } from '../../platform/unreachable';
 import { coachOfTeam, isCaller, phoneOrCoach, signedIn } from '../people/access.server';
 import { groups, players, users } from '../people/records.server';
 import { openablePlayers, openingGroups } from '../people/visible';
 import { Group } from '../roster/group.server';
 import { Player } from '../roster/player.server';
-import { type AnnouncementDoc, announcementLists } from './messages';
+import { type AnnouncementDoc, announcementLists, sentLately } from './messages';
 import { notifyPlayer } from './notices.server';
 import { announcements } from './records.server';
 
@@ -120,7 +119,8 @@ const dueAnnouncements = jobKind('announcements', async ({ announcementId }: { a
   const { coach, teamId, playerArray = [], status } = (await announcements.get(announcementId)) ?? {};
   if (!coach || !teamId || status === 'sent') return;
   const open = await openTo(coach, teamId, playerArray);
-  await announcements.updateOne({ _id: announcementId }, { $set: { playerArray: open } });
+  // The server may have been away at the time.
+  await announcements.updateOne({ _id: announcementId }, { $set: { playerArray: open, sendDate: new Date() } });
   await sendAnnouncement(announcementId);
 });
 
@@ -195,6 +195,6 @@ export const announcementPublications = publications({
   getRecentUnreadAnnouncementsForPlayer: {
     args: [id],
     may: (playerId) => phoneOrCoach({ playerId }),
-    run: (playerId) => toPlayer(playerId, { created: { $gt: daysAgo(1) } }),
+    run: (playerId) => toPlayer(playerId, sentLately()),
   },
 });

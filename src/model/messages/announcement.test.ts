@@ -5,6 +5,7 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
+import { daysAfter } from '../../platform/time/spans';
 import { players, users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
 import { Announcement, announcementMethods, announcementPublications } from './announcement.server';
@@ -73,11 +74,11 @@ test('an announcement reaches phones at once: as a notice, and in the list, wher
   expect(await Announcement.getPlayerUnreadAnnouncements('leo')).toEqual([]);
 });
 
-test('an announcement for later waits for its time, also over a restart', async () => {
+test('an announcement for later waits for its time, also over a restart, and is new when it comes', async () => {
   const [ann, phone] = [await clientOf(served.url(), 'ann'), await WireClient.connect(served.url())];
   await phone.subscribe('s', 'getAnnouncementsForPlayer', 'leo');
   const later = { ...now, schedule: 'send_later', audience: 'all_players' };
-  const sendDate = new Date(Date.now() + 60 * 60 * 1000);
+  const sendDate = daysAfter(Date.now(), 3);
   await ann.call('addAnnouncement', { ...later, sendDate });
   expect(await Announcement.getMyUnsentAnnouncements('ann')).toMatchObject([{ status: 'new', sendDate }]);
   await stopJobs();
@@ -88,8 +89,14 @@ test('an announcement for later waits for its time, also over a restart', async 
   expect(phone.documents()).toMatchObject([{ fields: { message: 'No time chosen' } }]);
 
   vi.useFakeTimers({ toFake: ['Date'], now: sendDate });
-  await phone.next((message) => message.msg === 'added').finally(() => vi.useRealTimers());
+  await phone.next((message) => message.msg === 'added');
   expect(phone.documents()).toMatchObject([{ fields: { message: 'Bring water' } }]);
+  const opened = await WireClient.connect(served.url());
+  await opened.subscribe('recent', 'getRecentUnreadAnnouncementsForPlayer', 'leo');
+  const inAlert = await Announcement.getRecentUnreadPlayerAnnouncements('leo');
+  vi.useRealTimers();
+  expect(opened.documents()).toMatchObject([{ fields: { message: 'Bring water' } }]);
+  expect(inAlert).toMatchObject([{ message: 'Bring water' }]);
   expect(await Announcement.getMyUnsentAnnouncements('ann')).toEqual([]);
 });
 

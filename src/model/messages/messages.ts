@@ -31,8 +31,11 @@ export const announcementLists = <Found>(
   getPlayerReadAnnouncements: (playerId: string) => find({ playersConfirmed: playerId, status: 'sent' }, newestFirst),
   getPlayerUnreadAnnouncements: (playerId: string) => find(unreadBy(playerId), newestFirst),
   getRecentUnreadPlayerAnnouncements: (playerId: string) =>
-    find({ ...unreadBy(playerId), created: { $gt: daysAgo(1) } }, newestFirst),
+    find({ ...unreadBy(playerId), ...sentLately() }, { sort: { sendDate: -1 } }),
 });
+
+/** Within a day. It may have been written long before. */
+export const sentLately = (): Selector<AnnouncementDoc> => ({ sendDate: { $gt: daysAgo(1) } });
 
 const unreadBy = (playerId: string): Selector<AnnouncementDoc> => ({
   playerArray: playerId,

@@ -132,13 +132,8 @@ export async function biometricReport(known: Known & { reportDate: Date; teamSes
 
 /** Who has answered the surveys of the day, and who hasn't. */
 export async function complianceReport({ day, ...known }: Known & { day: Day }): Promise<ReportToSend> {
-  const { teamId, coachId, teamName, timezone } = known;
-  const { data } = await surveyExports.exportPlayersMissingSurveysSimplified({
-    teamId,
-    coachId,
-    startDate: startOfDay(day, timezone),
-    endDate: endOfDay(day, timezone),
-  });
+  const { teamId, coachId, teamName } = known;
+  const { data } = await surveyExports.exportPlayersMissingSurveysSimplified({ teamId, coachId, day });
   const letter = letterFor('surveyCompliance', { ...known, days: [day], indent: [4, 0] });
   return { coachId, ...letter, file: { filename: `${teamName}_surveyCompliance_${day.slice(5)}.csv`, data } };
 }

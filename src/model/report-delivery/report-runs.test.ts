@@ -47,3 +47,19 @@ test('the tables that an assistant gets by mail have the players whom it sees by
   await users.updateOne({ _id: 'some' }, { $set: { access: [] } });
   expect(await both()).toEqual([undefined, undefined]);
 });
+
+test('the report of who has answered tells only of the day in its subject, though the coach is ahead of the players', async () => {
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Europe/Berlin' } });
+  const localTimeZone = 'America/New_York';
+  const { wellnessSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'kites', localTimeZone });
+  const survey = await surveys.get(wellnessSurveyId);
+  if (!survey) throw new Error('There is no survey');
+  const answered = { survey, playerId: 'kit', answers: 3 };
+  await storeAnswered({ ...answered, created: new Date('2026-03-09T13:00Z'), complete: false });
+  await storeAnswered({ ...answered, created: new Date('2026-03-10T13:00Z') });
+  const known = await knownOf({ teamId: 'kites', coachId: 'ann', due: new Date('2026-03-10T21:00Z') });
+  const report = known && (await reportOf.surveyCompliance(known));
+  expect(report?.subject).toContain('03/10');
+  // The first column is for those who have answered all.
+  expect(report?.file?.data).toContain('\n"Miller"');
+});

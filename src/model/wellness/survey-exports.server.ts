@@ -5,7 +5,7 @@ import { groupBy } from '../../platform/group-by';
 import { mean } from '../../platform/statistics';
 import { dateOf } from '../../platform/time/calendar';
 import { isZone } from '../../platform/time/zone-names';
-import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
+import { type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../people/access.server';
 import { groups, players } from '../people/records.server';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../people/roster';
@@ -31,6 +31,8 @@ export interface SpanOfTeam {
   /** Whoever gets the file; the caller unless named. */
   coachId?: string | undefined;
 }
+
+type DayOfTeam = Pick<SpanOfTeam, 'teamId' | 'coachId'> & ({ day: Day } | { startDate: Date });
 
 /** The name of the player's first group. */
 export const groupNameIn = (divided: readonly GroupDoc[], playerId = '') =>
@@ -66,20 +68,16 @@ export const surveyExports = {
     return { filename: `${teamId}_surveyAnswersByDay.csv`, data };
   },
 
-  /** Who answered which of the day's surveys, one column of names for each case. */
-  async exportPlayersMissingSurveysSimplified({
-    teamId,
-    startDate,
-    endDate,
-    coachId,
-  }: SpanOfTeam): Promise<ExportedFile> {
+  /** Who answered which of the day's surveys, one column of names for each case. The day is one of the surveys' calendar. */
+  async exportPlayersMissingSurveysSimplified({ teamId, coachId, ...of }: DayOfTeam): Promise<ExportedFile> {
     const [roster, all] = await Promise.all([Team.getPlayersInTeam({ teamId, coachId }), surveys.find({ teamId })]);
     const zonesOf = (type: SurveyDoc['surveyType']) =>
       all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
     const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await surveyZoneOfTeam(teamId));
+    const day = 'day' in of ? of.day : dayOf(of.startDate, zone);
     const sent = await surveyInstances.find({
       playerId: { $in: idsOf(roster) },
-      created: { $gt: startOfDay(dayOf(startDate, zone), zone), ...(endDate && { $lte: endDate }) },
+      created: { $gte: startOfDay(day, zone), $lte: endOfDay(day, zone) },
     });
     const typeOf = new Map(all.map(({ _id, surveyType }) => [_id, surveyType]));
     const openOf = new Map(
