@@ -2,6 +2,7 @@ import '../platform/utc.server';
 import { stampArrivals } from '../model/packets/upload.server';
 import { initializeScheduledTests } from '../model/reaction/reaction-time-tests.server';
 import { initializeScheduledReports } from '../model/report-delivery/report-schedules.server';
+import { mendOldSessions } from '../model/results/old-sessions.server';
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
 import '../model/report-delivery/session-reports.server';
 import { moveTokens } from '../model/roster/phones.server';
@@ -54,7 +55,7 @@ export async function startServer(
     await openStore({ url: databaseUrl, dataDir, ...database });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
-    await Promise.all([moveTokens(), endOldStreams()]);
+    await Promise.all([moveTokens(), endOldStreams(), mendOldSessions()]);
     stampArrivals(runningStamps);
 
     const web = await openWeb(clientDir);

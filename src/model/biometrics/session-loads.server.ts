@@ -55,20 +55,32 @@ export interface CadenceSpeedRecord {
   speed: number;
 }
 
-/** By player and drill, for players who have a curve of their own. The drill `null` is the time outside drills. */
-export async function cadenceSpeedsOf(
-  of: PacketSelection,
-): Promise<(CadenceSpeedRecord & { playerId: string; tagName: string | null })[]> {
+interface DrillSteps extends CadenceSpeedRecord {
+  playerId: string;
+  /** `null` is the time outside drills. */
+  tagName: string | null;
+  tagId: string | null;
+  tagSequence: number | null;
+}
+
+/** By player and drill, or by player and run of a drill, for players who have a curve of their own. */
+export async function cadenceSpeedsOf(of: PacketSelection, byRun = false): Promise<DrillSteps[]> {
   // Few different numbers of steps stand for all the packets.
   const rows = await packetFigures({
     of,
-    by: { playerId: '"playerId"', tagName: '"tagName"', cadence: 'nullif(cadence, 0)' },
+    by: {
+      ...{ playerId: '"playerId"', tagName: '"tagName"', tagId: '"tagId"', tagSequence: '"tagSequence"' },
+      cadence: 'nullif(cadence, 0)',
+    },
     figures: { packets: { count: 'true' } },
   });
   const runners = await players.find({ _id: { $in: [...new Set(rows.map(({ key }) => String(key.playerId)))] } });
   const curves = new Map(runners.map(({ _id, biometrics }) => [_id, biometrics?.coefficients]));
-  return [...groupBy(rows, ({ key }) => `${key.playerId} ${key.tagName}`).values()].flatMap((steps) => {
-    const { playerId, tagName } = steps[0]?.key ?? {};
+  const drills = groupBy(rows, ({ key: { playerId, tagName, tagId, tagSequence } }) =>
+    JSON.stringify([playerId, tagName, ...(byRun ? [tagId, tagSequence] : [])]),
+  );
+  return [...drills.values()].flatMap((steps) => {
+    const { playerId, tagName = null, tagId = null, tagSequence = null } = steps[0]?.key ?? {};
     const curve = curves.get(String(playerId));
     if (!curve) return [];
     let total = 0;
@@ -80,7 +92,9 @@ export async function cadenceSpeedsOf(
     }
     return {
       playerId: String(playerId),
-      tagName: typeof tagName === 'string' ? tagName : null,
+      tagName: tagName === null ? null : String(tagName),
+      tagId: tagId === null ? null : String(tagId),
+      tagSequence: tagSequence === null ? null : Number(tagSequence),
       distance: total * milesPerMetre,
       speed: moving > 0 ? total / moving : 0,
     };

@@ -9,7 +9,7 @@ import type { SessionSummaryByPlayerRecord } from './summaries';
 
 /** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */
 export interface CachedSession extends Omit<TeamSessionDoc, 'playerData' | 'tags'> {
-  /** For which it was planned, where the team is. */
+  /** Where the team is. */
   day: Day;
 }
 

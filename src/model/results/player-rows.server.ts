@@ -3,7 +3,8 @@ import { partsOf } from '../../platform/parts';
 import { numbersOf } from '../../platform/store/bulk-arrays.server';
 import { query, transaction } from '../../platform/store/database.server';
 import { prepareToo } from '../../platform/store/store.server';
-import type { SessionFigures } from './session-summaries.server';
+import type { DrillStamp } from '../sessions/drills';
+import type { OfDrill, SessionFigures } from './session-summaries.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryByTagByPlayerRecord } from './summaries';
 import { only, shown } from './summary-figures.server';
 
@@ -13,8 +14,11 @@ import { only, shown } from './summary-figures.server';
  */
 export const playerRowTable = 'teamSessionPlayers';
 
-const figures = [...Object.keys(shown.byPlayer), 'loadPerMinute', 'loadPerActiveMinute', 'internalLoad'];
-const texts = ['tagName', 'playerId', 'playerFirstName', 'playerLastName'];
+const figures = [
+  ...Object.keys(shown.byPlayer),
+  ...['loadPerMinute', 'loadPerActiveMinute', 'internalLoad', 'tagSequence'],
+];
+const texts = ['tagName', 'tagId', 'playerId', 'playerFirstName', 'playerLastName'];
 const names = [...texts, ...figures];
 const quoted = (of: readonly string[]) => of.map((name) => `"${name}"`).join(', ');
 
@@ -24,6 +28,10 @@ prepareToo(async () => {
        ${texts.map((name) => `"${name}" text`).join(', ')}, ${figures.map((name) => `"${name}" float8`).join(', ')},
        primary key ("teamSessionId", place))`,
   );
+  // Tables from before told the drills of a session apart by their names alone.
+  await query(
+    `alter table "${playerRowTable}" add column if not exists "tagId" text, add column if not exists "tagSequence" float8`,
+  );
   // What a player did over a season is asked for a few players at a time.
   await query(
     `create index if not exists "${playerRowTable}_player" on "${playerRowTable}" ("playerId", "teamSessionId")
@@ -32,13 +40,13 @@ prepareToo(async () => {
 });
 
 /** As it is stored. Without `tagName` it is about the whole session, and without names nobody has known the player. */
-type Row = Omit<Required<SessionSummaryByPlayerRecord>, '_id' | `player${'First' | 'Last'}Name`> & {
-  teamSessionId: string;
-  place: number;
-  tagName: string | null;
-  playerFirstName: string | null;
-  playerLastName: string | null;
-};
+type Row = Omit<Required<SessionSummaryByPlayerRecord>, '_id' | `player${'First' | 'Last'}Name`> &
+  DrillStamp & {
+    teamSessionId: string;
+    place: number;
+    playerFirstName: string | null;
+    playerLastName: string | null;
+  };
 
 /** Puts a session's rows in the place of those that it had. */
 export async function storePlayerRows(
@@ -46,7 +54,9 @@ export async function storePlayerRows(
   { byPlayer, byTagByPlayer }: Pick<SessionFigures, 'byPlayer' | 'byTagByPlayer'>,
 ): Promise<void> {
   // The time outside drills is shown nowhere.
-  const ofDrills = byTagByPlayer.filter(({ _id }) => _id.tagName !== null);
+  const ofDrills = byTagByPlayer.flatMap(({ stamp, figures, internalLoad }) =>
+    stamp.tagName === null ? [] : { ...figures, ...stamp, internalLoad },
+  );
   await transaction(async () => {
     const called = await namesIn(teamSessionId);
     const rows = [...byPlayer, ...ofDrills].map(
@@ -100,8 +110,7 @@ export async function playerCountsOf(teamSessionIds: readonly string[]): Promise
 
 export interface PlayerRows {
   playerData: SessionSummaryByPlayerRecord[];
-  /** By the drills' names. */
-  ofDrills: Map<string, SessionSummaryByTagByPlayerRecord[]>;
+  ofDrills: OfDrill<SessionSummaryByTagByPlayerRecord>[];
 }
 
 /** So many sessions are read at a time, so that others are answered in between: fewer with every figure of their players. */
@@ -123,24 +132,31 @@ export async function playerRowsOf(teamSessionIds: readonly string[]): Promise<M
   return found;
 }
 
-function rowsOfSession(rows: readonly Row[]): PlayerRows {
-  const byDrill = groupBy(rows, ({ tagName }) => tagName);
-  const playerData = (byDrill.get(null) ?? []).map(recordOfPlayer);
-  byDrill.delete(null);
-  return { playerData, ofDrills: new Map([...byDrill].map(([name, drill]) => [name ?? '', drill.map(recordOfDrill)])) };
-}
+const rowsOfSession = (rows: readonly Row[]): PlayerRows => ({
+  playerData: rows.filter(({ tagName }) => tagName === null).map(recordOfPlayer),
+  ofDrills: rows.filter(({ tagName }) => tagName !== null).map(recordOfDrill),
+});
 
-function recordOfPlayer({ teamSessionId: _, place: __, tagName: ___, ...row }: Row): SessionSummaryByPlayerRecord {
-  const { playerFirstName, playerLastName, ...figures } = row;
-  return { _id: { playerId: row.playerId }, ...figures, ...nameOf(row) };
+function recordOfPlayer(row: Row): SessionSummaryByPlayerRecord {
+  const { playerId, loadPerMinute, loadPerActiveMinute, internalLoad } = row;
+  return {
+    _id: { playerId },
+    playerId,
+    ...only(shown.byPlayer, row),
+    ...{ loadPerMinute, loadPerActiveMinute, internalLoad },
+    ...nameOf(row),
+  };
 }
 
 const nameOf = ({ playerFirstName, playerLastName }: Pick<Row, `player${'First' | 'Last'}Name`>) =>
   playerFirstName !== null && playerLastName !== null && { playerFirstName, playerLastName };
 
-function recordOfDrill(row: Row): SessionSummaryByTagByPlayerRecord {
-  const { tagName, playerId } = row;
-  return { _id: { tagName, playerId }, ...only(shown.byTagByPlayer, row), ...nameOf(row) };
+function recordOfDrill(row: Row): OfDrill<SessionSummaryByTagByPlayerRecord> {
+  const { tagName, tagId, tagSequence, playerId } = row;
+  return {
+    stamp: { tagName, tagId, tagSequence },
+    figures: { _id: { tagName, playerId }, ...only(shown.byTagByPlayer, row), ...nameOf(row) },
+  };
 }
 
 /** The players who have rows in the sessions. */

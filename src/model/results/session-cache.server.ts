@@ -7,6 +7,7 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { countUnseen } from '../packets/stamping.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
+import { placesOfStamps } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
 import { sessionChanged, sessionCopied } from '../sessions/session-events.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
@@ -55,17 +56,18 @@ async function settleOverlaps(session: TeamSessionDoc): Promise<void> {
   }
 }
 
-/** The figures as the session's record holds them. Drills of one name share theirs. `null` stands for no packets. */
+/** The figures as the session's record holds them. `null` stands for no packets. */
 export function cachedFields(
   { tags = [] }: TeamSessionDoc,
   found: SessionFigures | null,
   normalData: SessionNormRecord | null,
 ): Pick<TeamSessionDoc, 'sessionData' | 'normalData' | 'tags'> {
-  const drills = new Map(found?.byTag.map((drill) => [drill._id.tagName, drill]));
+  const placeOf = placesOfStamps(tags);
+  const drills = new Map(found?.byTag.map(({ stamp, figures }) => [placeOf(stamp), figures]));
   return {
     sessionData: found?.sessionData ?? null,
     normalData,
-    tags: tags.map((drill) => ({ ...drill, sessionData: drills.get(drill.name) ?? null })),
+    tags: tags.map((drill, place) => ({ ...drill, sessionData: drills.get(place) ?? null })),
   };
 }
 

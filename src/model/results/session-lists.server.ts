@@ -12,6 +12,7 @@ import type { TeamDoc } from '../people/roster';
 import { seenPlayers } from '../people/seen.server';
 import { TimeUtils } from '../people/time-utils.server';
 import { Team } from '../roster/team.server';
+import { placesOfStamps } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
@@ -91,10 +92,7 @@ async function withFigures(session: TeamSessionDoc, forceUpdate: boolean, retag:
   const found = await figuresOfSession(session);
   return {
     session: withPercents({ ...session, ...cachedFields(session, found, await normOf(session)) }),
-    rows: {
-      playerData: found?.byPlayer ?? [],
-      ofDrills: groupBy(found?.byTagByPlayer ?? [], ({ _id }) => _id.tagName ?? ''),
-    },
+    rows: { playerData: found?.byPlayer ?? [], ofDrills: found?.byTagByPlayer ?? [] },
   };
 }
 
@@ -125,8 +123,10 @@ async function withPlayers(teamId: string, listed: readonly Listed[]): Promise<T
     rows.filter(({ _id }) => seen.has(_id.playerId));
   return listed.map(({ session, rows = stored.get(session._id) }) => {
     if (!rows) return session;
-    const tags = session.tags?.map((drill) => {
-      const inDrill = rows.ofDrills.get(drill.name);
+    const placeOf = placesOfStamps(session.tags);
+    const ofDrills = groupBy(rows.ofDrills, ({ stamp }) => placeOf(stamp));
+    const tags = session.tags?.map((drill, place) => {
+      const inDrill = ofDrills.get(place)?.map(({ figures }) => figures);
       return { ...counted(drill, inDrill?.length), playerData: own(inDrill) };
     });
     return { ...counted(session, rows.playerData.length), ...(tags && { tags }), playerData: own(rows.playerData) };

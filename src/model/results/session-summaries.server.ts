@@ -1,8 +1,10 @@
 import { rounded } from '../../platform/statistics';
 import { averageMuscleLoad } from '../biometrics/session-loads.server';
+import { type Expression, literal } from '../expressions.server';
 import { summedPackets } from '../packets/packet-figures.server';
 import { players, teams } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
+import { type DrillStamp, repeatedNames } from '../sessions/drills';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import type {
   SessionSummaryByPlayerRecord,
@@ -16,18 +18,25 @@ import { only, shown, summaryFigures } from './summary-figures.server';
 /** All that a session's packets say, from one way through them. */
 export interface SessionFigures {
   sessionData: SessionSummaryRecord;
-  byTag: SessionSummaryByTagRecord[];
   byPlayer: SessionSummaryByPlayerRecord[];
-  byTagByPlayer: SessionSummaryByTagByPlayerRecord[];
+  /** Each run of a drill by itself, as in the next one. */
+  byTag: OfDrill<SessionSummaryByTagRecord>[];
+  byTagByPlayer: (OfDrill<SessionSummaryByTagByPlayerRecord> & { internalLoad: number })[];
+}
+
+/** Figures with the drill that they are of. */
+export interface OfDrill<Figures> {
+  stamp: DrillStamp;
+  figures: Figures;
 }
 
 /** `null` for a session without packets. */
 export async function figuresOfSession(session: TeamSessionDoc): Promise<SessionFigures | null> {
-  const { _id: teamSessionId, teamId, actualTotalDurationSecs } = session;
+  const { _id: teamSessionId, teamId, actualTotalDurationSecs, tags } = session;
   const team = await teams.get(teamId);
   const summed = await summedPackets({
     of: { teamSessionId },
-    by: { tagName: '"tagName"', playerId: '"playerId"' },
+    by: { ...runsOf(repeatedNames(tags)), playerId: '"playerId"' },
     figures: summaryFigures(team),
   });
   const [total] = summed.by();
@@ -66,23 +75,48 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
       avgInteralLoadPerMinute: rounded(avgInteralLoad / minutes, 2),
     },
     byPlayer,
-    byTag: summed.by('tagName').map(({ key, figures }) => ({
-      _id: { tagName: textOf(key.tagName) },
-      ...only(shown.byTag, figures),
-      traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
-      internalLoad: key.tagName === null ? 0 : figures.internalLoad,
-    })),
-    byTagByPlayer: summed.all().map(({ key, figures }) => ({
-      _id: { tagName: textOf(key.tagName), playerId: String(key.playerId) },
-      ...only(shown.byTagByPlayer, figures),
-      traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
-      averageSpeed: figures.overallSpeed,
-      ...namesOf(known.get(String(key.playerId))),
-    })),
+    byTag: summed.by('tagName', 'tagId', 'tagSequence').map(({ key, figures }) => {
+      const stamp = stampOf(key);
+      const { tagName } = stamp;
+      return {
+        stamp,
+        figures: {
+          _id: { tagName },
+          ...only(shown.byTag, figures),
+          traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
+          internalLoad: tagName === null ? 0 : figures.internalLoad,
+        },
+      };
+    }),
+    byTagByPlayer: summed.all().map(({ key, figures }) => {
+      const [stamp, playerId] = [stampOf(key), String(key.playerId)];
+      return {
+        stamp,
+        internalLoad: figures.internalLoad,
+        figures: {
+          _id: { tagName: stamp.tagName, playerId },
+          ...only(shown.byTagByPlayer, figures),
+          traditionalPlayerLoad: figures.traditionalPlayerLoad / 100,
+          averageSpeed: figures.overallSpeed,
+          ...namesOf(known.get(playerId)),
+        },
+      };
+    }),
   };
 }
 
-const textOf = (value: string | number | null): string | null => (value === null ? null : String(value));
+/** By what packets are told apart in a session in which these drills ran more than once. */
+function runsOf(names: readonly string[]): Record<keyof DrillStamp, Expression> {
+  const ofRun = (column: Expression) =>
+    names.length > 0 ? `case when "tagName" in (${names.map(literal).join(', ')}) then ${column} end` : 'null';
+  return { tagName: '"tagName"', tagId: ofRun(`coalesce("tagId", '')`), tagSequence: ofRun('"tagSequence"') };
+}
+
+const stampOf = ({ tagName, tagId, tagSequence }: Record<keyof DrillStamp, string | number | null>): DrillStamp => ({
+  tagName: tagName === null ? null : String(tagName),
+  tagId: tagId === null ? null : String(tagId),
+  tagSequence: tagSequence === null ? null : Number(tagSequence),
+});
 
 const namesOf = (player: PlayerDoc | undefined) =>
   player && { playerLastName: player.lastName ?? '', playerFirstName: player.firstName ?? '' };

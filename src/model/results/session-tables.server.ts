@@ -5,12 +5,22 @@ import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics
 import type { GroupBy } from '../biometrics/selections.server';
 import { cadenceSpeedsOf } from '../biometrics/session-loads.server';
 import { teams } from '../people/records.server';
+import { type DrillStamp, placesOfStamps, repeatedNames } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import { internalLoadsIn } from './internal-loads.server';
 import { playerRowsOf } from './player-rows.server';
-import { type AskedTable, asText, inUnitsOf, keyOf, plainFields, playerRows, wearerOf } from './player-tables.server';
+import {
+  type AskedTable,
+  asText,
+  inUnitsOf,
+  keyOf,
+  type PlayerRow,
+  plainFields,
+  playerRows,
+  wearerOf,
+} from './player-tables.server';
 import { hasFigures } from './session-cache.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
@@ -75,14 +85,19 @@ export async function getStatsPerPlayerForSession({
   );
 }
 
-/** One row for each player and drill, and one for each player's time in between. */
+/** One row for each player and run of a drill, in the session's order, after one for each player's time in between. */
 export async function getStatsPerPlayerForSessionByTag({ mode = 'localfile', ...asked }: AskedSession) {
   const { teamId, teamSessionId } = asked;
   const teamSessionDoc = await sessionOf(asked);
   if (!teamSessionDoc) return undefined;
+  const { tags } = teamSessionDoc;
+  const byRun = repeatedNames(tags).length > 0;
   const { rows, ...named } = await playerRows(
     { ...asked, mode },
-    { playerId: '$playerId', teamSessionTagName: '$tag.tagName' },
+    {
+      ...{ playerId: '$playerId', teamSessionTagName: '$tag.tagName' },
+      ...(byRun && { teamSessionTagId: '$tag.tagId', teamSessionTagSequence: '$tag.tagSequence' }),
+    },
   );
   if (rows.length === 0) return { teamSessionDoc };
   if (mode === 'aggregation') return { sessionData: rows, teamSessionDoc, ...named };
@@ -90,25 +105,37 @@ export async function getStatsPerPlayerForSessionByTag({ mode = 'localfile', ...
   const [team, loads, steps] = await Promise.all([
     teams.get(teamId),
     internalLoadsIn(teamSessionDoc),
-    cadenceSpeedsOf({ teamSessionId, playerIds: rows.flatMap((row) => wearerOf(row) ?? []) }),
+    cadenceSpeedsOf({ teamSessionId, playerIds: rows.flatMap((row) => wearerOf(row) ?? []) }, byRun),
   ]);
+  const placeOf = placesOfStamps(tags);
+  const drills = rows.map((row) => {
+    const stamp = stampOf(row);
+    return { row, stamp, place: placeOf(stamp) };
+  });
   const lead = ['playerId', 'tagName', 'tagDuration', 'playerName', 'postCalculatedSpeed', 'postCalculateDistance'];
   const fields = [...lead, ...plainFields(rows[0], [...lead, 'totalTime']), 'internalLoad'];
-  const lines = rows.map((row): Record<string, unknown> => {
-    const [playerId, tagName] = [wearerOf(row), keyOf(row, 'teamSessionTagName')];
-    const bySteps = steps.find((found) => found.playerId === playerId && found.tagName === (tagName ?? null));
-    return {
-      ...inUnitsOf(team, row),
-      traditionalPlayerLoad: row.traditionalPlayerLoad / 100,
-      playerId,
-      tagName: tagName ?? 'N/A',
-      tagDuration: minutesOf(teamSessionDoc, tagName),
-      totalActiveTime: rounded(row.totalActiveTime / 60_000, 2),
-      postCalculatedSpeed: bySteps?.speed ?? 0,
-      postCalculateDistance: bySteps?.distance ?? 0,
-      internalLoad: loads.get(playerId ?? '') ?? 0,
-    };
-  });
+  const lines = drills
+    .sort((one, other) => one.place - other.place)
+    .map(({ row, stamp, place }): Record<string, unknown> => {
+      const playerId = wearerOf(row);
+      const bySteps = steps.find(
+        (found) =>
+          found.playerId === playerId &&
+          found.tagName === stamp.tagName &&
+          (!byRun || (found.tagId === stamp.tagId && found.tagSequence === stamp.tagSequence)),
+      );
+      return {
+        ...inUnitsOf(team, row),
+        traditionalPlayerLoad: row.traditionalPlayerLoad / 100,
+        playerId,
+        tagName: stamp.tagName ?? 'N/A',
+        tagDuration: minutesOf(teamSessionDoc, place),
+        totalActiveTime: rounded(row.totalActiveTime / 60_000, 2),
+        postCalculatedSpeed: bySteps?.speed ?? 0,
+        postCalculateDistance: bySteps?.distance ?? 0,
+        internalLoad: loads.get(playerId ?? '') ?? 0,
+      };
+    });
   // Whoever reads the lines takes what is missing for nothing.
   if (mode === 'JSON') {
     return lines.map((line) => Object.fromEntries(fields.flatMap((name) => (line[name] ? [[name, line[name]]] : []))));
@@ -116,12 +143,20 @@ export async function getStatsPerPlayerForSessionByTag({ mode = 'localfile', ...
   return asText({ fields, lines }, mode, `${teamSessionId}-${teamId}-byplayer-tags-biometrics.csv`);
 }
 
-/** Of the first drill with the name, or of the time outside drills. */
-function minutesOf({ tags = [], startedAt, completedAt }: TeamSessionDoc, tagName: string | undefined): number {
-  const drill = tags.find(({ name }) => name === tagName)?.actualDurationSecs;
+function stampOf(row: PlayerRow): DrillStamp {
+  const sequence = keyOf(row, 'teamSessionTagSequence');
+  return {
+    tagName: keyOf(row, 'teamSessionTagName') ?? null,
+    tagId: keyOf(row, 'teamSessionTagId') ?? null,
+    tagSequence: sequence === undefined ? null : Number(sequence),
+  };
+}
+
+/** Of the drill at this place, or of the time outside drills. */
+function minutesOf({ tags = [], startedAt, completedAt }: TeamSessionDoc, place: number): number {
   const whole = ((completedAt?.getTime() ?? Date.now()) - (startedAt?.getTime() ?? 0)) / 1000;
   const inDrills = tags.reduce((sum, { actualDurationSecs = 0 }) => sum + actualDurationSecs, 0);
-  return rounded((drill || whole - inDrills) / 60, 2);
+  return rounded((tags[place]?.actualDurationSecs || whole - inDrills) / 60, 2);
 }
 
 interface AskedPeriod extends AskedTable {

@@ -9,6 +9,7 @@ import type { PlayerDoc } from '../people/roster';
 import { idsShownTo, seenPlayers } from '../people/seen.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
 import { Team } from '../roster/team.server';
+import { placeOf } from '../sessions/drills';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
 import type { SessionTotalsRecord, TagBiometricDataRecord } from './summaries';
@@ -144,10 +145,15 @@ export async function getTeamSessionData(of: SessionOfTeam): Promise<TeamSession
   if (!session) return undefined;
   const [drills, totals] = await Promise.all([measuredDrills(of), measuredTotals(of)]);
   const { tags = [], ...teamSession } = session;
-  const measured = new Map(drills.map(tagOf).map((tag) => [tag._id, tag]));
+  const measured = new Map(
+    drills.flatMap((row) => {
+      const { _id, sequence, ...tag } = tagOf(row);
+      return _id === null ? [] : [[placeOf(tags, { _id, sequence: sequence ?? undefined }), { sequence, ...tag }]];
+    }),
+  );
   return {
     teamSession,
-    tags: tags.map((drill) => ({ ...drill, ...measured.get(drill._id), _id: drill._id })),
+    tags: tags.map((drill, place) => ({ ...drill, ...measured.get(place) })),
     playerCount: transmittersOf(drills).size || 1,
     playerTeamSessionData: totals?.sessionData,
   };

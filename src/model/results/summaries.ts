@@ -35,7 +35,7 @@ interface Extremes {
 type Zone = 1 | 2 | 3;
 type MuscleFigures = Record<`total${Capitalize<Muscle>}`, number> &
   Record<`avg${Capitalize<Muscle>}`, number | null> &
-  /** Packets by the muscle's frequency. */
+  /** Seconds by the muscle's frequency. */
   Record<`${Muscle}FrequencyZone${Zone}`, number>;
 
 /** A session as a whole. */

@@ -38,20 +38,26 @@ const extremes = { maxSpeed: { max: '"maxSpeed"' }, maxAverageSpeed: { max: movi
 
 type Name = Capitalize<Muscle>;
 
+/** Seconds in which it holds. Most packets are of one, and those that say nothing of it count as such. */
+const secondsWhere = (condition: Expression) => ({
+  sum: `case when ${condition} then coalesce("totalTime", 1000) end`,
+  into: (milliseconds: number) => milliseconds / 1000,
+});
+
 const muscleSums = Object.fromEntries(
   muscles.flatMap((muscle) => {
     const frequency = `"${muscle}Frequency"`;
     return [
       [`total${capitalized(muscle)}`, { sum: `"${muscle}"` }],
       [`avg${capitalized(muscle)}`, { mean: `"${muscle}"` }],
-      [`${muscle}FrequencyZone1`, { count: `${frequency} >= 200` }],
-      [`${muscle}FrequencyZone2`, { count: `${frequency} >= 125 and ${frequency} < 200` }],
-      [`${muscle}FrequencyZone3`, { count: `${frequency} >= 70 and ${frequency} < 125` }],
+      [`${muscle}FrequencyZone1`, secondsWhere(`${frequency} >= 200`)],
+      [`${muscle}FrequencyZone2`, secondsWhere(`${frequency} >= 125 and ${frequency} < 200`)],
+      [`${muscle}FrequencyZone3`, secondsWhere(`${frequency} >= 70 and ${frequency} < 125`)],
     ];
   }),
 ) as Record<`total${Name}`, { sum: string }> &
   Record<`avg${Name}`, { mean: string }> &
-  Record<`${Muscle}FrequencyZone${1 | 2 | 3}`, { count: string }>;
+  Record<`${Muscle}FrequencyZone${1 | 2 | 3}`, ReturnType<typeof secondsWhere>>;
 
 const frequencies = Object.fromEntries(
   muscles.map((muscle) => [`avg${capitalized(muscle)}Frequency`, { mean: `"${muscle}Frequency"` }]),

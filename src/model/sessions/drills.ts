@@ -1,3 +1,4 @@
+import { groupBy } from '../../platform/group-by';
 import type { SessionTagRecord } from './sessions';
 
 /** How the list of a session's drills changes while it runs. Each function returns new records and leaves the given ones alone. */
@@ -48,6 +49,29 @@ export function placeOf(drills: readonly SessionTagRecord[], { _id, sequence }: 
     places[0] ??
     -1
   );
+}
+
+/** What figures tell of the drill that they are of. Without a name they are of the time outside drills. */
+export interface DrillStamp {
+  tagName: string | null;
+  /** `null` where the name stands once in the session: it is enough then. */
+  tagId: string | null;
+  tagSequence: number | null;
+}
+
+/** The names that stand more than once in the list: these drills ran several times. */
+export const repeatedNames = (drills: readonly SessionTagRecord[] = []): string[] =>
+  [...groupBy(drills, ({ name }) => name)].flatMap(([name, runs]) => (runs.length > 1 ? name : []));
+
+/** Finds the place of the drill that is meant, or -1. The runs of one name are told apart by `_id` and `sequence`. */
+export function placesOfStamps(drills: readonly SessionTagRecord[] = []): (stamp: DrillStamp) => number {
+  const places = groupBy(drills.keys(), (place) => drills[place]?.name);
+  return ({ tagName, tagId, tagSequence }) => {
+    const runs = tagName === null ? [] : (places.get(tagName) ?? []);
+    if (runs.length < 2) return runs[0] ?? -1;
+    const own = runs.filter((place) => (drills[place]?._id ?? '') === (tagId ?? ''));
+    return own.find((place) => (drills[place]?.sequence ?? null) === tagSequence) ?? own[0] ?? -1;
+  };
 }
 
 /**

@@ -3,6 +3,7 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { atLatestNow } from '../../platform/time/spans';
 import { TimeUtils } from '../people/time-utils.server';
+import { headCoachZone } from '../people/zones.server';
 import { type EditedDrill, editDrills, type SentDrill, updateTagArray, withEdits } from './drill-edits';
 import { startDrill, stopAllDrills, stopDrill } from './drills';
 import { teamSessions } from './records.server';
@@ -11,6 +12,7 @@ import { sessionChanged, sessionIsOver } from './session-events.server';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
 import {
   changeSession,
+  dateOfSession,
   demandFewDrills,
   demandFreeHours,
   overlapping,
@@ -45,6 +47,7 @@ export const lifeCycle = {
   async addTeamSession({ createdBy, alone, ...sent }: SentSession & Alone): Promise<string> {
     const session = await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? createdBy });
     demandFewDrills(session.tags);
+    session.date = dateOfSession(session, await headCoachZone(session.teamId));
     const teamSessionId = await transaction(async () => {
       if (alone) await demandFreeHours(session);
       return teamSessions.insert(session);

@@ -5,11 +5,12 @@ import { newId } from '../../platform/ids';
 import { transaction } from '../../platform/store/database.server';
 import { isSensible } from '../../platform/time/spans';
 import { ZoneTimes } from '../people/time-utils';
+import { headCoachZone } from '../people/zones.server';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
 import { sessionChanged, sessionCopied } from './session-events.server';
 import { type SessionTagRecord, startOf, type TeamSessionDoc, TeamSessionType } from './sessions';
-import { changeSession } from './stored-session.server';
+import { changeSession, dateOfSession } from './stored-session.server';
 
 /** Sessions that come from elsewhere: from another time, or from a file. */
 
@@ -68,6 +69,7 @@ export const changeTeamSessionDateCopy = ({
     const { taggingStartedAt, taggingCompletedAt, tags = [], ...moved } = shifted(teamSessionDoc, by);
     const window = { ...(taggingStartedAt && { taggingStartedAt }), ...(taggingCompletedAt && { taggingCompletedAt }) };
     const copy = { ...moved, _id: newId(), tags: [], ...(includeTags && tags.length > 0 && { tags, ...window }) };
+    copy.date = dateOfSession(copy, await headCoachZone(copy.teamId));
     await teamSessions.insert(copy);
     await sessionCopied.tell({ from: teamSessionDoc._id, to: copy._id });
     return copy;

@@ -37,7 +37,7 @@ export interface SessionTagRecord {
   notes?: string;
   /** By which the form of a past session finds the drill again. */
   tagId?: string;
-  /** Figures of all drills with its name, kept once the session is over. `null` without packets. */
+  /** Figures, kept once the session is over. `null` without packets. */
   sessionData?: SessionSummaryByTagRecord | null;
   playerData?: SessionSummaryByTagByPlayerRecord[];
 }
@@ -47,7 +47,7 @@ export interface TeamSessionDoc extends Doc {
   teamId: string;
   type?: string | null;
   notes?: string | null;
-  /** When it is planned to begin. */
+  /** When it is planned to begin. Of one that began on another day, that is when it did. */
   date: Date;
   tags?: SessionTagRecord[];
   plannedDuration?: number | null;

@@ -1,8 +1,10 @@
 import { Failure } from '../../platform/failure';
 import { transaction } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';
+import { dayOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { teams } from '../people/records.server';
+import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
 import { type OtherSession, otherSessionThere, type TeamSessionDoc } from './sessions';
 
@@ -78,6 +80,10 @@ export function demandFewDrills(drills: readonly unknown[] = [], before: readonl
   throw new Failure('too-many-drills', `A session has ${mostDrills} drills at most`);
 }
 
+/** One that begins on another day of the team than planned is a session of that day. */
+export const dateOfSession = ({ date, startedAt }: Pick<TeamSessionDoc, 'date' | 'startedAt'>, zone: string): Date =>
+  startedAt && dayOf(startedAt, zone) !== dayOf(date, zone) ? startedAt : date;
+
 /**
  * Changes a session by what it holds at that moment, which nobody else changes meanwhile: of two coaches who run it at once
  * neither undoes what the other did. Returns the session after it; `decide` returns `undefined` where nothing is to change.
@@ -90,7 +96,11 @@ export const changeSession = (
     const session = await teamSessions.getLocked(teamSessionId);
     if (session?.teamId !== teamId) return undefined;
     const changes = await decide(session);
-    demandFewDrills(changes?.tags, session.tags);
-    if (changes) await teamSessions.updateOne({ _id: teamSessionId }, { $set: changes });
-    return { ...session, ...changes };
+    if (!changes) return session;
+    demandFewDrills(changes.tags, session.tags);
+    const changed = { ...session, ...changes };
+    if (changes.startedAt || changes.date)
+      changed.date = changes.date = dateOfSession(changed, await headCoachZone(teamId));
+    await teamSessions.updateOne({ _id: teamSessionId }, { $set: changes });
+    return changed;
   });

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
+import type { TeamDoc } from '../../model/people/roster';
 import type { DrillAveragesRecord } from '../../model/results/drill-averages.server';
 import { TeamSessionData } from '../../model/results/team-session-data.client';
-import { rounded } from '../../platform/statistics';
-import { activeTime, muscleFields, muscleZones, perMinute, ratio, whole } from './figures';
+import { activeTime, muscleZones, perMinute, ratio, teamDistance, whole } from './figures';
 import { exportAs, questionOf, type ReportInputs } from './report-view';
-import { twoDecimals } from './table/cells';
+import { distanceCell, twoDecimals } from './table/cells';
 import { DataTable } from './table/data-table';
 import { TableUtils } from './table/table-utils';
 import { useTableRows } from './table/use-table-rows';
@@ -16,8 +16,8 @@ const columns = TableUtils.defineColumns(
     { label: 'Active Time', dataKey: 'at', sortKey: 'at_csv' },
     { label: 'Load', dataKey: 'load' },
     { label: 'Load / Min', dataKey: 'lpm', columnRenderer: twoDecimals },
-    { label: 'Distance', dataKey: 'distance', columnRenderer: twoDecimals },
-    { label: 'HS Distance', dataKey: 'hsdistance', columnRenderer: twoDecimals },
+    { label: 'Distance', dataKey: 'distance', columnRenderer: distanceCell },
+    { label: 'HS Distance', dataKey: 'hsdistance', columnRenderer: distanceCell },
     { label: 'Internal Load', dataKey: 'internalLoad' },
     { label: 'Int. Load / Min', dataKey: 'ilpm', columnRenderer: twoDecimals },
     { label: 'Efficiency', dataKey: 'eff', columnRenderer: twoDecimals },
@@ -27,28 +27,29 @@ const columns = TableUtils.defineColumns(
   ].map((column) => ({ ...column, visible: true })),
 );
 
-const figures = [
-  ...'totalTime totalActiveTime traditionalPlayerLoad internalLoad distance highSpeedDistance'.split(' '),
-  ...muscleFields,
-];
+const figures = ['totalTime', 'perPlayer'];
 
-/** A drill over all its runs. Distances are in miles for every team. */
-function rowOfDrill(record: DrillAveragesRecord, index: number) {
-  const { totalTime: seconds, traditionalPlayerLoad: load, internalLoad } = record;
+/** What a player does in the drill on average, over all its runs. */
+function rowOfDrill(
+  { _id, totalTime: seconds, perPlayer }: DrillAveragesRecord,
+  index: number,
+  team: TeamDoc | undefined,
+) {
+  const { traditionalPlayerLoad: load, internalLoad } = perPlayer;
   return TableUtils.defineRow(
     {
-      _id: record._id,
-      name: record._id,
+      _id,
+      name: _id,
       time: whole(seconds / 60),
-      ...activeTime(record.totalActiveTime, seconds),
+      ...activeTime(perPlayer.totalActiveTime, seconds),
       load: whole(load),
       lpm: perMinute(load, seconds),
-      distance: rounded(record.distance, 2),
-      hsdistance: rounded(record.highSpeedDistance, 2),
+      distance: teamDistance(perPlayer.distance, team),
+      hsdistance: teamDistance(perPlayer.highSpeedDistance, team),
       internalLoad: whole(internalLoad),
       ilpm: perMinute(internalLoad, seconds),
       eff: ratio(load, internalLoad),
-      ...muscleZones(record, 2),
+      ...muscleZones(perPlayer, 2),
     },
     index,
   );

@@ -1,0 +1,44 @@
+import { groupBy } from '../../platform/group-by';
+import { query } from '../../platform/store/database.server';
+import { once } from '../../platform/store/once.server';
+import { fromText } from '../../platform/values';
+import { packetTable } from '../packets/packet-table.server';
+import { headCoachZone } from '../people/zones.server';
+import { teamSessions } from '../sessions/records.server';
+import type { TeamSessionDoc } from '../sessions/sessions';
+import { dateOfSession } from '../sessions/stored-session.server';
+import { refreshRecentSessions } from './session-cache.server';
+
+/** What earlier versions have stored of sessions. */
+export async function mendOldSessions(): Promise<void> {
+  await once('each run of a drill has its own figures', countRunsApart);
+  await once('sessions have the day on which they began', dateByStart);
+}
+
+/** All runs of a drill had the figures of them together. The packets still have the stamps that tell them apart. */
+async function countRunsApart(): Promise<void> {
+  const repeated = await query<{ _id: string }>(
+    `select _id from "teamSessions"
+     where jsonb_typeof(doc -> 'sessionData') = 'object' and jsonb_typeof(doc -> 'tags') = 'array'
+       and (select count(*) > count(distinct drill ->> 'name') from jsonb_array_elements(doc -> 'tags') as drill)
+       and exists (select from ${packetTable} where "teamSessionId" = _id)`,
+  );
+  for (const { _id } of repeated) await refreshRecentSessions({ teamSessionId: _id });
+}
+
+async function dateByStart(): Promise<void> {
+  const begun = await query<{ _id: string; times: string }>(
+    `select _id, jsonb_build_object('teamId', "teamId", 'date', date, 'startedAt', "startedAt")::text as times
+     from "teamSessions" where jsonb_typeof("startedAt") = 'object' and jsonb_typeof(date) = 'object'`,
+  );
+  const sessions = begun.map(({ _id, times }) => ({ _id, ...(fromText(times) as Times) }));
+  for (const [teamId, ofTeam] of groupBy(sessions, (session) => session.teamId)) {
+    const zone = await headCoachZone(teamId);
+    for (const session of ofTeam) {
+      const date = dateOfSession(session, zone);
+      if (date !== session.date) await teamSessions.updateOne({ _id: session._id }, { $set: { date } });
+    }
+  }
+}
+
+type Times = Pick<TeamSessionDoc, 'teamId' | 'date' | 'startedAt'>;
