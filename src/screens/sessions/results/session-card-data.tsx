@@ -103,12 +103,12 @@ const tagTitle = ({ name, actualDurationSecs }: SessionTagRecord) =>
 /** Each drill that ran, with what a player did in it on average. */
 export const ShowTagDataList = observer(function ShowTagDataList({ teamSession: { tags = [] } }: OfSession) {
   return tags.map((tag) => {
-    const { _id, sessionData } = tag;
+    const { _id, sequence, sessionData } = tag;
     if (!sessionData) return null;
     const { playerCount: among = 0 } = sessionData;
     const mean = (total: number) => (among > 0 ? Math.round(total / among) : 0);
     return (
-      <div key={_id}>
+      <div key={`${_id} ${sequence}`}>
         <h4>{tagTitle(tag)}</h4>
         <MetricRow
           of={{
@@ -125,7 +125,7 @@ export const ShowTagDataList = observer(function ShowTagDataList({ teamSession: 
 
 export const ShowTagAndPlayerList = observer(function ShowTagAndPlayerList({ teamSession: { tags = [] } }: OfSession) {
   return tags.map((tag) => (
-    <div key={tag._id} className="session-card__tag">
+    <div key={`${tag._id} ${tag.sequence}`} className="session-card__tag">
       <SubHeader label={tagTitle(tag)} />
       {tag.playerData?.map((player) => (
         <div key={player._id.playerId}>
