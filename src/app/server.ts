@@ -10,6 +10,7 @@ import { startPassingDays } from '../model/scores/passing-days.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';
 import { runningStamps } from '../model/sessions/arrivals.server';
+import { noteDaysOfWearers } from '../model/sessions/named-wearers.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { watchLogins } from '../platform/accounts/logins.server';
@@ -55,7 +56,7 @@ export async function startServer(
     await openStore({ url: databaseUrl, dataDir, ...database });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
-    await Promise.all([moveTokens(), endOldStreams(), mendOldSessions()]);
+    await Promise.all([moveTokens(), noteDaysOfWearers(), endOldStreams(), mendOldSessions()]);
     stampArrivals(runningStamps);
 
     const web = await openWeb(clientDir);

@@ -1,11 +1,14 @@
 import { Failure } from '../../platform/failure';
+import { groupBy } from '../../platform/group-by';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { atLatestNow } from '../../platform/time/spans';
 import { players } from '../people/records.server';
+import { transmitterOf } from '../people/roster';
 import { seenPlayers } from '../people/seen.server';
 import { TimeUtils } from '../people/time-utils.server';
 import { type SentDrill, withEdits } from './drill-edits';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { type Wearing, wornIn } from './worn-transmitters.server';
 
 /** An instant, or what the clocks of the team show. */
 export type When = Date | string | null | undefined;
@@ -54,7 +57,10 @@ export async function buildTeamSessionDoc(
     isActive: true,
     ...(startedAt && { startedAt }),
     ...(selectedPlayerIds.length > 0 && {
-      excludedTransmitters: await transmittersOfOthers(teamId, selectedPlayerIds, stored?.excludedTransmitters),
+      excludedTransmitters: await transmittersOfOthers(teamId, selectedPlayerIds, {
+        excluded: stored?.excludedTransmitters ?? [],
+        span: startedAt ? { from: startedAt, to: completedAt ?? new Date() } : undefined,
+      }),
     }),
     ...(completedAt && {
       completedAt,
@@ -65,18 +71,28 @@ export async function buildTeamSessionDoc(
   };
 }
 
-/** A coach who sees only some players chooses among these: the others stay as they are. */
+/**
+ * Those that nobody wore who was selected. The packets of these hours tell who did, as sensors change hands; of a transmitter
+ * without any it is the player who has it now. A coach who sees only some players chooses among these: the others stay as they are.
+ */
 async function transmittersOfOthers(
   teamId: string,
   selected: readonly string[],
-  excluded: readonly string[] = [],
+  { excluded, span }: { excluded: readonly string[]; span: { from: Date; to: Date } | undefined },
 ): Promise<string[]> {
   const [roster, seen] = await Promise.all([
     players.find({ teams: teamId }, { fields: { transmitterId: 1 } }),
     seenPlayers({ teamId }),
   ]);
-  return roster.flatMap(({ _id, transmitterId }) => {
-    const isExcluded = seen.has(_id) ? !selected.includes(_id) : excluded.includes(transmitterId ?? '');
-    return transmitterId && isExcluded ? transmitterId : [];
+  const measured = span ? await wornIn({ playerIds: roster.map(({ _id }) => _id), ...span }) : [];
+  const known = new Set(measured.map(({ transmitterId }) => transmitterId));
+  const worn = roster.flatMap((player) => {
+    const transmitterId = transmitterOf(player);
+    return transmitterId && !known.has(transmitterId) ? { transmitterId, playerId: player._id } : [];
   });
+  const isLeftOut = ({ transmitterId, playerId }: Wearing) =>
+    seen.has(playerId) ? !selected.includes(playerId) : excluded.includes(transmitterId);
+  return [...groupBy([...measured, ...worn], ({ transmitterId }) => transmitterId)].flatMap(
+    ([transmitterId, wearings]) => (wearings.every(isLeftOut) ? transmitterId : []),
+  );
 }

@@ -1,3 +1,4 @@
+import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
 import { packetTable } from '../packets/packet-table.server';
@@ -6,12 +7,13 @@ import { callingUser, openPlayers } from '../people/access.server';
 import { players } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
-import { namedWearers } from './records.server';
+import { dayOfSession, namedWearers } from './named-wearers.server';
 import { sessionChanged } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
 import { type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf } from './stretches';
 import { tagPlayerBiometrics } from './tagging.server';
+import { byTransmitter, type Wearing, wornIn } from './worn-transmitters.server';
 
 /** Which transmitters were worn in a session, and by whom: players mix them up. */
 
@@ -23,7 +25,7 @@ export interface SessionDeviceRecord {
   lastName?: string | undefined;
 }
 
-/** Those with packets that have once counted for the team, excluded ones too. */
+/** Those with packets that have once counted for the team, and those that were left out from the start. */
 export async function getPlayersAndTransmittersForSession({
   teamId,
   teamSessionId,
@@ -33,7 +35,7 @@ export async function getPlayersAndTransmittersForSession({
 }): Promise<SessionDeviceRecord[] | undefined> {
   const session = teamSessionId ? await sessionOf({ teamId, teamSessionId }) : undefined;
   if (!session) return undefined;
-  const worn = session.startedAt ? await wornIn(session) : [];
+  const worn = session.startedAt ? await wornInSession(session, session.startedAt) : [];
   const [wearers, seen] = await Promise.all([
     players.find({ _id: { $in: worn.map(({ playerId }) => playerId) } }, { fields: { firstName: 1, lastName: 1 } }),
     seenPlayers({ teamId }),
@@ -45,15 +47,19 @@ export async function getPlayersAndTransmittersForSession({
   });
 }
 
-const wornIn = async ({ _id, teamId, startedAt, completedAt }: TeamSessionDoc) =>
-  query<{ transmitterId: string; playerId: string }>(
-    `select "transmitterId", min("playerId") as "playerId" from (
-       select "transmitterId", "playerId" from ${packetTable}
-       where "playerId" = any($1::text[]) and "reportTime" between $2 and $3 and "teamId" = $4
-       union all select "transmitterId", "playerId" from ${packetTable} where "teamSessionId" = $5
-     ) as worn where "transmitterId" is not null and "playerId" is not null group by 1 order by 1`,
-    [await idsOfPlayersIn(teamId), startedAt, completedAt ?? new Date(), teamId, _id],
-  );
+/** One player for each transmitter. */
+async function wornInSession(session: TeamSessionDoc, from: Date): Promise<Wearing[]> {
+  const { _id: teamSessionId, teamId, completedAt, excludedTransmitters: transmitterIds = [] } = session;
+  const during = { playerIds: await idsOfPlayersIn(teamId), from, to: completedAt ?? new Date() };
+  const counted = await wornIn({ ...during, teamId });
+  const leftOut = transmitterIds.length > 0 ? await wornIn({ ...during, transmitterIds }) : [];
+  const worn = [...counted, ...leftOut, ...(await wornIn({ teamSessionId }))];
+  const wearers = [...groupBy(worn, ({ transmitterId }) => transmitterId)].map(([transmitterId, wearings]) => ({
+    transmitterId,
+    playerId: wearings.map(({ playerId }) => playerId).sort()[0] ?? '',
+  }));
+  return wearers.sort(byTransmitter);
+}
 
 interface Reassignment extends SessionOfTeam {
   transmitterId: string;
@@ -77,7 +83,8 @@ export async function reassignTransmitterForSession({
     playerIds: open.map(({ _id }) => _id),
   });
   // What comes late, or belongs to the session only after its times were changed, is that player's too.
-  await namedWearers.upsert({ teamSessionId: of.teamSessionId, transmitterId }, { $set: { playerId: newPlayerId } });
+  const on = { teamSessionId: of.teamSessionId, transmitterId, day: await dayOfSession(session) };
+  await namedWearers.upsert(on, { $set: { playerId: newPlayerId } });
   await tagPlayerBiometrics(of);
   await sessionChanged.tell({ ...of, settled: true });
 }

@@ -6,6 +6,7 @@ import { useEndpoint } from '../../../test/wire';
 import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { players } from '../people/records.server';
+import { namedWearers, noteDaysOfWearers } from './named-wearers.server';
 import { teamSessions } from './records.server';
 import { sessionPacketMethods } from './session-packets.server';
 import { teamSessionMethods } from './team-session.server';
@@ -65,5 +66,74 @@ test('an assistant decides on no transmitter of a player whom it doesn’t see',
   const excluded = (await teamSessions.find({ teamId: 'lions' })).map((stored) => stored.excludedTransmitters);
   expect([typeof result, excluded]).toEqual(['string', [['tap-leo'], ['tap-leo']]]);
   expect((await packetsWhere('"clientId" = $1', ['lent']))[0]?.playerId).toBe('lea');
+  await mergedRunsEnded();
+});
+
+test('a session of specific players goes by who wore the sensors then, and lists the others’ too', async () => {
+  const at = (minutes: number) => new Date(Date.UTC(2026, 2, 20, 10, minutes));
+  // Leo and Lea have each other's by now, and Max has got one that wasn't there.
+  await players.insert({ _id: 'max', coach: 'ann', teams: ['lions'], created: at(0), transmitterId: 'new' });
+  const wore = { leo: 'tap-lea', lea: 'tap-leo' };
+  await insertPackets(
+    Object.entries(wore).map(([playerId, transmitterId]) => ({
+      ...{ clientId: `then of ${playerId}`, transmitterId, playerId, reportTime: at(5), storedAt: at(5) },
+    })),
+  );
+  const ann = await clientOf(served.url(), 'ann');
+  const times = { date: at(0), startedAt: at(0), completedAt: at(10) };
+  const { result } = await ann.call('addTeamSession', { teamId: 'lions', ...times, selectedPlayerIds: ['leo'] });
+  const of = { teamId: 'lions', teamSessionId: String(result) };
+  expect((await teamSessions.get(of.teamSessionId))?.excludedTransmitters).toEqual(['tap-leo', 'new']);
+  await ann.call('tagTeamSession', of);
+  const counted = async () =>
+    (await packetsWhere('"teamSessionId" = $1 order by "clientId"', [of.teamSessionId])).map(
+      ({ playerId }) => playerId,
+    );
+  expect(await counted()).toEqual(['leo']);
+
+  const listed = (await ann.call('getPlayersAndTransmittersForSession', of)).result;
+  expect(listed).toMatchObject([
+    { transmitterId: 'tap-lea', playerId: 'leo' },
+    { transmitterId: 'tap-leo', playerId: 'lea' },
+  ]);
+  await ann.call('excludeTransmitterFromSession', { ...of, transmitterId: 'tap-leo', shouldExcludeTransmitter: false });
+  await ann.call('tagTeamSession', of);
+  expect(await counted()).toEqual(['lea', 'leo']);
+});
+
+test('a transmitter that was given to another player in a session stays with its wearer on other days', async () => {
+  const on = (day: number, minutes: number) => new Date(Date.UTC(2026, 2, day, 10, minutes));
+  await teamSessions.insert({
+    ...{ _id: 'wandering', teamId: 'lions', date: on(23, 0), startedAt: on(23, 0), completedAt: on(23, 10) },
+  });
+  const measured = (day: number, minutes: number) =>
+    insertPackets([
+      {
+        ...{ clientId: `${day} ${minutes}`, transmitterId: 'tap-lea', playerId: 'lea' },
+        ...{ reportTime: on(day, minutes), storedAt: on(day, minutes) },
+      },
+    ]);
+  for (const day of [23, 24]) await measured(day, 5);
+  const ann = await clientOf(served.url(), 'ann');
+  const of = { teamId: 'lions', teamSessionId: 'wandering' };
+  const move = async (days: number) => {
+    const shift = { teamSessionId: 'wandering', deltaTime: days * 86_400_000, move: true };
+    await ann.call('changeTeamSessionDate', shift);
+    await ann.call('tagTeamSession', of);
+  };
+  const wearers = async () =>
+    (await packetsWhere('"clientId" like $1 order by "reportTime"', ['2_ %'])).map(({ playerId }) => playerId);
+  await ann.call('reassignTransmitterForSession', { ...of, transmitterId: 'tap-lea', newPlayerId: 'leo' });
+  // An earlier version didn't note the day.
+  await namedWearers.updateMany({ teamSessionId: 'wandering' }, { $unset: { day: true } });
+  await noteDaysOfWearers();
+  await move(1);
+  expect(await wearers()).toEqual(['leo', 'lea']);
+  await move(-1);
+  // What comes late, and is in the session only by its new end.
+  await measured(23, 15);
+  await ann.call('updateTeamSessionById', of, { partialUpdate: true, completedAt: on(23, 20) });
+  await ann.call('tagTeamSession', of);
+  expect(await wearers()).toEqual(['leo', 'leo', 'lea']);
   await mergedRunsEnded();
 });

@@ -5,7 +5,7 @@ import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
-import { namedWearers } from './records.server';
+import { dayOfSession, namedWearers } from './named-wearers.server';
 import { sessionStamped } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
 import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
@@ -74,7 +74,8 @@ async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<vo
   const span = spanOf(session, now);
   if (session.completedAt) {
     stampedAs.delete(of.teamSessionId);
-    for (const { transmitterId, playerId } of await namedWearers.find({ teamSessionId: of.teamSessionId })) {
+    const day = await dayOfSession(session);
+    for (const { transmitterId, playerId } of await namedWearers.find({ teamSessionId: of.teamSessionId, day })) {
       await moveToPlayer(transmitterId, span, playerId, stamped);
     }
     await clearStamps(stamped, span);

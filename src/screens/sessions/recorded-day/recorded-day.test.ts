@@ -140,6 +140,15 @@ test("a day's load becomes a session with drills and players, and its devices ar
   await expect.poll(wearers).toEqual(['ida']);
   expect((await theSession())?.sessionData?.avgLoad).toBeCloseTo(loadOf(['tap-lea'], from, to), 1);
 
+  // Who was left out from the start can come back, and what was ticked here stays so.
+  await page.getByRole('button', { name: 'Hide' }).click();
+  await page.getByRole('button', { name: 'Show 3' }).click();
+  const isExcluded = (transmitterId: string) => device(transmitterId).getByLabel('Exclude from session').isChecked();
+  expect(await Promise.all(['tap-lea', 'tap-leo', 'tap-mia'].map(isExcluded))).toEqual([false, true, true]);
+  await device('tap-mia').getByText('Mia Novak', { exact: true }).waitFor();
+  await device('tap-mia').getByLabel('Exclude from session').uncheck();
+  await expect.poll(wearers).toEqual(['ida', 'mia']);
+
   // The drills go with the session to another day, where nobody has trained.
   const before = addDays(day, -1);
   await page.getByLabel('Date:').fill(before);

@@ -35,6 +35,10 @@ export function SessionDevicesContainer({
 }: DevicesInputs) {
   // On a phone the drills below would be far away.
   const [isOpen, setIsOpen] = useState(() => window.innerWidth >= 724);
+  // Cards that were hidden meanwhile come back as they were left.
+  const [excluded, setExcluded] = useState(excludedTransmittersForSession);
+  const exclude = (transmitterId: string, isExcluded: boolean) =>
+    setExcluded((before) => [...before.filter((one) => one !== transmitterId), ...(isExcluded ? [transmitterId] : [])]);
   const count = sessionTransmittersAndPlayers.length;
   if (count === 0) return null;
   return (
@@ -49,7 +53,8 @@ export function SessionDevicesContainer({
             {...session}
             transmitterId={transmitterId}
             playerName={fullNameOf({ firstName, lastName })}
-            excludedTransmitters={excludedTransmittersForSession}
+            isExcluded={excluded.includes(transmitterId)}
+            onExclude={(isExcluded) => exclude(transmitterId, isExcluded)}
             onReassign={fetchDevicesForSession}
           />
         ))}
@@ -61,7 +66,8 @@ interface DeviceInputs extends OfSession {
   transmitterId: string;
   playerName: string;
   playerData: readonly PlayerOptionRecord[];
-  excludedTransmitters: readonly string[];
+  isExcluded: boolean;
+  onExclude: (isExcluded: boolean) => void;
   onReassign: () => void;
 }
 
@@ -69,7 +75,8 @@ interface DeviceInputs extends OfSession {
 export function EditSessionDeviceCard({
   playerName,
   playerData,
-  excludedTransmitters,
+  isExcluded,
+  onExclude,
   onReassign,
   ...of
 }: DeviceInputs) {
@@ -80,7 +87,7 @@ export function EditSessionDeviceCard({
         <span>{playerName}</span>
       </div>
       <ReassignOrEditContainer {...of} playerData={playerData} onReassign={onReassign} />
-      <ToggleExcludeTransmitterFromSessionContainer {...of} excludedTransmitters={excludedTransmitters} />
+      <ToggleExcludeTransmitterFromSessionContainer {...of} isExcluded={isExcluded} onExclude={onExclude} />
     </section>
   );
 }
@@ -118,20 +125,20 @@ function ReassignOrEditContainer({ playerData, onReassign, ...of }: ReassignInpu
 }
 
 interface ExcludeInputs extends OfTransmitter {
-  excludedTransmitters: readonly string[];
+  isExcluded: boolean;
+  onExclude: (isExcluded: boolean) => void;
 }
 
 /** Shows at once what was asked for, and takes it back when the server doesn't have it. */
-function ToggleExcludeTransmitterFromSessionContainer({ excludedTransmitters, transmitterId, ...of }: ExcludeInputs) {
-  const [excluded, setExcluded] = useState(excludedTransmitters.includes(transmitterId));
+function ToggleExcludeTransmitterFromSessionContainer({ isExcluded, onExclude, transmitterId, ...of }: ExcludeInputs) {
   const toggle = async () => {
-    const shouldExcludeTransmitter = !excluded;
-    setExcluded(shouldExcludeTransmitter);
+    const shouldExcludeTransmitter = !isExcluded;
+    onExclude(shouldExcludeTransmitter);
     try {
       await TeamSession.excludeTransmitterFromSession({ ...of, transmitterId, shouldExcludeTransmitter });
     } catch (error) {
       console.error(error);
-      setExcluded(!shouldExcludeTransmitter);
+      onExclude(!shouldExcludeTransmitter);
       return notify(reasonOf(error, 'The device could not be changed. Please try again.'));
     }
     await rebuildSession(of).catch((error) => {
@@ -139,5 +146,7 @@ function ToggleExcludeTransmitterFromSessionContainer({ excludedTransmitters, tr
       notify("The session's figures could not be worked out again. Save the session to try it once more.");
     });
   };
-  return <FormControlLabel control={<Checkbox checked={excluded} onChange={toggle} />} label="Exclude from session" />;
+  return (
+    <FormControlLabel control={<Checkbox checked={isExcluded} onChange={toggle} />} label="Exclude from session" />
+  );
 }
