@@ -114,4 +114,8 @@ const compared = ({ acute, chronic }: { acute: number; chronic: number }) => ({
   chronicWeeklySum: chronic,
 });
 
-const weekOf = (day: Day) => ({ year: dateOf(day).year, week: weekOfYear(day) });
+/** The week in which the year begins is its week 0, and whole. */
+function weekOf(day: Day) {
+  const saturday = addDays(sundayOf(day), 6);
+  return { year: dateOf(saturday).year, week: weekOfYear(saturday) };
+}

@@ -19,7 +19,7 @@ import {
 } from './team-totals.server';
 
 /** How many days before the last one each part begins. */
-const back = { week: 7, ratios: 6, weeks: 21, weeklyRatios: 30 };
+const back = { week: 6, weeks: 21, weeklyRatios: 30 };
 
 /** A team's load up to a day: of the week, of the weeks before it, and how they compare, from one way through the packets. */
 export async function weeksOfTeam({ teamId, playerIds, day }: { teamId: string; playerIds: string[]; day: Day }) {
@@ -38,6 +38,8 @@ export async function weeksOfTeam({ teamId, playerIds, day }: { teamId: string; 
     startDate: since(days),
     endDate: span.to,
   });
+  // Weeks are whole, but for the one that isn't over.
+  const toFirstSunday = back.weeks + new Date(addDays(day, -back.weeks)).getUTCDay();
   const within = (days: number, types?: string[]) =>
     all.where((key) => dayAt(key.day) >= addDays(day, -days) && (!types || types.includes(String(key.type))));
   const byDay = (days: number) => {
@@ -50,21 +52,21 @@ export async function weeksOfTeam({ teamId, playerIds, day }: { teamId: string; 
   const daysSince = (days: number): Day[] => Array.from({ length: days + 1 }, (_, place) => addDays(day, place - days));
   const loadsSince = (days: number) =>
     new Map([...byDay(days + chronicDays)].map(([of, figures]) => [of, figures.trainedLoad / loadDenominator]));
-  const lately = loadsSince(back.ratios);
+  const lately = loadsSince(back.week);
 
   return {
     practiceOnly: weekOf(TeamSessionType.PRACTICE),
     practiceAndGame: weekOf(TeamSessionType.PRACTICE, TeamSessionType.GAME),
     perPlayerData: { playerData: totalsOfPlayers(within(back.week).by('playerId')), ...range(back.week) },
     acuteChronicAverages: {
-      ratios: lately.size > 0 ? ratiosOfDays(daysSince(back.ratios), lately) : [],
-      ...range(back.ratios),
+      ratios: lately.size > 0 ? ratiosOfDays(daysSince(back.week), lately) : [],
+      ...range(back.week),
     },
     acuteChronicWeeklyAverages: {
       ratios: ratiosOfWeeks(daysSince(back.weeklyRatios), loadsSince(back.weeklyRatios)),
       ...range(back.weeklyRatios),
     },
     teamByDayGraphData: totalsOfDays(byDay(back.week)),
-    teamByWeekGraphData: totalsOfWeeks(byDay(back.weeks)),
+    teamByWeekGraphData: totalsOfWeeks(byDay(toFirstSunday)),
   };
 }

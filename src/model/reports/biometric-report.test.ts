@@ -145,7 +145,7 @@ describe.each([
             .filter((packet) => packet.onTeam.slice(0, 10) >= from && packet.onTeam.slice(0, 10) <= to && fits(packet))
             .map(({ load }) => load),
         ) / 100;
-      const first = dayBefore(day, 7);
+      const first = dayBefore(day, 6);
       expect(report.practiceOnly.weeklyPlayerLoad).toBeCloseTo(
         loadOf(first, day, ({ type }) => type === 'practice'),
         6,
@@ -160,16 +160,19 @@ describe.each([
           6,
         );
       }
-      const days = [7, 6, 5, 4, 3, 2, 1, 0].map((ago) => dayBefore(day, ago));
+      const days = [6, 5, 4, 3, 2, 1, 0].map((ago) => dayBefore(day, ago));
       const written = (of: string) => `${Number(of.slice(5, 7))}/${Number(of.slice(8))}/${of.slice(2, 4)}`;
       expect(report.teamByDayGraphData.map(({ date }) => date)).toEqual(days.map(written));
       for (const [place, { totalTeamLoad }] of report.teamByDayGraphData.entries()) {
         expect(totalTeamLoad).toBeCloseTo(loadOf(days[place] ?? '', days[place] ?? ''), 6);
       }
       const weeks = report.teamByWeekGraphData.map(({ totalTeamLoad }) => totalTeamLoad);
-      expect(sum(weeks)).toBeCloseTo(loadOf(dayBefore(day, 21), day), 6);
       const sunday = dayBefore(day, new Date(day).getUTCDay());
-      expect(weeks.at(-1)).toBeCloseTo(loadOf(sunday, day), 6);
+      const sundays = [21, 14, 7, 0].map((ago) => dayBefore(sunday, ago));
+      expect(weeks).toHaveLength(4);
+      for (const [place, of] of sundays.entries()) {
+        expect(weeks[place]).toBeCloseTo(loadOf(of, [dayBefore(of, -6), day].sort()[0] ?? day), 6);
+      }
 
       const { ratios } = report.acuteChronicAverages;
       expect(ratios).toHaveLength(7);

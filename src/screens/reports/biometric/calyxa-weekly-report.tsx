@@ -57,7 +57,7 @@ export function CalyxaWeeklyReport({ report, teamName }: WeeklyInputs) {
       </div>
     </div>,
     <div key="season" className="biometric-week">
-      <h2>Team Average - Season Weekly Totals</h2>
+      <h2>Team Totals by Week</h2>
       <Columns title={volume} rows={weeks} series={[['Load-by-week', distance]]} />
       <Columns title="Intensity Measure" rows={weeks} series={intensity} />
       <h2>Acute to Chronic Ratio</h2>
@@ -112,24 +112,25 @@ const intensity: readonly Figure<Efforts>[] = [
   ['decelerations (z4,5)', ({ decZone4And5 }) => decZone4And5],
 ];
 
-/** The players who wear sensors. Who had none on in that week has no bars. */
+/** The players who wore sensors in that week. */
 function playerSheets({ playerDocs, perPlayerData }: BiometricWeeklyReport, volume: string, units: ReportUnits) {
   const totals = new Map(perPlayerData.playerData.map((row) => [row._id, row]));
-  const players = playerDocs
-    .filter(({ biometrics }) => biometrics)
-    .map(({ _id, firstName, lastName }) => ({ _id, firstName, lastName, totals: totals.get(_id) }));
+  const players = playerDocs.flatMap(({ _id, firstName, lastName }) => {
+    const own = totals.get(_id);
+    return own ? { _id, firstName, lastName, totals: own } : [];
+  });
   type Player = (typeof players)[number];
   const columns: readonly BarColumn<Player>[] = [
     {
       title: volume,
-      series: [{ key: 'Load-Per-Player', of: (player) => units.distance(player.totals?.totalDistance) }],
+      series: [{ key: 'Load-Per-Player', of: (player) => units.distance(player.totals.totalDistance) }],
       write: readable,
     },
     {
       title: 'Intensity Measure',
       series: [
-        { key: 'accelerations (z4,5)', of: (player) => player.totals?.accZone4And5 },
-        { key: 'decelerations (z4,5)', of: (player) => player.totals?.decZone4And5 },
+        { key: 'accelerations (z4,5)', of: (player) => player.totals.accZone4And5 },
+        { key: 'decelerations (z4,5)', of: (player) => player.totals.decZone4And5 },
       ],
       write: (value) => value.toFixed(0),
     },

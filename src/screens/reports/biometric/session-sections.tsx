@@ -67,7 +67,7 @@ export const SessionSummary = ({ report, units }: Pick<FormInputs, 'report'> & {
         <Stats
           of={[
             ['Distance (z4,5)', units.distanceText(report.avgTeamDistanceZ45)],
-            ['Max Speed', units.speedText(report.avgMaxSpeed)],
+            ['Top Speed (90th percentile)', units.speedText(report.avgMaxSpeed)],
           ]}
         />
       </div>
