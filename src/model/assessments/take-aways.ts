@@ -29,7 +29,7 @@ export function takeAwaysOf(samples: readonly EmgChannelsRecord[]): TakeAways {
       ['Front / Back', ratio(quads, hamstrings + glutes)],
       ['Quad / Hamstring', ratio(quads, hamstrings)],
       ['Glute / Hamstring', ratio(glutes, hamstrings)],
-      ['Glue / Quad', ratio(glutes, quads)],
+      ['Glute / Quad', ratio(glutes, quads)],
     ],
   };
 }

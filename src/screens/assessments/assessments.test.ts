@@ -34,7 +34,7 @@ test('take-aways say nothing of what is 0', () => {
       ['Front / Back', '–'],
       ['Quad / Hamstring', '–'],
       ['Glute / Hamstring', '–'],
-      ['Glue / Quad', '0'],
+      ['Glute / Quad', '0'],
     ],
   });
 });

@@ -24,7 +24,8 @@ export function SessionGraph(inputs: SessionGraphInputs) {
   const { chartId = 'debugGraph', chartWidth = 340, chartHeight = 200, graphUpdateInterval = 48 } = inputs;
   const [window] = useState(() => {
     const before = (inputs.previousData?.() ?? []).map(({ x, y }) => ({ at: x, value: y }));
-    return new SampleWindow(longest, [...before, { at: Date.now(), value: 0 }]);
+    // A zero behind what was there would look as if everybody had stopped.
+    return new SampleWindow(longest, before.length > 0 ? before : [{ at: Date.now(), value: 0 }]);
   });
   useBeat(graphUpdateInterval, () => {
     const value = inputs.graphData();
