@@ -89,6 +89,13 @@ export const otherSessionThere = 'other-session';
 export const isOn = ({ startedAt, completedAt }: Pick<TeamSessionDoc, 'startedAt' | 'completedAt'>): boolean =>
   Boolean(startedAt && !completedAt && startedAt > daysAgo(1));
 
+/** Milliseconds. Forms hold whole minutes: one session can end in the minute in which the next one begins. */
+const minute = 60_000;
+
+/** Whether a session that is over took place in these hours. */
+export const wasIn = ({ startedAt, completedAt }: OtherSession, { from, to }: { from: Date; to: Date }): boolean =>
+  Number(startedAt) + minute < to.getTime() && Number(completedAt) - minute > from.getTime();
+
 /** A drill of a team's catalogue, from which sessions are planned. */
 export interface TeamSessionTagDoc extends Doc {
   teamId: string;

@@ -6,7 +6,7 @@ import { toText } from '../../platform/values';
 import { teams } from '../people/records.server';
 import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
-import { type OtherSession, otherSessionThere, type TeamSessionDoc } from './sessions';
+import { type OtherSession, otherSessionThere, type TeamSessionDoc, wasIn } from './sessions';
 
 export interface SessionOfTeam {
   teamId: string;
@@ -43,9 +43,6 @@ export const runningSessions = (teamId: string): Promise<TeamSessionDoc[]> =>
     { fields: { playerData: 0 }, sort: { startedAt: -1 } },
   );
 
-/** Milliseconds. Forms hold whole minutes: one session can end in the minute in which the next one begins. */
-const minute = 60_000;
-
 /**
  * Fails when another session of the team has these hours, whose data would go over. Of two coaches who begin one at the same
  * moment the second hears of the first: call it in the transaction that stores the session.
@@ -53,13 +50,13 @@ const minute = 60_000;
 export async function demandFreeHours({ teamId, startedAt, completedAt }: Partial<TeamSessionDoc>): Promise<void> {
   if (!teamId || !startedAt) return;
   await teams.getLocked(teamId);
-  const [from, to] = [startedAt.getTime() + minute, completedAt?.getTime() ?? Date.now()];
-  const running = (await runningSessions(teamId)).filter((other) => Number(other.startedAt) <= to);
+  const hours = { from: startedAt, to: completedAt ?? new Date() };
   const over = await teamSessions.find(
-    { teamId, startedAt: { $lt: new Date(to - minute) }, completedAt: { $gt: new Date(from) } },
+    { teamId, startedAt: { $lt: hours.to }, completedAt: { $gt: hours.from } },
     { fields: { type: 1, notes: 1, startedAt: 1, completedAt: 1 }, sort: { startedAt: -1 } },
   );
-  const [other] = [...running, ...over];
+  const running = (await runningSessions(teamId)).filter((session) => Number(session.startedAt) <= Number(hours.to));
+  const other = running[0] ?? over.find((session) => wasIn(session, hours));
   if (!other) return;
   const told: OtherSession = {
     _id: other._id,

@@ -8,8 +8,9 @@ import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import type { PlayerOptionRecord } from '../../../ui/player-chooser';
 import { viewerZone } from '../../../ui/zones';
-import { emptyForm } from './day-form';
-import { NewSession } from './saving';
+import { useLoneStart } from '../run/lone-start';
+import { type DayForm, emptyForm } from './day-form';
+import { NewSession, tellProgress } from './saving';
 import { SessionOfDay } from './session-of-day';
 import { getDayFromQuery } from './session-times';
 
@@ -19,19 +20,30 @@ export const CreateSessionFromDay = observer(function CreateSessionFromDay() {
   const zone = viewerZone();
   const [{ day, ...preset }] = useState(() => getDayFromQuery(router.place.query, zone));
   const [session] = useState(() => new NewSession());
+  const [startAlone, question] = useLoneStart();
+  const save = async (form: DayForm) => {
+    const send = (alone: boolean) => {
+      tellProgress('Creating session...');
+      return session.save(form, { teamId, zone, alone });
+    };
+    return (await startAlone(teamId, send)) !== null;
+  };
   return (
     <WithPlayers teamId={teamId}>
       {(playerData) => (
-        <SessionOfDay
-          teamId={teamId}
-          playerData={playerData}
-          initial={emptyForm({ day, ...preset })}
-          timesOfNewDay={preset}
-          button="Create Session"
-          progress="Creating session..."
-          failure="The session could not be created. Please try again."
-          save={(form) => session.save(form, teamId, zone)}
-        />
+        <>
+          <SessionOfDay
+            teamId={teamId}
+            playerData={playerData}
+            initial={emptyForm({ day, ...preset })}
+            timesOfNewDay={preset}
+            button="Create Session"
+            failure="The session could not be created. Please try again."
+            save={save}
+            savedId={() => session.savedId}
+          />
+          {question}
+        </>
       )}
     </WithPlayers>
   );

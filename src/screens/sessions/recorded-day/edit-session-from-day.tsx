@@ -13,7 +13,7 @@ import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { WithPlayers } from './create-session-from-day';
 import { type DayForm, emptyForm } from './day-form';
-import { updateTeamSession } from './saving';
+import { tellProgress, updateTeamSession } from './saving';
 import { SessionDevicesContainer } from './session-devices';
 import { SessionOfDay } from './session-of-day';
 import { clockAt } from './session-times';
@@ -79,9 +79,12 @@ function EditedSession({ session: loaded, playerData }: EditedInputs) {
         ),
       }}
       button="Update Session"
-      progress="Updating session..."
       failure="The session could not be updated. Please try again."
-      save={(form) => updateTeamSession(form, session, zone)}
+      save={async (form) => {
+        tellProgress('Updating session...');
+        await updateTeamSession(form, session, zone);
+        return true;
+      }}
     />
   );
 }

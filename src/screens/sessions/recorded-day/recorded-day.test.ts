@@ -212,6 +212,41 @@ test('on a phone typed times do, and what failed is told and tried again without
   );
 });
 
+test('of two coaches who make a session of the same hours the second is led to that of the first', async () => {
+  await users.updateOne({ _id: 'all' }, { $set: { profile: { timezone: zone } } });
+  const fill = async (userId: string, onOpen?: (page: Page) => unknown) => {
+    const path = `/main/coach/teamanalysis/createsession?dateStr=${month}-${date}-${year}`;
+    const page = await program.open({ path, userId, size: phone, ...(onOpen && { onOpen }) });
+    await page.getByLabel('Start Time').fill('16:00');
+    await page.getByLabel('End Time').fill('16:40');
+    await page.getByLabel('Session Description').fill(`Seen by ${userId}`);
+    return page;
+  };
+  // The second coach's link is so slow that the page doesn't know yet when the button is tapped.
+  const late: (() => void)[] = [];
+  const slow = await fill('all', (page) =>
+    interceptAnswers(page, ['getTeamSessionsForTeam'], ({ send }) => void late.push(send)),
+  );
+  const [first, third] = [await fill('ann'), await fill('all')];
+  const create = (page: Page) => page.getByRole('button', { name: 'Create Session' }).click();
+  await create(first);
+  await first.waitForURL((url) => !url.pathname.includes('createsession'));
+  await third.getByText('The practice “Seen by ann” was from').waitFor();
+
+  await create(slow);
+  const question = slow.getByRole('alertdialog');
+  await question.getByText('The practice “Seen by ann” was from').waitFor();
+  expect(await teamSessions.count({})).toBe(1);
+  await question.getByRole('button', { name: 'Open It' }).click();
+  await slow.waitForURL(`**/editsession/${(await theSession())?._id}`);
+
+  // Half a team may have trained apart.
+  await create(third);
+  await third.getByRole('button', { name: 'Create Anyway' }).click();
+  await third.waitForURL((url) => !url.pathname.includes('createsession'));
+  expect(await teamSessions.count({})).toBe(2);
+});
+
 test('a session that another coach has deleted is no riddle', async () => {
   const page = await program.open({ path: '/main/coach/teamanalysis/editsession/gone', userId: 'ann' });
   await page.getByText("This session doesn't exist any more.").waitFor();

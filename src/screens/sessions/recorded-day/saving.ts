@@ -1,9 +1,10 @@
-import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
+import { otherSessionThere, startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
 import { account } from '../../../platform/server.client';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
+import { notify } from '../../../ui/notice';
 import { unlessGone } from '../session-gone';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
 import { clockAt, lastDayOf } from './session-times';
@@ -40,6 +41,9 @@ function given<T>(answer: T | undefined): T {
   return answer;
 }
 
+/** Says what is going on until the figures are there. */
+export const tellProgress = (text: string): void => notify(text, { duration: 3_600_000 });
+
 /** Has the session's packets found and summed. Fulfilled when every list shows the new figures. */
 export async function rebuildSession(of: OfSession): Promise<void> {
   await TeamSession.tagPlayerBiometrics({ ...of, sendReport: false, createReport: true });
@@ -57,7 +61,13 @@ export class NewSession {
   private stored: { text: string; teamSessionId: string } | undefined;
   private firstTry: Date | undefined;
 
-  async save(form: DayForm, teamId: string, zone: string): Promise<void> {
+  /** Of the session that is stored already, perhaps without its figures. */
+  get savedId(): string | undefined {
+    return this.stored?.teamSessionId;
+  }
+
+  /** With `alone` it fails when another session has these hours. */
+  async save(form: DayForm, { teamId, zone, alone }: { teamId: string; zone: string; alone: boolean }): Promise<void> {
     const times = timesOf(form, zone);
     const { startedAt, completedAt } = times;
     const session = {
@@ -80,13 +90,20 @@ export class NewSession {
     }
     if (!this.stored) {
       await this.removeLost(teamId, times);
-      this.stored = { text, teamSessionId: given(await TeamSession.addTeamSession(session)) };
+      const teamSessionId = given(await TeamSession.addTeamSession({ ...session, alone }).catch(this.refused));
+      this.stored = { text, teamSessionId };
     }
     await rebuildSession({ teamId, teamSessionId: this.stored.teamSessionId }).catch((error) => {
       console.error(error);
       throw new Failure('no-figures', 'The session is saved, but its figures are not there yet. Please try again.');
     });
   }
+
+  /** Where the server has answered so, nothing was lost. */
+  private refused = (error: unknown): never => {
+    if (error instanceof Failure && error.error === otherSessionThere) this.firstTry = undefined;
+    throw error;
+  };
 
   /** The network may have broken after the server had stored the session, and before it could say so. */
   private async removeLost(teamId: string, { date, completedAt }: Times): Promise<void> {

@@ -2,11 +2,12 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { lazy, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { router, unlessLeft } from '../../../frame/navigation';
+import { useKeptListOf } from '../../../frame/kept-lists';
+import { goTo, router, unlessLeft } from '../../../frame/navigation';
 import { Region } from '../../../frame/region';
 import type { MeanLoadPointRecord } from '../../../model/biometrics/mean-loads.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import { TeamSessionType } from '../../../model/sessions/sessions';
+import { type TeamSessionDoc, TeamSessionType, wasIn } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
 import { textOfDay } from '../../../platform/time/calendar';
@@ -21,6 +22,7 @@ import { Failed } from '../../../ui/kit/states';
 import { closeNotice, notify } from '../../../ui/notice';
 import type { PlayerOptionRecord } from '../../../ui/player-chooser';
 import { viewerZone } from '../../../ui/zones';
+import { toldOf } from '../run/lone-start';
 import { DateTimeHelpGraphContainer } from './day-and-times';
 import { type DayForm, getSelectedPlayerIds, withBars, withDay, withTimes } from './day-form';
 import type { LoadSeries } from './player-load-graph';
@@ -43,11 +45,13 @@ interface SessionInputs {
   timesOfNewDay?: TimeSpan;
   /** The session that is edited, and which devices were worn in it. */
   edited?: { teamSessionId: string; devices: ReactNode };
-  /** What the filled button says, and what is said meanwhile and after a failure. */
+  /** What the filled button says, and what is said after a failure. */
   button: string;
-  progress: string;
   failure: string;
-  save: (form: DayForm) => Promise<void>;
+  /** Returns whether it was stored, or the coach has thought better of it. */
+  save: (form: DayForm) => Promise<boolean>;
+  /** Of the new session, once it is stored. */
+  savedId?: () => string | undefined;
 }
 
 const types: Readonly<Record<string, string>> = {
@@ -59,7 +63,16 @@ const types: Readonly<Record<string, string>> = {
 };
 
 /** The form of a session on a day that is over: when it was, who took part, and its drills. */
-export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edited, save, ...texts }: SessionInputs) {
+export function SessionOfDay({
+  teamId,
+  playerData,
+  initial,
+  timesOfNewDay,
+  edited,
+  save,
+  savedId,
+  ...texts
+}: SessionInputs) {
   const zone = viewerZone();
   const [form, setForm] = useState(initial);
   const [isTaggedSession, setTaggedSession] = useState(Boolean(edited));
@@ -72,15 +85,23 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
   const hasData = load.answer?.hasData ?? false;
   const session = useMemo(() => spanOfForm(form, zone), [form, zone]);
   const minutes = useMinuteLoad(teamId, form, isTaggedSession && hasSelection ? session : undefined, zone);
-  const previousSessions = useLoaded(hasSchedule ? `${teamId} ${day}` : undefined, () =>
-    TeamSession.getTeamSessionsForTeam({
-      teamId,
-      fromDate: startOfDay(day, zone),
-      toDate: endOfDay(day, zone),
-      filterOutIncomplete: true,
-      fields: { tags: 0, playerData: 0 },
-    }),
+  const previousSessions = useKeptListOf(
+    'sessions of a day',
+    { teamId, day },
+    () =>
+      TeamSession.getTeamSessionsForTeam({
+        teamId,
+        fromDate: startOfDay(day, zone),
+        toDate: endOfDay(day, zone),
+        filterOutIncomplete: true,
+        fields: { tags: 0, playerData: 0 },
+      }),
+    { about: 'sessions' },
   );
+  const other =
+    !edited && hasSelection && session
+      ? previousSessions.answer?.find((one) => one._id !== savedId?.() && wasIn(one, session))
+      : undefined;
 
   // They come at the end of the form, perhaps out of sight.
   const tags = useRef<HTMLDivElement>(null);
@@ -99,10 +120,8 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
 
   const submit = async () => {
     const back = unlessLeft(router.back);
-    // It stays until the figures are there.
-    notify(texts.progress, { duration: 3_600_000 });
     try {
-      await save(form);
+      if (!(await save(form))) return closeNotice();
     } catch (error) {
       console.error(error);
       return notify(reasonOf(error, texts.failure));
@@ -127,6 +146,7 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
             pickTimes={(times) => setForm(withTimes(form, times))}
             saveBrush={(bars) => setForm(withBars(form, bars, zone))}
           />
+          {other && <OtherSession session={other} />}
           <Card title="Type of Session:">
             <Radios
               row
@@ -205,6 +225,19 @@ export function SessionOfDay({ teamId, playerData, initial, timesOfNewDay, edite
 }
 
 const none: readonly never[] = [];
+
+/** Perhaps another coach has made it already, and this one need not be. */
+function OtherSession({ session }: { session: TeamSessionDoc }) {
+  const { title, text } = toldOf(session);
+  return (
+    <Card title={title}>
+      <p className="card__note" role="status">
+        {text}
+      </p>
+      <Button onClick={() => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId: session._id })}>Open It</Button>
+    </Card>
+  );
+}
 
 const isWorthBar = ({ value }: MeanLoadPointRecord) => (value ?? 0) >= 1;
 

@@ -69,11 +69,11 @@ const otherIn = (error: unknown): OtherSession | undefined =>
 /** Such as 'The practice “Set pieces”'. */
 function nameOf({ type, notes }: OtherSession): string {
   const [line = ''] = (notes ?? '').trim().split('\n');
-  const short = line.length > 60 ? `${line.slice(0, 59).trimEnd()}…` : line;
+  const short = line.length > 60 ? `${line.slice(0, 60).replace(/\s+\S*$/, '')}…` : line;
   return `The ${type || 'session'}${short && ` “${short}”`}`;
 }
 
-function toldOf(other: OtherSession): { title: string; text: string } {
+export function toldOf(other: OtherSession): { title: string; text: string } {
   const zone = viewerZone();
   const [from, to] = [other.startedAt ?? new Date(), other.completedAt];
   const isToday = dayOf(from, zone) === dayOf(new Date(), zone);
