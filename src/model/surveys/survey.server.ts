@@ -26,6 +26,12 @@ import { surveysOf } from './surveys-of.server';
 type Settings<K extends string> = Partial<Pick<SurveyDoc, K & keyof SurveyDoc>>;
 type OfSurvey = { surveyId: string };
 
+interface EditedSurvey extends OfSurvey, Settings<keyof typeof allSettings> {
+  surveyTitle: string;
+  questionIds: string[];
+  changed?: readonly string[];
+}
+
 /** Surveys, what players answered to them, and the scores that follow. */
 export const Survey = {
   ...Instances,
@@ -45,14 +51,12 @@ export const Survey = {
   updateSurveyAutoSend: ({ surveyId, enableAutoSend }: OfSurvey & { enableAutoSend: boolean }) =>
     change(surveyId, { enableAutoSend }),
 
-  /** Settings that are left out are emptied. */
-  updateSurveyWithQuestionIds: ({
-    surveyId,
-    surveyTitle,
-    questionIds,
-    ...settings
-  }: OfSurvey & { surveyTitle: string; questionIds: string[] } & Settings<keyof typeof allSettings>) =>
-    change(surveyId, { title: surveyTitle, questions: questionIds, ...allOf(allSettings, settings) }),
+  /** Settings that are left out are emptied. Of a form that names what was changed in it, the rest is left as others have it. */
+  updateSurveyWithQuestionIds({ surveyId, surveyTitle, questionIds, changed, ...settings }: EditedSurvey) {
+    const given = { title: surveyTitle, questions: questionIds, ...allOf(allSettings, settings) };
+    const kept = Object.entries(given).filter(([field]) => !changed || changed.includes(field));
+    return change(surveyId, Object.fromEntries(kept));
+  },
 
   updateSurveyDeliveryTimes: ({ surveyId, ...settings }: OfSurvey & Settings<keyof typeof deliverySettings>) =>
     change(surveyId, allOf(deliverySettings, settings)),
@@ -193,7 +197,7 @@ export const surveyMethods = methods({
     again: 'unless answered',
   },
   updateSurveyWithQuestionIds: {
-    args: { surveyId: id, surveyTitle: text, questionIds: ids, ...allSettings },
+    args: { surveyId: id, surveyTitle: text, questionIds: ids, ...allSettings, changed: optional(ids) },
     may: inOrder(async ({ surveyId, questionIds }) => (await coachOfSurvey({ surveyId })) && mayList(questionIds)),
     run: Survey.updateSurveyWithQuestionIds,
     unblock: true,

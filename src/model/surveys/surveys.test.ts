@@ -333,6 +333,14 @@ test('settings that a survey is saved without are emptied, and unusable times re
     enableSMS: null,
     updatedBy: 'ann',
   });
+  // A form on a slow link still has the old name and times.
+  const greeting = { surveyTitle: 'Old', smsGreeting: 'Hi', changed: ['smsGreeting'] };
+  await ann.call('updateSurveyWithQuestionIds', { ...saved, localSurveyDeliveryTime: '06:00', ...greeting });
+  expect(await surveys.get(surveyId)).toMatchObject({
+    title: 'New',
+    smsGreeting: 'Hi',
+    localSurveyDeliveryTime: '07:30',
+  });
   await Survey.removeQuestionFromSurvey(surveyId, 'a');
   expect(await questionsOf(surveyId)).toEqual(['b']);
   await Survey.deleteSurvey(surveyId, true);

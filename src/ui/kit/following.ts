@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import { toText } from '../../platform/values';
 
+const isSame = (one: unknown, other: unknown) => one === other || toText([one]) === toText([other]);
+
 /**
  * The value of a field that a stored value stands behind. It follows the stored one, also when that changes while the form
  * is open, but never over what somebody has typed.
  */
 export function useFollowing<T>(stored: T): [value: T, change: (value: T) => void] {
   const [held, setHeld] = useState({ value: stored, stored });
-  const isSame = (one: T, other: T) => one === other || toText([one]) === toText([other]);
   let { value } = held;
   if (!isSame(held.stored, stored)) {
     if (isSame(held.value, held.stored)) value = stored;
@@ -25,7 +26,7 @@ export function useTyped<T extends object>(
 ): { values: T; changed: Partial<T>; change: (news: Partial<T>) => void } {
   const [typed, setTyped] = useState<Partial<T>>({});
   const changed = { ...typed };
-  for (const name in changed) if (changed[name] === stored[name]) delete changed[name];
+  for (const name in changed) if (isSame(changed[name], stored[name])) delete changed[name];
   return { values: { ...stored, ...typed }, changed, change: (news) => setTyped((before) => ({ ...before, ...news })) };
 }
 

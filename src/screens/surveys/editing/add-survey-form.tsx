@@ -9,7 +9,7 @@ import { newId } from '../../../platform/ids';
 import { FormPage, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { save } from '../../../ui/kit/saving';
 import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
-import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable } from './question-cards';
+import { AddQuestionButton, EditQuestionForm, editable, type QuestionEditRecord, storable } from './question-cards';
 
 const labels = {
   secondReminder: 'Survey Reminder #2 Time (Local Time)',
@@ -25,13 +25,13 @@ export function AddSurveyForm() {
   const [delivery, setDelivery] = useState<Delivery>({ smsGreeting: '' });
   const [cards, setCards] = useState<readonly string[]>(() => [newId()]);
   /** A card that nobody has touched is no question. */
-  const changed = useRef(new Map<string, QuestionEditRecord>());
+  const changed = useRef(new Map<string, Partial<QuestionEditRecord>>());
 
   const add = async () => {
     const questionIds: string[] = [];
     for (const card of cards) {
       const record = changed.current.get(card);
-      if (record) questionIds.push(await Question.add(storable(record)));
+      if (record) questionIds.push(await Question.add(storable({ ...editable(), ...record })));
     }
     const local = localTimesOf(delivery);
     return Survey.createSurveyWithQuestionIds(

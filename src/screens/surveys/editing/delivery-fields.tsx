@@ -48,6 +48,17 @@ export function localTimesOf(delivery: Delivery, survey?: SurveyDoc) {
   };
 }
 
+const isTime = (field: string): field is TimeField => Object.hasOwn(localTimes, field);
+
+/** Of the stored settings those that such a change is about. All times go by one zone: with another one all of them change. */
+export function settingsIn(changed: Partial<Delivery>, survey: SurveyDoc): string[] {
+  const fields = Object.keys(changed);
+  const times = fields.filter(isTime);
+  const isMoved = times.length > 0 && survey.localTimeZone !== zoneHere();
+  const local = isMoved ? ['localTimeZone', ...Object.values(localTimes)] : times.map((field) => localTimes[field]);
+  return [...fields, ...local];
+}
+
 interface DeliveryInputs {
   delivery: Delivery;
   /** As it is stored, unless it is new. */

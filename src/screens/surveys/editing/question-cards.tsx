@@ -1,7 +1,6 @@
 import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { Question } from '../../../model/surveys/question.client';
 import { QuestionTypes } from '../../../model/surveys/question-types.client';
@@ -9,6 +8,7 @@ import { Survey } from '../../../model/surveys/survey.client';
 import type { QuestionDoc } from '../../../model/surveys/surveys';
 import { rounded } from '../../../platform/statistics';
 import { BusyButton } from '../../../ui/busy-button';
+import { useTyped } from '../../../ui/kit/following';
 import { save } from '../../../ui/kit/saving';
 import './survey-editing.css';
 
@@ -23,7 +23,7 @@ export interface QuestionEditRecord {
   weight: string | number;
 }
 
-const editable = (question?: QuestionDoc): QuestionEditRecord => ({
+export const editable = (question?: QuestionDoc): QuestionEditRecord => ({
   label: question?.label ?? '',
   reportLabel: question?.reportLabel ?? '',
   questionGroup: question?.questionGroup ?? '',
@@ -32,12 +32,13 @@ const editable = (question?: QuestionDoc): QuestionEditRecord => ({
 });
 
 /** As a question is stored: whole per cents, as a fraction. An emptied weight is none. */
-export const storable = ({ weight, ...texts }: QuestionEditRecord) => ({
+export const storable = ({ weight, ...texts }: Partial<QuestionEditRecord>) => ({
   ...texts,
-  weight: (Number.parseInt(String(weight), 10) || 0) / 100,
+  ...(weight !== undefined && { weight: (Number.parseInt(String(weight), 10) || 0) / 100 }),
 });
 
-type QuestionChange = (cardId: string, record: QuestionEditRecord) => void;
+/** Told with all that differs from the stored question. */
+type QuestionChange = (cardId: string, changed: Partial<QuestionEditRecord>) => void;
 
 interface CardInputs {
   /** A question that is stored; its form has had the server send it. */
@@ -50,12 +51,12 @@ interface CardInputs {
 }
 
 /** Keeps what is typed, whatever becomes of the stored question in the meantime. */
-export function EditQuestionForm({ qId = '', questionId = qId, surveyId, onChange, removeQuestion }: CardInputs) {
-  const [record, setRecord] = useState(() => editable(Question.getQuestions([qId])[0]));
-  const change = (changed: Partial<QuestionEditRecord>) => {
-    const next = { ...record, ...changed };
-    setRecord(next);
-    onChange(questionId, next);
+export const EditQuestionForm = observer(function EditQuestionForm(inputs: CardInputs) {
+  const { qId = '', questionId = qId, surveyId, onChange, removeQuestion } = inputs;
+  const { values: record, changed, change: type } = useTyped(editable(Question.getQuestions([qId])[0]));
+  const change = (news: Partial<QuestionEditRecord>) => {
+    type(news);
+    onChange(questionId, { ...changed, ...news });
   };
   return (
     <section className="card form-card question-card">
@@ -89,7 +90,7 @@ export function EditQuestionForm({ qId = '', questionId = qId, surveyId, onChang
       />
     </section>
   );
-}
+});
 
 interface TypeInputs {
   value?: string;

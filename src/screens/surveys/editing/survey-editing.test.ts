@@ -46,7 +46,7 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
   await tap(page, 'Save Survey');
   await page.getByText(/could not be saved|Invalid arguments/).waitFor();
   expect(await questions.get(first)).toMatchObject({ label: 'How sore are you?', weight: 0.29 });
-  expect(await questions.get(second)).toMatchObject({ reportLabel: 'Spirits', weight: 0.12 });
+  expect(await questions.get(second)).toMatchObject({ reportLabel: 'Spirits', weight: 0.125 });
   expect(await delivery.inputValue()).toBe('07:05');
 
   await name.fill(' ');
@@ -100,6 +100,42 @@ test('a coach who travels can change the greeting without moving the survey to a
       localSurveyCoachUpdateTime: '08:30',
     });
   await surveys.remove({ _id: travelling });
+});
+
+test('two coaches edit one survey: what each has typed stays, and the rest follows', async () => {
+  const before = await stored();
+  const [ann, all] = await Promise.all(['ann', 'all'].map((userId) => program.open({ path: editor(), userId })));
+  if (!ann || !all) throw new Error('No pages');
+  const card = (page: Page, field: string) => page.locator('.question-card').first().getByLabel(field);
+  await ann.getByLabel('Survey Name').fill('Morning check');
+  await card(ann, 'Question Group').fill('Legs');
+  await ann.getByLabel('Survey Reminder Time (Local Time)', { exact: true }).fill('08:15');
+  await ann.getByLabel('Enable SMS Delivery:').uncheck();
+
+  await all.getByLabel('SMS Greeting').fill('Good morning');
+  await all.getByLabel('Survey Name').fill('Evening');
+  await card(all, 'Report Label').fill('Feet');
+  await tap(all, 'Save Survey');
+  await expect.poll(() => ann.getByLabel('SMS Greeting').inputValue()).toBe('Good morning');
+  await expect.poll(() => card(ann, 'Report Label').inputValue()).toBe('Feet');
+  await ann.getByLabel('Automatically send to players:').click();
+  await ann.getByText('Survey will not be sent.').waitFor();
+  await tap(ann, 'undo');
+  await ann.getByText('Survey will be sent automatically.').waitFor();
+  expect(await ann.getByLabel('Survey Name').inputValue()).toBe('Morning check');
+  expect(await card(ann, 'Question Group').inputValue()).toBe('Legs');
+
+  await tap(ann, 'Save Survey');
+  await ann.waitForURL((url) => !url.pathname.endsWith('/edit'));
+  expect(await stored()).toMatchObject({
+    title: 'Morning check',
+    smsGreeting: 'Good morning',
+    localSurveyReminderTime: '08:15',
+    localSurveyDeliveryTime: before.localSurveyDeliveryTime,
+    enableSMS: false,
+    enableAutoSend: true,
+  });
+  expect(await questions.get(before.questions[0] ?? '')).toMatchObject({ questionGroup: 'Legs', reportLabel: 'Feet' });
 });
 
 test('questions come and go at once, and the daily sending can be switched off and undone', async () => {

@@ -16,16 +16,16 @@ import {
   scheduleManualSurveySend,
 } from '../../../model/surveys/survey-sends.client';
 import type { QuestionDoc, SurveyDoc } from '../../../model/surveys/surveys';
-import { toText } from '../../../platform/values';
 import { BusyButton } from '../../../ui/busy-button';
 import { BusyForm } from '../../../ui/busy-form';
+import { useFollowing, useTyped } from '../../../ui/kit/following';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { OneOffSends } from '../../../ui/kit/one-off-sends';
 import { save } from '../../../ui/kit/saving';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { notify } from '../../../ui/notice';
-import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
+import { type Delivery, DeliveryFields, localTimesOf, settingsIn } from './delivery-fields';
 import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable } from './question-cards';
 import './survey-editing.css';
 
@@ -35,7 +35,7 @@ export const SurveyForm = observer(function SurveyForm() {
   const teamId = Team.getCurrentTeamId();
   const isHere = useSubscriptions(['getSurveyAndQuestions', surveyId, teamId]);
   const surveyDoc = Survey.getSurveyById(surveyId);
-  const hasQuestions = useSubscriptions(['getSurveyQuestions', surveyDoc?.questions]);
+  useSubscriptions(['getSurveyQuestions', surveyDoc?.questions]);
   const ownTeamId = surveyDoc?.teamId;
   // A bookmark or a step back can name a survey of another team than the coach looked at last.
   useEffect(() => {
@@ -51,26 +51,23 @@ export const SurveyForm = observer(function SurveyForm() {
       teamId={teamId ?? ''}
       surveyDoc={surveyDoc}
       surveyQuestions={Question.getQuestions(surveyDoc.questions)}
-      isComplete={hasQuestions}
     />
   );
 });
 
 interface Fields extends Delivery {
-  surveyName: string;
+  title: string;
   enableSMS: boolean;
-  enableAutoSend: boolean;
 }
 
 const fieldsOf = (survey: SurveyDoc): Fields => ({
-  surveyName: survey.title ?? '',
+  title: survey.title ?? '',
   smsGreeting: survey.smsGreeting ?? '',
   surveyDeliveryTime: survey.surveyDeliveryTime ?? null,
   surveyReminderTime: survey.surveyReminderTime ?? null,
   surveySecondReminderTime: survey.surveySecondReminderTime ?? null,
   surveyCoachUpdateTime: survey.surveyCoachUpdateTime ?? null,
   enableSMS: survey.enableSMS ?? true,
-  enableAutoSend: survey.enableAutoSend ?? false,
 });
 
 interface FormInputs {
@@ -78,8 +75,6 @@ interface FormInputs {
   teamId: string;
   surveyDoc: SurveyDoc;
   surveyQuestions: readonly QuestionDoc[];
-  /** Whether all questions have arrived: those that are here are stored as the whole list. */
-  isComplete: boolean;
 }
 
 const labels = {
@@ -89,24 +84,16 @@ const labels = {
   coachUpdate: 'Survey Coach Update (Local Time)',
 };
 
-function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: FormInputs) {
-  const stored = fieldsOf(surveyDoc);
-  const source = toText([stored, surveyQuestions]);
-  const [held, setHeld] = useState({ fields: stored, source, dirty: false });
-  const [isSaving, setSaving] = useState(false);
-  // The form follows what is stored. Only what comes back while it saves takes away nothing that was typed.
-  if (held.source !== source) setHeld(isSaving ? { ...held, source } : { fields: stored, source, dirty: false });
+type ChangedQuestions = ReadonlyMap<string, Partial<QuestionEditRecord>>;
 
-  const { fields, dirty } = held;
-  const change = (changed: Partial<Fields>, isEdit = true) =>
-    setHeld((before) => ({
-      ...before,
-      fields: { ...before.fields, ...changed },
-      dirty: before.dirty || isEdit,
-    }));
-  const [changedQuestions, setChangedQuestions] = useState<ReadonlyMap<string, QuestionEditRecord>>(new Map());
+/** What somebody has typed here stays, whatever others store meanwhile, and only that is sent. */
+function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
+  const { values: fields, changed, change } = useTyped(fieldsOf(surveyDoc));
+  const [enableAutoSend, setAutoSend] = useFollowing(surveyDoc.enableAutoSend ?? false);
+  const [changedQuestions, setChangedQuestions] = useState<ChangedQuestions>(new Map());
   const questionIds = surveyQuestions.map(({ _id }) => _id);
   const edited = [...changedQuestions].filter(([_id]) => questionIds.includes(_id));
+  const isUntouched = edited.length === 0 && Object.keys(changed).length === 0;
   const [showQuestions] = useState(() => Boolean(router.place.query.get('showQuestions')));
   const undo = useRef(() => {});
   const form = useId();
@@ -115,17 +102,17 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
     notify(message, { duration: 3000, action: { label: 'undo', run: () => undo.current() } });
 
   /** Is stored at once, and can be undone, which can be undone again. */
-  const sendByItself = async (enableAutoSend: boolean) => {
-    change({ enableAutoSend }, false);
+  const sendByItself = async (on: boolean) => {
+    setAutoSend(on);
     const saved = await save(
-      () => Survey.updateSurveyAutoSend({ surveyId, enableAutoSend }),
+      () => Survey.updateSurveyAutoSend({ surveyId, enableAutoSend: on }),
       () => {
-        undo.current = () => void sendByItself(!enableAutoSend);
-        tell(enableAutoSend ? 'Survey will be sent automatically.' : 'Survey will not be sent.');
+        undo.current = () => void sendByItself(!on);
+        tell(on ? 'Survey will be sent automatically.' : 'Survey will not be sent.');
       },
       'That could not be changed. Please try again.',
     );
-    if (!saved) change({ enableAutoSend: !enableAutoSend }, false);
+    if (!saved) setAutoSend(!on);
   };
 
   const send = async () => {
@@ -133,21 +120,21 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
       edited.map(([_id, record]) => Question.insertOrUpdate({ _id, ...storable(record) })),
     );
     if (answers.includes(undefined)) return undefined;
-    const { surveyName: surveyTitle, ...settings } = fields;
+    setChangedQuestions(new Map());
+    const { title: surveyTitle, ...settings } = fields;
     return Survey.updateSurveyWithQuestionIds({
       surveyId,
       surveyTitle,
       questionIds,
       ...settings,
       ...localTimesOf(fields, surveyDoc),
+      changed: settingsIn(changed, surveyDoc),
     });
   };
 
   const onSubmitSurvey = async () => {
-    if (!fields.surveyName.trim()) return notify('Please enter a name for the survey.');
-    setSaving(true);
+    if (!fields.title.trim()) return notify('Please enter a name for the survey.');
     await save(send, unlessLeft(Navigation.goBack), 'The survey could not be saved. Please try again.');
-    setSaving(false);
   };
 
   const remove = () =>
@@ -178,12 +165,12 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
             <TextField
               label="Survey Name"
               placeholder="e.g. Wellness Survey"
-              value={fields.surveyName}
-              onChange={({ target }) => change({ surveyName: target.value })}
+              value={fields.title}
+              onChange={({ target }) => change({ title: target.value })}
             />
-            <SwitchRow label="Automatically send to players:" checked={fields.enableAutoSend} change={sendByItself} />
+            <SwitchRow label="Automatically send to players:" checked={enableAutoSend} change={sendByItself} />
           </WholeRow>
-          {fields.enableAutoSend && (
+          {enableAutoSend && (
             <>
               <DeliveryFields delivery={fields} survey={surveyDoc} change={change} labels={labels} />
               <SwitchRow
@@ -228,7 +215,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions, isComplete }: Form
         staysOpen
       />
       <ActionBar>
-        <Button type="submit" form={form} variant="contained" disabled={!isComplete || (!dirty && edited.length === 0)}>
+        <Button type="submit" form={form} variant="contained" disabled={isUntouched}>
           Save Survey
         </Button>
       </ActionBar>
