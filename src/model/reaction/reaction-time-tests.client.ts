@@ -14,5 +14,6 @@ export const ReactionTimeTests = {
   remove: server.removeCoachReactionTimeTest,
   enable: server.enableCoachReactionTimeTest,
   disable: server.disableCoachReactionTimeTest,
+  getOtherReactionTimeTests: server.getOtherReactionTimeTests,
   getReactionTimeTestForTeam: server.getReactionTimeTestForTeam,
 };

@@ -1,18 +1,22 @@
 import { z } from 'zod';
 import { clockTime, date, flag, id } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
+import { inTurn } from '../../platform/in-turn';
 import { forHours, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
+import { hoursAfter } from '../../platform/time/spans';
 import { utcClockOf } from '../../platform/time/utc-clock';
 import { toText } from '../../platform/values';
 import { notifyPlayer } from '../messages/notices.server';
 import { maySeeTeam } from '../people/access';
 import { coachOfTeam, isCaller, signedIn } from '../people/access.server';
 import { teams, users } from '../people/records.server';
+import { fullNameOf, type PlayerDoc } from '../people/roster';
 import { zoneOfCoach } from '../people/zones';
 import { whenCoachMoves } from '../people/zones.server';
 import { Team } from '../roster/team.server';
@@ -25,6 +29,13 @@ type Schedule = Omit<ReactionTimeTestDoc, '_id' | 'deliveryJob'>;
 interface OfCoach {
   teamId: string;
   coachId: string;
+}
+
+interface OtherTests {
+  /** The coach's. */
+  name: string;
+  next: Date;
+  isDaily: boolean;
 }
 
 /** When a team's players get reaction-time tests. Each coach has one schedule for a team. */
@@ -53,6 +64,20 @@ export const ReactionTimeTests = {
   },
 
   getReactionTimeTestForTeam: ({ teamId, coachId }: OfCoach) => reactionTimeTests.findOne({ teamId, coachId }),
+
+  /** Which other coaches have tests sent to the team, and when the next ones come. */
+  async getOtherReactionTimeTests({ teamId }: Pick<OfCoach, 'teamId'>): Promise<OtherTests[]> {
+    const on = await reactionTimeTests.find({ teamId, enableReactionTimeTesting: true });
+    const others = on.filter(({ coachId }) => coachId !== callerId());
+    const known = await Promise.all(
+      others.map(async ({ _id, coachId, dayOfWeek }) => {
+        const [coach, next] = await Promise.all([coachWith({ teamId, coachId }), testSchedule.next(_id)]);
+        const name = fullNameOf(coach?.profile ?? {}) || (coach?.username ?? '');
+        return coach && next ? [{ name, next, isDaily: dayOfWeek === everyDay }] : [];
+      }),
+    );
+    return known.flat();
+  },
 
   /** The schedule's time of this week as UTC's clocks show it. Its `dayOfWeek` counts from 1, a Sunday. */
   async getUTCBasedOnOffset({ dayOfWeek, ...schedule }: Pick<Schedule, 'localTimeOfDay' | 'dayOfWeek' | 'coachId'>) {
@@ -114,10 +139,13 @@ async function clockOf({ coachId, localTimeOfDay }: Pick<Schedule, 'localTimeOfD
   return { at: localTimeOfDay, timezone: zoneOfCoach(coach) ?? 'UTC' };
 }
 
-/**
- * Gives every player whom the coach sees on the team a test, and tells those whose phones take notices. Those who have got
- * one since it was due don't get another: a run that the end of the process cut off goes on.
- */
+/** The coach, unless the team is no longer one of the coach's. */
+async function coachWith({ teamId, coachId }: OfCoach) {
+  const [coach, team] = await Promise.all([users.get(coachId), teams.get(teamId)]);
+  return coach && team && maySeeTeam(coach, team) ? coach : undefined;
+}
+
+/** Gives every player whom the coach sees on the team a test. */
 async function issueTests(scheduleId: string, due: Date): Promise<void> {
   if (!settings().deliversByItself) {
     return log.info('[scheduleReactionTimeJob] prevent sending on a non-production box');
@@ -127,23 +155,28 @@ async function issueTests(scheduleId: string, due: Date): Promise<void> {
     return log.info('schedule reaction time job ran, but we disabled by user. Preventing run.');
   }
   const { teamId, coachId } = schedule;
-  const [coach, team] = await Promise.all([users.get(coachId), teams.get(teamId)]);
-  if (!coach || !team || !maySeeTeam(coach, team)) {
+  if (!(await coachWith(schedule))) {
     return log.info(`The coach ${coachId} no longer has the team ${teamId}, so it gets no reaction time tests`);
   }
-  const completeByDate = new Date(Date.now() + hoursToComplete * 60 * 60 * 1000);
-  const issued = await reactionTimes.find({ coachId, created: { $gte: due } }, { fields: { playerId: 1 } });
-  const served = new Set(issued.map(({ playerId }) => playerId));
   for (const player of await Team.getPlayersInTeam({ teamId, coachId })) {
-    if (served.has(player._id)) continue;
-    await transaction(async () => {
-      const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
-      const payload = { reactionTimeId, action: 'loadReactionTime' };
-      const texts = player.push?.service === 'APN' ? onApple : onAndroid;
-      await notifyPlayer(player, { title, badge: 1, payload, ...texts });
-    });
+    await inTurn(`reaction-time test of ${player._id}`, () => issueTest(player, coachId, due));
   }
   log.info(`sent reaction time notification to team: ${teamId}`);
+}
+
+/**
+ * Also tells the player, if the phone takes notices. Who has got a test since this one was due doesn't get another: several
+ * coaches may have chosen the same time, and a run that the end of the process cut off goes on.
+ */
+async function issueTest(player: PlayerDoc, coachId: string, due: Date): Promise<void> {
+  if ((await reactionTimes.count({ playerId: player._id, created: { $gte: due } })) > 0) return;
+  const completeByDate = hoursAfter(Date.now(), hoursToComplete);
+  await transaction(async () => {
+    const reactionTimeId = await ReactionTime.add({ playerId: player._id, coachId, completeByDate });
+    const payload = { reactionTimeId, action: 'loadReactionTime' };
+    const texts = player.push?.service === 'APN' ? onApple : onAndroid;
+    await notifyPlayer(player, { title, badge: 1, payload, ...texts }, { until: completeByDate });
+  });
 }
 
 const title = 'New Reaction Time Test Available';
@@ -202,6 +235,13 @@ export const reactionTimeTestMethods = methods({
     may: ({ id: scheduleId }) => mayChange(scheduleId),
     run: ReactionTimeTests.remove,
     unblock: true,
+  },
+  getOtherReactionTimeTests: {
+    args: { teamId: id },
+    may: coachOfTeam,
+    run: ReactionTimeTests.getOtherReactionTimeTests,
+    unblock: true,
+    again: true,
   },
   getReactionTimeTestForTeam: {
     args: { teamId: id, coachId: id },

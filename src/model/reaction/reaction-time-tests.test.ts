@@ -1,5 +1,6 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { dueJobsDone } from '../../../test/due-jobs';
 import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -84,13 +85,14 @@ test('nobody keeps a schedule for the team, or in the name, of somebody else', a
   expect(await reactionTimeTests.find()).toEqual(before);
 });
 
-test('after a restart every player of the team gets a test on the day, and a notice', async () => {
+test('after a restart every player of the team gets a test on the day, and a notice: one, though two coaches want it', async () => {
   vi.spyOn(log, 'info').mockImplementation(() => {});
   await savePhone({ _id: 'leo', token: 'leos', service: 'APN' });
   const id = await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7 });
-  // This coach's access to the team was withdrawn.
-  await users.updateMany({ _id: { $in: ['ann', 'none'] } }, { $set: { 'profile.timezone': 'America/New_York' } });
-  await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7, coachId: 'none' });
+  const profile = { firstName: 'Al', lastName: 'Lee', timezone: 'America/New_York' };
+  await users.updateMany({ _id: { $in: ['ann', 'none', 'all'] } }, { $set: { profile } });
+  // One of them no longer has access to the team.
+  for (const coachId of ['none', 'all']) await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7, coachId });
   const due = (await jobOf(id)) ?? new Date();
   const production = settings();
   useSettings({ ...production, deliversByItself: false });
@@ -99,10 +101,13 @@ test('after a restart every player of the team gets a test on the day, and a not
   useSettings(production);
   await ReactionTimeTests.initializeScheduledTests();
   expect(await jobOf(id)).toEqual(due);
+  const ann = await clientOf(served.url(), 'ann');
+  const { result: others } = await ann.call('getOtherReactionTimeTests', { teamId: 'lions' });
+  expect(others).toEqual([{ name: 'Al Lee', next: due, isDaily: true }]);
 
   vi.useFakeTimers({ toFake: ['Date'], now: due });
   startJobs();
-  await vi.waitFor(async () => expect(await reactionTimes.count()).toBe(2));
+  await dueJobsDone();
   const issued = await reactionTimes.find();
   expect(issued.map(({ playerId }) => playerId)).toEqual(['leo', 'lea']);
   const hours = issued.map(({ completeByDate }) => (completeByDate.getTime() - due.getTime()) / hour);

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
+import { dueJobsDone } from '../../../test/due-jobs';
 import { useGooglePush } from '../../../test/google-push';
 import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
@@ -7,11 +8,9 @@ import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
 import { clockTime, watchClock } from '../../platform/jobs/clock.server';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
-import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
 import { settings, useSettings } from '../../platform/settings.server';
-import { query } from '../../platform/store/database.server';
 import { daysAfter } from '../../platform/time/spans';
 import { instantOf } from '../../platform/time/zones';
 import { players, users } from '../people/records.server';
@@ -226,9 +225,7 @@ test('what a clock that was weeks ahead has sent keeps nobody from the survey of
 /** Lets the clock show this, and gives what is sent by then: of a survey, to whom, and whether it was known already. */
 async function at(day: string, time: string): Promise<string[]> {
   vi.useFakeTimers({ toFake: ['Date'], now: instantOf(day, time, 'America/New_York') });
-  await nothing.add({});
-  const due = 'select 1 from graphile_worker._private_jobs where run_at <= $1 and attempts < max_attempts';
-  await vi.waitFor(async () => expect(await query(due, [new Date()])).toEqual([]), { timeout: 10_000 });
+  await dueJobsDone();
   return (await takeOutbox()).map(({ kind, to, subject, body }) => {
     if (kind === 'mail') return String(subject);
     const link = body.slice(body.lastIndexOf('/'));
@@ -237,8 +234,6 @@ async function at(day: string, time: string): Promise<string[]> {
     return `${to.slice(-1)} ${known ? 'again' : 'new'}`;
   });
 }
-/** Whoever adds a job wakes those who work on them. */
-const nothing = jobKind('nothing', async () => {});
 const links = new Set<string>();
 
 test('a week of an evening survey with a reminder the next morning, surveys by hand, and a day without a server', async () => {

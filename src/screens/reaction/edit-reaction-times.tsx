@@ -1,3 +1,4 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
@@ -9,6 +10,7 @@ import {
   EditCoachReactionTimeTestData,
   GetCoachReactionTimeTestData,
 } from '../../model/report-delivery/data-access.client';
+import { saidTime } from '../../platform/time/said-time';
 import { dayOf, instantOf } from '../../platform/time/zones';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
@@ -21,10 +23,16 @@ import { viewerZone } from '../../ui/zones';
 /** Whether and when the team's players get reaction-time tests. */
 export const EditReactionTimesContainer = withTeam(function EditReactionTimesContainer({ teamId }) {
   const { userId: coachId } = masterController;
-  const stored = useLoadedOf({ teamId, coachId }, async (of) => (await GetCoachReactionTimeTestData(of)) ?? null);
+  const stored = useLoadedOf({ teamId, coachId }, async (of) => {
+    const [schedule = null, others = []] = await Promise.all([
+      GetCoachReactionTimeTestData(of),
+      ReactionTimeTests.getOtherReactionTimeTests({ teamId }),
+    ]);
+    return { schedule, others };
+  });
   return (
     <LoadedView of={stored} failure="The schedule could not be loaded.">
-      {(schedule) => coachId && <EditReactionTimesView key={teamId} {...{ teamId, coachId }} schedule={schedule} />}
+      {(loaded) => coachId && <EditReactionTimesView key={teamId} {...{ teamId, coachId }} {...loaded} />}
     </LoadedView>
   );
 });
@@ -34,9 +42,18 @@ interface ViewInputs {
   coachId: string;
   /** None until the coach has saved one. */
   schedule: ReactionTimeTestDoc | null;
+  others: OtherTests;
 }
 
-function EditReactionTimesView({ teamId, coachId, schedule }: ViewInputs) {
+type OtherTests = NonNullable<Awaited<ReturnType<typeof ReactionTimeTests.getOtherReactionTimeTests>>>;
+
+/** By the clocks of the coach who reads it. */
+function saidTests({ name, next, isDaily }: OtherTests[number]): string {
+  const day = isDaily ? 'day' : saidTime(next, 'dddd', viewerZone());
+  return `${name || 'Another coach'} has tests sent every ${day} at ${saidTime(next, 'h:mm a', viewerZone())}.`;
+}
+
+function EditReactionTimesView({ teamId, coachId, schedule, others }: ViewInputs) {
   const [isOn, setOn] = useState(schedule?.enableReactionTimeTesting ?? false);
   const [dayOfWeek, setDayOfWeek] = useState(schedule?.dayOfWeek ?? 1);
   const [time, setTime] = useState<string | undefined>(schedule ? (schedule.localTimeOfDay ?? undefined) : '18:00');
@@ -81,6 +98,9 @@ function EditReactionTimesView({ teamId, coachId, schedule }: ViewInputs) {
       <h2 className="form-card__heading form-card__whole">Player Reaction Time Testing</h2>
       <WholeRow>
         <SwitchRow label="Enable Reaction Time Testing" checked={isOn} change={toggle} />
+        {others.map((tests) => (
+          <FormHelperText key={saidTests(tests)}>{saidTests(tests)}</FormHelperText>
+        ))}
       </WholeRow>
       {isOn && (
         <>

@@ -1,0 +1,13 @@
+import { expect, vi } from 'vitest';
+import { jobKind } from '../src/platform/jobs/queue.server';
+import { query } from '../src/platform/store/database.server';
+
+/** Whoever adds a job wakes those who work on them. */
+const nothing = jobKind('nothing', async () => {});
+
+/** Waits until all is done that is due by this process's clock, which may have been turned. */
+export async function dueJobsDone(): Promise<void> {
+  await nothing.add({});
+  const due = 'select 1 from graphile_worker._private_jobs where run_at <= $1 and attempts < max_attempts';
+  await vi.waitFor(async () => expect(await query(due, [new Date()])).toEqual([]), { timeout: 10_000 });
+}
