@@ -2,6 +2,7 @@ import { wellnessColor } from '../../model/reports/status-colors';
 import type { AverageStats, ScatterSeries, WellnessPlayer } from '../../model/reports/wellness-report';
 import type { ReportsWeeklyDataDoc } from '../../model/reports/wellness-weekly-report';
 import { daysAfter } from '../../platform/time/spans';
+import { dayOf } from '../../platform/time/zones';
 import { type DailyReport, GeneratedDailyReportsView } from '../../screens/reports/wellness/daily-report';
 import { GeneratedWeeklyReportsView } from '../../screens/reports/wellness/weekly-report';
 import { chance } from './figures';
@@ -125,7 +126,7 @@ const weeklyOf = ({ players, groups }: Squad): ReportsWeeklyDataDoc => ({
     const answers = (seed: number) =>
       Array.from({ length: 7 }, (_, day) => {
         const date = daysAfter(created, day - 7);
-        return { value: 2 + 2.5 * chance(seed + day), date, numDate: date.getTime() };
+        return { value: 2 + 2.5 * chance(seed + day), day: dayOf(date, 'UTC'), date, numDate: date.getTime() };
       });
     const [questionALabel = '', questionBLabel = ''] = [labels[index], labels[(index + 1) % 4]];
     return {

@@ -13,7 +13,7 @@ import { ReportsWeeklyData } from '../reports/wellness-weekly-report.server';
 import { Group } from '../roster/group.server';
 import { pathOf, ROUTES } from '../routes';
 import { surveys } from '../surveys/records.server';
-import { viewerZone } from '../surveys/survey-zones.server';
+import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
 import { surveyExports } from '../wellness/survey-exports.server';
 import { type Letter, letterFor } from './letters';
 import { reportPageAt } from './printer.server';
@@ -74,12 +74,14 @@ export const reportOf: Readonly<Record<ReportKind, Making>> = {
       log.info('prevent sending on a non-production box');
       return undefined;
     }
-    const { teamId, coachId, timezone, yesterday } = known;
+    const { teamId, coachId, yesterday } = known;
+    // Its rows are the team's days, whole ones too for a coach who is elsewhere.
+    const zone = await surveyZoneOfTeam(teamId);
     const file = await surveyExports.exportAllSurveyInstancesByDay({
       teamId,
       coachId,
-      startDate: startOfDay(addDays(yesterday, -6), timezone),
-      endDate: endOfDay(yesterday, timezone),
+      startDate: startOfDay(addDays(yesterday, -6), zone),
+      endDate: endOfDay(yesterday, zone),
       includeNames: true,
     });
     return { coachId, ...letterFor('CSVWeeklyDump', { ...known, days: [yesterday] }), file };
@@ -130,10 +132,10 @@ export async function biometricReport(known: Known & { reportDate: Date; teamSes
   return printed(known, await ReportsBiometricData.getReportUrl(known), ReportsBiometricData.getReportText(known));
 }
 
-/** Who has answered the surveys of the day, and who hasn't. */
-export async function complianceReport({ day, ...known }: Known & { day: Day }): Promise<ReportToSend> {
+/** Who has answered the surveys of the day, and who hasn't; early in the morning those of the day before. */
+export async function complianceReport({ day: asked, ...known }: Known & { day: Day }): Promise<ReportToSend> {
   const { teamId, coachId, teamName } = known;
-  const { data } = await surveyExports.exportPlayersMissingSurveysSimplified({ teamId, coachId, day });
+  const { day, data } = await surveyExports.exportComplianceOfDay({ teamId, coachId, day: asked });
   const letter = letterFor('surveyCompliance', { ...known, days: [day], indent: [4, 0] });
   return { coachId, ...letter, file: { filename: `${teamName}_surveyCompliance_${day.slice(5)}.csv`, data } };
 }

@@ -188,6 +188,7 @@ describe.each([
     expect(points.map(({ value }) => value)).toEqual(
       daysFrom(dayBefore(day, 6), day).map((average) => expect.closeTo(average, 6)),
     );
+    expect(points.map((point) => point.day)).toEqual([...new Set(week.map(({ local }) => local.slice(0, 10)))].sort());
   });
 
   test('another day has a record of its own, or none', async () => {

@@ -91,12 +91,12 @@ export const ReportsWeeklyData = {
   },
 };
 
-/** The points of a correlation are dated from when it was asked for on, and not by the days that they are of. */
+/** The points of a correlation are numbered from the week's first day on, and not from when it was asked for. */
 function datedFrom(first: Day, zone: string): (record: CorrelationRecord) => CorrelationRecord {
   const dated = (points: CorrelationRecord['questionAGraphData']) =>
-    points.map(({ value }, place) => {
+    points.map((point, place) => {
       const at = startOfDay(addDays(first, place), zone);
-      return { value, date: at, numDate: at.getTime() };
+      return { ...point, date: at, numDate: at.getTime() };
     });
   return (record) => ({
     ...record,

@@ -1,6 +1,7 @@
 import type { Modifier } from '../../platform/store/documents';
 import { players } from '../people/records.server';
 import type { LatestResponsesRecord, PlayerDoc } from '../people/roster';
+import { nameOf } from '../surveys/question';
 import { questions, questionTypes, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { QuestionDoc, QuestionTypeDoc, ResponseDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 
@@ -51,10 +52,10 @@ function answersByLabel(
   sleep: QuestionTypeDoc | undefined,
 ): LatestResponsesRecord['responses'] {
   const byQuestion = new Map(answers.map(({ questionId, answer }) => [questionId, answer]));
-  return asked.flatMap(({ _id, reportLabel = '', type }) => {
+  return asked.flatMap(({ _id, type, ...question }) => {
     const answer = byQuestion.get(_id);
     if (answer === undefined) return [];
     const hours = type === 'sleepLikert' ? sleep?.answers.find(({ value }) => value === answer)?.label : undefined;
-    return [{ label: reportLabel, answer, answerValue: hours ?? answer, answerPercent: answer / 5 }];
+    return [{ label: nameOf(question), answer, answerValue: hours ?? answer, answerPercent: answer / 5 }];
   });
 }

@@ -2,6 +2,7 @@ import { own } from '../../platform/own';
 import { daysAfter } from '../../platform/time/spans';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
+import { nameOf } from '../surveys/question';
 import { questions } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 import { scoringSurveysOfEach } from './player-history.server';
@@ -61,12 +62,15 @@ function scoresOf(
       const scores = own(player.latestSurveyScores, survey._id);
       return inGroup
         .filter(({ _id }) => survey.questions.includes(_id))
-        .map(({ _id, reportLabel = '' }) => ({
-          _id,
-          reportLabel,
-          questionPercentChange: own(scores?.percentChange.sevenDayChange, reportLabel),
-          questionTotal: own(scores?.totals.sevenDay, reportLabel),
-        }));
+        .map((question) => {
+          const reportLabel = nameOf(question);
+          return {
+            _id: question._id,
+            reportLabel,
+            questionPercentChange: own(scores?.percentChange.sevenDayChange, reportLabel),
+            questionTotal: own(scores?.totals.sevenDay, reportLabel),
+          };
+        });
     })
     .sort(
       (a, b) =>

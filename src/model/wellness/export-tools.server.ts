@@ -7,6 +7,7 @@ import { groups, players } from '../people/records.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
 import { getTimezoneForTeam } from '../people/zones.server';
 import { averageZScore } from '../scores/player-state';
+import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
@@ -34,8 +35,8 @@ export const exportTools = {
     const answers = await responses.find({ playerId: { $in: idsOf(roster) } }, { sort: { created: 1 } });
     const asked = await questions.find({ _id: { $in: [...new Set(answers.map(({ questionId }) => questionId))] } });
     const questionOf = new Map(asked.map((question) => [question._id, question]));
-    const labelOf = ({ questionId }: ResponseDoc) => questionOf.get(questionId)?.reportLabel;
-    const labels = [...new Set(asked.flatMap(({ reportLabel }) => reportLabel ?? []))];
+    const labelOf = ({ questionId }: ResponseDoc) => nameOf(questionOf.get(questionId) ?? {});
+    const labels = [...new Set(asked.map(nameOf))];
     await writeTable<ResponseDoc>(`${teamId}-teamResponseExport.csv`, answers, [
       ['playerGroup', ({ playerId }) => groupNameIn(divided, playerId)],
       ['playerId', ({ playerId }) => playerId],

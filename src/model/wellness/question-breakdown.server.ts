@@ -2,6 +2,7 @@ import { groupBy } from '../../platform/group-by';
 import { averageOf } from '../../platform/statistics';
 import { dateOf, dateRangeLabel } from '../../platform/time/calendar';
 import { saidDay } from '../../platform/time/said-time';
+import { nameOf } from '../surveys/question';
 import { questionTypes } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { questionsOf } from '../surveys/surveys-of.server';
@@ -44,9 +45,11 @@ export async function questionBreakdown({
       _id: { question: answered.question, ...dateOf(answered.day) },
       scoreAverage: averageOf([answered]),
     })),
-    questionArray: asked.map(({ _id, reportLabel = '', type }): QuestionScoreRecord => {
+    questionArray: asked.map((question): QuestionScoreRecord => {
+      const { _id, reportLabel, type } = question;
+      const label = nameOf(question);
       const average = averages.get(_id);
-      if (average === undefined && unanswered) return { label: reportLabel, ...unanswered, dateRange: { days: [] } };
+      if (average === undefined && unanswered) return { label, ...unanswered, dateRange: { days: [] } };
       const rows = byQuestion.get(_id) ?? [];
       // Hours of sleep are shown as the answer reads, not as a share.
       const hours =
@@ -56,7 +59,7 @@ export async function questionBreakdown({
           types.find((one) => one.type === type),
         );
       return {
-        label: reportLabel,
+        label,
         scores: rows.map((answered) => averageOf([answered]) / 5),
         percentage: hours || (average ?? 0) / 5,
         dateRange: { days: rows.map(({ day }) => saidDay(day, 'ddd').charAt(0)) },

@@ -5,11 +5,12 @@ import { groupBy } from '../../platform/group-by';
 import { mean } from '../../platform/statistics';
 import { dateOf } from '../../platform/time/calendar';
 import { isZone } from '../../platform/time/zone-names';
-import { type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { coachOfTeam } from '../people/access.server';
 import { groups, players } from '../people/records.server';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../people/roster';
 import { Team } from '../roster/team.server';
+import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { SurveyDoc } from '../surveys/surveys';
@@ -70,54 +71,85 @@ export const surveyExports = {
 
   /** Who answered which of the day's surveys, one column of names for each case. The day is one of the surveys' calendar. */
   async exportPlayersMissingSurveysSimplified({ teamId, coachId, ...of }: DayOfTeam): Promise<ExportedFile> {
-    const [roster, all] = await Promise.all([Team.getPlayersInTeam({ teamId, coachId }), surveys.find({ teamId })]);
-    const zonesOf = (type: SurveyDoc['surveyType']) =>
-      all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
-    const zone = [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await surveyZoneOfTeam(teamId));
+    const [roster, { all, zone }] = await Promise.all([
+      Team.getPlayersInTeam({ teamId, coachId }),
+      surveysWithZone(teamId),
+    ]);
     const day = 'day' in of ? of.day : dayOf(of.startDate, zone);
     const sent = await surveyInstances.find({
       playerId: { $in: idsOf(roster) },
       created: { $gte: startOfDay(day, zone), $lte: endOfDay(day, zone) },
     });
     const typeOf = new Map(all.map(({ _id, surveyType }) => [_id, surveyType]));
-    const openOf = new Map(
-      [...groupBy(sent, ({ playerId }) => playerId)].map(([playerId, instances]) => [
-        playerId,
-        instances.filter(({ complete }) => !complete).map(({ surveyId }) => typeOf.get(surveyId)),
-      ]),
+    const columnOf = new Map(
+      [...groupBy(sent, ({ playerId }) => playerId)].map(([playerId, instances]) => {
+        const open = instances.filter(({ complete }) => !complete).map(({ surveyId }) => typeOf.get(surveyId));
+        return [playerId, complianceOf(open, instances.length)];
+      }),
     );
-    const cases: [column: string, applies: (open: readonly SurveyDoc['surveyType'][]) => boolean][] = [
-      ['Players (All Surveys)', (open) => open.length === 0],
-      ['Players (No Surveys)', (open) => open.length > 1],
-      ['Players (Took Wellness Only)', (open) => open.length === 1 && open[0] === 'rpe'],
-      ['Players (Took RPE Only)', (open) => open.length === 1 && open[0] === 'wellness'],
-    ];
-    const listed = cases.map(([, applies]) =>
-      roster.filter(({ _id }) => openOf.has(_id) && applies(openOf.get(_id) ?? [])).map(fullNameOf),
+    const listed = complianceColumns.map((column) =>
+      roster.filter(({ _id }) => columnOf.get(_id) === column).map(fullNameOf),
     );
     const rows = Array.from({ length: Math.max(...listed.map(({ length }) => length)) }, (_, row) => row);
     const data = tableOf(
       rows,
-      cases.map(([name], column) => [name, (row) => listed[column]?.[row]]),
+      complianceColumns.map((name, column) => [name, (row) => listed[column]?.[row]]),
     );
     const filename = `${teamId}_surveyCompliance.csv`;
     await writeExport(filename, data);
     return { filename, data };
   },
+
+  /** The same; before the day's first survey has gone out, of the day before. */
+  async exportComplianceOfDay({ day, ...of }: Pick<SpanOfTeam, 'teamId' | 'coachId'> & { day: Day }) {
+    const { all, zone } = await surveysWithZone(of.teamId);
+    const [start, end] = [startOfDay(day, zone), endOfDay(day, zone)];
+    const isToCome =
+      end.getTime() > Date.now() &&
+      !(await surveyInstances.findOne({ surveyId: { $in: idsOf(all) }, created: { $gte: start, $lte: end } }));
+    const told = isToCome ? addDays(day, -1) : day;
+    return { day: told, ...(await surveyExports.exportPlayersMissingSurveysSimplified({ ...of, day: told })) };
+  },
 };
 
-/** The report labels of all questions that the team's players have answered in its surveys, in order. */
+/** The team's surveys, and whose calendar tells their days: that of the wellness survey first. */
+async function surveysWithZone(teamId: string): Promise<{ all: SurveyDoc[]; zone: string }> {
+  const all = await surveys.find({ teamId });
+  const zonesOf = (type: SurveyDoc['surveyType']) =>
+    all.filter(({ surveyType }) => surveyType === type).map(({ localTimeZone }) => localTimeZone);
+  return { all, zone: [...zonesOf('wellness'), ...zonesOf('rpe')].find(isZone) ?? (await surveyZoneOfTeam(teamId)) };
+}
+
+const complianceColumns = [
+  'Players (All Surveys)',
+  'Players (No Surveys)',
+  'Players (Took Wellness Only)',
+  'Players (Took RPE Only)',
+] as const;
+
+/** Where a player stands who got so many surveys and left some open. With only a survey of another kind open: nowhere. */
+function complianceOf(
+  open: readonly SurveyDoc['surveyType'][],
+  sent: number,
+): (typeof complianceColumns)[number] | undefined {
+  if (open.length === 0) return 'Players (All Surveys)';
+  if (open.length > 1 || open.length === sent) return 'Players (No Surveys)';
+  if (open[0] === 'rpe') return 'Players (Took Wellness Only)';
+  return open[0] === 'wellness' ? 'Players (Took RPE Only)' : undefined;
+}
+
+/** The names of all questions that the team's players have answered in its surveys, in order. */
 async function labelsEverAnswered(teamId: string): Promise<string[]> {
   const [roster, all] = await Promise.all([players.find({ teams: teamId }), surveys.find({ teamId })]);
   const answered = await questions.find({ _id: { $in: await questionsAnswered(idsOf(all), idsOf(roster)) } });
-  return [...new Set(answered.map(({ reportLabel = '' }) => reportLabel))].sort();
+  return [...new Set(answered.map(nameOf))].sort();
 }
 
 /** What a player answered on one day of the team's calendar. */
 interface AnsweredDay {
   day: Day;
   player: PlayerDoc;
-  /** By report label; of two with one label the later counts. */
+  /** By the question's name; of two with one name the later counts. */
   answers: Map<string, number>;
   average: number | undefined;
 }
@@ -134,7 +166,7 @@ async function answeredDays(
   });
   const given = await responses.find({ surveyInstanceId: { $in: idsOf(completed) } });
   const asked = await questions.find({ _id: { $in: [...new Set(given.map(({ questionId }) => questionId))] } });
-  const labelOf = new Map(asked.map(({ _id, reportLabel = '' }) => [_id, reportLabel]));
+  const labelOf = new Map(asked.map((question) => [question._id, nameOf(question)]));
   const byInstance = groupBy(given, ({ surveyInstanceId }) => surveyInstanceId);
   const byPlayer = groupBy(completed, ({ playerId }) => playerId);
   const days = roster.flatMap((player) => {

@@ -8,9 +8,10 @@ import { useStore } from '../../../test/store';
 import { writeExport } from '../../platform/export-files.server';
 import { players } from '../people/records.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
-import { surveys } from '../surveys/records.server';
+import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { PlayerScores } from './player-scores.server';
+import { surveyExports } from './survey-exports.server';
 
 const settings = useSettingsOf({});
 useStore();
@@ -51,6 +52,40 @@ test('a range without answers still names every question', async () => {
 test('who took which survey', async () => {
   const { data } = await PlayerScores.exportPlayersMissingSurveysSimplified({ teamId: 'lions', startDate });
   expect(data.split('\n').slice(1)).toEqual([',"Kim ""K"" Young","Kim ""K"" Abbot",']);
+});
+
+test('early in the morning the file of compliance is about yesterday, and who left the only survey open took none', async () => {
+  const complianceAt = async (time: string) => {
+    vi.setSystemTime(time);
+    const { day, data } = await surveyExports.exportComplianceOfDay({ teamId: 'lions', day: '2026-03-10' });
+    return [day, ...data.split('\n').slice(1)];
+  };
+  expect(await complianceAt('2026-03-10T11:00:00Z')).toEqual(['2026-03-09', ',"Kim ""K"" Young","Kim ""K"" Abbot",']);
+  const survey = (await surveys.findOne({ surveyType: 'wellness' })) as SurveyDoc;
+  const created = new Date('2026-03-10T13:00:00Z');
+  const id = await storeAnswered({ survey, playerId: 'leo', created, answers: {}, complete: false });
+  expect(await complianceAt('2026-03-10T14:00:00Z')).toEqual(['2026-03-10', ',"Kim ""K"" Young",,']);
+  await surveyInstances.remove({ _id: id });
+  expect(await complianceAt('2026-03-12T12:00:00Z')).toEqual(['2026-03-10']);
+});
+
+test('each question without a short name has a column of its own', async () => {
+  const ids = await questions.insertMany(['Knee', 'Hip'].map((label) => ({ label, type: 'likert', weight: 0 })));
+  const survey = { title: 'Joints', questions: ids, coach: 'ann', teamId: 'lions' };
+  const stored = { ...survey, _id: await surveys.insert(survey) };
+  const created = new Date('2026-03-11T15:00:00Z');
+  const surveyInstanceId = await surveyInstances.insert({
+    surveyId: stored._id,
+    playerId: 'leo',
+    created,
+    complete: true,
+  });
+  const given = { surveyId: stored._id, surveyInstanceId, playerId: 'leo', created };
+  await responses.insertMany(ids.map((questionId, place) => ({ ...given, questionId, answer: place + 3 })));
+  const { data } = await PlayerScores.exportAllSurveyInstancesByDay({ teamId: 'lions', startDate, endDate });
+  const [head, ...rows] = data.split('\n');
+  expect(head).toBe('"responseDate","playerGroup","playerId","Hip","Knee","Mood","Stress","average"');
+  expect(rows.at(-1)).toBe('"3/11/2026",,"leo",4,3,,,3.5');
 });
 
 test.each(['../outside.csv', '/tmp/outside.csv', '..', 'a/b.csv', ''])('no export is named %j', async (name) => {

@@ -2,8 +2,11 @@ import { date, id, number, optional, text } from '../../platform/ddp/arguments.s
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
 import { correlation, lineThrough, mean } from '../../platform/statistics';
+import { dayAt } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
+import type { Day } from '../../platform/time/zones';
 import { coachOfTeam } from '../people/access.server';
+import { nameOf } from '../surveys/question';
 import { surveys } from '../surveys/records.server';
 import type { QuestionDoc } from '../surveys/surveys';
 import { questionsOf } from '../surveys/surveys-of.server';
@@ -18,6 +21,9 @@ interface RecentDays {
 
 interface GraphPoint {
   value: number;
+  /** The team's day on which it was answered. */
+  day: Day;
+  /** `startingFrom` and so many days more as there are points before it. */
   date: Date;
   numDate: number;
 }
@@ -48,18 +54,21 @@ export const TeamForecast = {
     ]);
     const series = asked
       .flatMap((question) => {
-        const values = averages.get(question._id);
-        return values ? [{ id: question._id, label: question.reportLabel ?? '', values }] : [];
+        const days = averages.get(question._id);
+        const isTelling = tellingLabels.has(question.reportLabel ?? '');
+        return days
+          ? [{ id: question._id, label: nameOf(question), isTelling, days, values: days.map(({ average }) => average) }]
+          : [];
       })
       .sort((a, b) => (a.id < b.id ? -1 : 1));
-    const graph = (values: readonly number[]): GraphPoint[] =>
-      values.map((value, index) => {
+    const graph = (days: readonly DayAverage[]): GraphPoint[] =>
+      days.map(({ average, day }, index) => {
         const at = daysAfter(startingFrom, index);
-        return { value, date: at, numDate: at.getTime() };
+        return { value: average, day, date: at, numDate: at.getTime() };
       });
     return series
       .flatMap((a, index) => series.slice(index + 1).map((b) => ({ a, b })))
-      .filter(({ a, b }) => a.values.length === b.values.length && [a, b].some(({ label }) => tellingLabels.has(label)))
+      .filter(({ a, b }) => a.values.length === b.values.length && (a.isTelling || b.isTelling))
       .map(({ a, b }) => ({ a, b, corr: correlation(a.values, b.values) }))
       .filter(({ corr }) => corr < -0.8 || corr > 0.7)
       .sort((first, second) => second.corr - first.corr)
@@ -69,8 +78,8 @@ export const TeamForecast = {
         corr,
         questionALabel: a.label,
         questionBLabel: b.label,
-        questionAGraphData: graph(a.values),
-        questionBGraphData: graph(b.values),
+        questionAGraphData: graph(a.days),
+        questionBGraphData: graph(b.days),
         questionAAnswers: a.values,
         questionBAnswers: b.values,
       }));
@@ -89,7 +98,7 @@ export const TeamForecast = {
       TeamScores.getTeamAverageByDay({ teamId }),
     ]);
     const answered = asked.flatMap(({ _id, weight }) => {
-      const values = averages.get(_id);
+      const values = averages.get(_id)?.map(({ average }) => average);
       return values ? [{ values, weight }] : [];
     });
     if (answered.length === 0) return Number.NaN;
@@ -104,19 +113,25 @@ export const TeamForecast = {
   async startingPoint({ teamId, reportLabel }: { teamId: string; reportLabel: string }): Promise<number> {
     const asked = (await questionsOfTeam(teamId)).filter((question) => question.reportLabel === reportLabel);
     if (asked.length === 0) return 0;
-    return mean([...(await dailyAveragesOf({ teamId, questionIds: idsOf(asked) })).values()].flat());
+    const averages = await dailyAveragesOf({ teamId, questionIds: idsOf(asked) });
+    return mean([...averages.values()].flat().map(({ average }) => average));
   },
 };
 
 const questionsOfTeam = async (teamId: string): Promise<QuestionDoc[]> => questionsOf(await surveys.find({ teamId }));
 
+interface DayAverage {
+  day: Day;
+  average: number;
+}
+
 /** Each question's daily averages, in day order. */
-async function dailyAveragesOf(range: RecentDays & { questionIds?: string[] }): Promise<Map<string, number[]>> {
+async function dailyAveragesOf(range: RecentDays & { questionIds?: string[] }): Promise<Map<string, DayAverage[]>> {
   const rows = await TeamScores.getTeamAverageByQuestionByDay(range);
   return new Map(
     [...groupBy(rows, ({ _id }) => _id.question)].map(([question, days]) => [
       question,
-      days.map(({ scoreAverage }) => scoreAverage),
+      days.map(({ _id, scoreAverage }) => ({ day: dayAt(_id), average: scoreAverage })),
     ]),
   );
 }

@@ -1,5 +1,6 @@
 import { groupBy } from '../../platform/group-by';
 import { zScoreOfLast } from '../../platform/statistics';
+import { dayOf, endOfDay } from '../../platform/time/zones';
 import { ofGroup, scaleOf } from '../scores/scale';
 import { questions, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
@@ -17,6 +18,8 @@ export interface RangeOfDays {
   /** How many days before it each day is held against. */
   sampleSize?: number | undefined;
   questionFilter?: QuestionFilter | undefined;
+  /** Each day is told as of its end on the team's calendar, whatever time `startDate` has. */
+  wholeDays?: boolean | undefined;
 }
 
 interface DatedScore {
@@ -49,9 +52,11 @@ export async function rangeOfZScores({
   numDays,
   sampleSize = 21,
   questionFilter = 'all',
+  wholeDays = false,
 }: RangeOfDays): Promise<ZScoreRangeRecord> {
   const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
-  const instants = sameTimeOfDays(startDate, zone, sampleSize, numDays - 1);
+  const first = wholeDays ? endOfDay(dayOf(startDate, zone), zone) : startDate;
+  const instants = sameTimeOfDays(first, zone, sampleSize, numDays - 1);
   const known = await questionsOf(all);
   const questionIds = idsIn(known, questionFilter);
   const asked = { surveyIds: idsOf(all), questionIds, zone, instants };

@@ -1,19 +1,13 @@
 import { forTeam } from '../../../frame/for-team';
 import { TeamForecast } from '../../../model/wellness/team-forecast.client';
-import { dayLength } from '../../../platform/time/spans';
 import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { CorrelationLineGraph } from '../../../ui/charts/report/correlation-line-graph';
 import { Card } from '../../../ui/kit/card';
 import { LoadedView, useLoadedOf } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
-import { headCoachZone } from '../../../ui/zones';
 import './analysis.css';
 
 const days = 7;
-
-/** The answers came before the moment of the question, from which their points are dated. */
-const asAnswered = <Point extends { numDate: number }>(points: readonly Point[]) =>
-  points.map((point) => ({ ...point, numDate: point.numDate - days * dayLength }));
 
 /** Which questions moved together in the last week, or against each other. */
 export const Correlations = forTeam(function Correlations({ teamId }) {
@@ -27,15 +21,7 @@ export const Correlations = forTeam(function Correlations({ teamId }) {
               const id = `graph_${pair.questionIdA}_${pair.questionIdB}`;
               return (
                 <Card key={id} title={`${pair.questionALabel} and ${pair.questionBLabel}`}>
-                  <CorrelationLineGraph
-                    chartId={id}
-                    zone={headCoachZone(teamId)}
-                    graphData={{
-                      ...pair,
-                      questionAGraphData: asAnswered(pair.questionAGraphData),
-                      questionBGraphData: asAnswered(pair.questionBGraphData),
-                    }}
-                  />
+                  <CorrelationLineGraph chartId={id} graphData={pair} />
                 </Card>
               );
             })}

@@ -1,3 +1,4 @@
+import { answerOf } from '../../../frame/answers';
 import { forTeam } from '../../../frame/for-team';
 import { ZoneTimes } from '../../../model/people/time-utils';
 import { TeamStats } from '../../../model/wellness/team-stats.client';
@@ -12,18 +13,16 @@ const numDays = 7;
 
 /** How unusual each of the last seven days was, question by question. */
 export const Trends = forTeam(function Trends({ teamId }) {
-  const zone = headCoachZone(teamId);
   const found = useLoadedOf({ teamId }, async (of) => {
-    const startDate = ZoneTimes.addDays(new Date(), 1 - numDays, zone);
-    const answer = await TeamStats.calculateRangeOfZScoresForTeam({ ...of, startDate, numDays });
-    return answer && Object.entries(answer.scoresByQuestion);
+    const startDate = ZoneTimes.addDays(new Date(), 1 - numDays, headCoachZone(teamId));
+    return answerOf(TeamStats.calculateRangeOfZScoresForTeam({ ...of, startDate, numDays, wholeDays: true }));
   });
   return (
     <LoadedView of={found} failure="The trends could not be loaded.">
-      {(questions) =>
-        questions.length > 0 ? (
-          <div key={keyOfData(questions)} className="card-column card-column--wide analysis">
-            {questions.map(([id, question]) => (
+      {({ scoresByQuestion, zone }) =>
+        Object.keys(scoresByQuestion).length > 0 ? (
+          <div key={keyOfData(scoresByQuestion)} className="card-column card-column--wide analysis">
+            {Object.entries(scoresByQuestion).map(([id, question]) => (
               <div key={id} className="card">
                 <ZScoreGraph
                   chartId={`graph_${id}`}

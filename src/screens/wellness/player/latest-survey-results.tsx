@@ -1,6 +1,7 @@
 import Chip from '@mui/material/Chip';
 import { observer } from 'mobx-react-lite';
 import { useSubscriptions } from '../../../frame/subscriptions';
+import { nameOf } from '../../../model/surveys/question';
 import { questions, questionTypes, surveyInstances } from '../../../model/surveys/records.client';
 import { isLow } from '../../../model/surveys/survey';
 import { Survey } from '../../../model/surveys/survey.client';
@@ -21,13 +22,13 @@ export const LatestSurveyResults = observer(function LatestSurveyResults({ playe
     <div className="latest-results">
       {questions()
         .find({ _id: { $in: Object.keys(answers) } })
-        .map(({ _id, reportLabel, type }) => {
+        .map(({ _id, type, ...question }) => {
           const { answer } = answers[_id];
           const label = type === 'sleepLikert' && hours.find(({ value }) => value === Number(answer))?.label;
           return (
             <Chip
               key={_id}
-              label={`${reportLabel}: ${label || answer}`}
+              label={`${nameOf(question)}: ${label || answer}`}
               color={isLow({ answer: Number(answer) }) ? 'error' : 'default'}
             />
           );

@@ -39,9 +39,9 @@ export const GetGroupAverageScoresData = async ({ userId, groupId, teamId }: OfG
   scoresOf(await answerOf(GroupScores.getGroupBreakDownByQuestion({ coachId: userId, teamId, groupId })));
 
 /** Hours of sleep are a text, and every other share is a whole percentage. The worst answer is more than 0. */
-export function figureOf({ label, percentage }: QuestionScoreRecord): string {
-  if (!percentage || percentage === 'N/A') return 'N/A';
-  return label === 'Sleep (hrs)' ? String(percentage) : `${wholePercent(Number(percentage))}%`;
+export function figureOf({ percentage }: Pick<QuestionScoreRecord, 'percentage'>): string {
+  if (!percentage) return 'N/A';
+  return typeof percentage === 'string' ? percentage : `${wholePercent(percentage)}%`;
 }
 
 interface TileInputs {
@@ -64,7 +64,7 @@ export function QuestionTile({ data, teamData = noAnswers, isGroup }: TileInputs
       <div>
         <h2>{label}</h2>
         <strong>{figureOf(data)}</strong>
-        {isGroup && <p>Team Score: {figureOf({ ...teamData, label })}</p>}
+        {isGroup && <p>Team Score: {figureOf(teamData)}</p>}
       </div>
       <VerticalBarGraph values={bars} letters={dateRange.days} />
     </article>

@@ -2,12 +2,14 @@ import { useState } from 'react';
 import { rounded } from '../../../platform/statistics';
 import { saidTime } from '../../../platform/time/said-time';
 import { zoneHere } from '../../../platform/time/zone-names';
+import { type Day, dayOf } from '../../../platform/time/zones';
 import { colorAt } from '../core/legend';
 import { LineChart } from '../core/line-chart';
 
 interface DayPoint {
   value: number;
-  /** In milliseconds since 1970. */
+  /** Earlier records have only a time, in milliseconds since 1970. */
+  day?: Day;
   numDate: number;
 }
 
@@ -27,13 +29,11 @@ interface CorrelationInputs {
 export function CorrelationLineGraph(first: CorrelationInputs) {
   const [{ graphData, chartId = 'debugGraph', zone = zoneHere() }] = useState(first);
   const { questionALabel, questionBLabel, questionAGraphData, questionBGraphData } = graphData;
-  // Each point of the first question has one of the second on the same day.
+  const placeOf = ({ day, numDate }: DayPoint) => Date.parse(day ?? dayOf(numDate, zone));
   const pointsOf = (points: readonly DayPoint[]) =>
-    questionAGraphData.flatMap((_, index) => {
-      const point = points[index];
-      return point ? { at: point.numDate, value: rounded(point.value, 2) } : [];
-    });
-  const dayAt = (numDate: number) => saidTime(numDate, 'ddd', zone);
+    points.map((point) => ({ at: placeOf(point), value: rounded(point.value, 2) }));
+  const days = [...new Set([...questionAGraphData, ...questionBGraphData].map(placeOf))].sort((a, b) => a - b);
+  const weekdayAt = (at: number) => saidTime(at, 'ddd', 'UTC');
   return (
     <LineChart
       id={chartId}
@@ -43,8 +43,8 @@ export function CorrelationLineGraph(first: CorrelationInputs) {
         { key: questionALabel, color: colorAt(0), points: pointsOf(questionAGraphData) },
         { key: questionBLabel, color: colorAt(1), points: pointsOf(questionBGraphData), isDashed: true },
       ]}
-      positions={{ ticks: () => questionAGraphData.map(({ numDate }) => numDate), text: dayAt }}
-      tipTitle={dayAt}
+      positions={{ ticks: () => days, text: weekdayAt }}
+      tipTitle={weekdayAt}
     />
   );
 }

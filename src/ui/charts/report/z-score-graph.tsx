@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { nameOf } from '../../../model/surveys/question';
 import { saidTime } from '../../../platform/time/said-time';
 import { colors } from '../../colors';
 import { BarChart } from '../core/bar-chart';
@@ -11,7 +12,7 @@ interface ZScorePoint {
 }
 
 interface ZScoreInputs {
-  graphData: { zScores: readonly ZScorePoint[]; questionDoc?: { reportLabel?: string | undefined } };
+  graphData: { zScores: readonly ZScorePoint[]; questionDoc?: Parameters<typeof nameOf>[0] };
   chartId?: string;
   chartHeight?: number;
   chartWidth?: number;
@@ -25,7 +26,7 @@ interface ZScoreInputs {
 export function ZScoreGraph(first: ZScoreInputs) {
   const [inputs] = useState(first);
   const { graphData, chartId = 'debugGraph', chartHeight = 100, chartWidth = 280, maxHeight, noLabel } = inputs;
-  const label = graphData.questionDoc?.reportLabel ?? '';
+  const label = nameOf(graphData.questionDoc ?? {});
   return (
     <div className="z-score-graph" style={{ maxHeight }}>
       {!noLabel && <h3>{label}</h3>}
