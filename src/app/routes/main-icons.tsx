@@ -8,12 +8,14 @@ import { AddGroupIcon } from '../../frame/no-groups';
 import type { Place } from '../../frame/router';
 import { Team } from '../../model/roster/team.client';
 import type { RouteKey } from '../../model/routes';
-import { reasonOf } from '../../platform/failure';
+import { hasStarted } from '../../model/sessions/sessions';
+import { Failure, reasonOf } from '../../platform/failure';
 import { server } from '../../platform/server.client';
 import { colors } from '../../ui/colors';
 import { DeleteIconWithConfirm } from '../../ui/confirm-delete';
 import { notify } from '../../ui/notice';
 import { OverflowMenu } from '../../ui/overflow-menu';
+import { useQuestion } from '../../ui/question';
 import type { HeaderIcon } from './main-screens';
 import { isStillAt, notDeleted, sortOf } from './main-steps';
 
@@ -78,6 +80,8 @@ interface Deletion {
   title: string;
   message: string;
   color?: string;
+  /** The page shows it before it begins: if another coach has started it since, this is asked too. */
+  ifStarted?: string;
 }
 
 const session = {
@@ -88,7 +92,10 @@ const session = {
 };
 
 const deletions = {
-  teamSession: session,
+  teamSession: {
+    ...session,
+    ifStarted: 'This session has started since. Another coach may be running it, and its data would go with it.',
+  },
   recordedSession: { ...session, color: colors.red },
   session: {
     method: 'deleteSession',
@@ -107,18 +114,33 @@ const deletions = {
 /** Asks, deletes what the screen edits, and goes back. What could not be deleted stays on show. */
 export const deletes =
   (what: keyof typeof deletions) =>
-  (place: Place): HeaderIcon => {
-    const { method, id, title, message, color }: Deletion = deletions[what];
-    const remove = async () => {
-      try {
-        await server().call(method, { teamId: Team.getCurrentTeamId(), [id]: place.parameters[id] });
-      } catch (error) {
-        console.error(error);
-        return notify(reasonOf(error, notDeleted));
+  (place: Place): HeaderIcon => ({ icon: <DeletionIcon of={deletions[what]} place={place} /> });
+
+function DeletionIcon({ of, place }: { of: Deletion; place: Place }) {
+  const { method, id, title, message, color, ifStarted } = of;
+  const [ask, question] = useQuestion();
+  const remove = async (unlessStarted = ifStarted !== undefined): Promise<void> => {
+    try {
+      const asked = {
+        teamId: Team.getCurrentTeamId(),
+        [id]: place.parameters[id],
+        ...(unlessStarted && { unlessStarted }),
+      };
+      await server().call(method, asked);
+    } catch (error) {
+      if (ifStarted && error instanceof Failure && error.error === hasStarted) {
+        const isSure = await ask({ title: `Delete ${title}?`, text: ifStarted, choices: ['Delete'] });
+        return isSure ? remove(false) : undefined;
       }
-      if (isStillAt(place)) router.back();
-    };
-    return {
-      icon: <DeleteIconWithConfirm title={title} message={message} deleteIconColor={color} onConfirmDelete={remove} />,
-    };
+      console.error(error);
+      return notify(reasonOf(error, notDeleted));
+    }
+    if (isStillAt(place)) router.back();
   };
+  return (
+    <>
+      <DeleteIconWithConfirm title={title} message={message} deleteIconColor={color} onConfirmDelete={() => remove()} />
+      {question}
+    </>
+  );
+}

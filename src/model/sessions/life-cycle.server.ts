@@ -1,4 +1,5 @@
 import { callerId } from '../../platform/ddp/caller.server';
+import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import { atLatestNow } from '../../platform/time/spans';
@@ -9,7 +10,7 @@ import { startDrill, stopAllDrills, stopDrill } from './drills';
 import { teamSessions } from './records.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
 import { sessionChanged, sessionIsOver } from './session-events.server';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { hasStarted, type SessionTagRecord, type TeamSessionDoc } from './sessions';
 import {
   changeSession,
   dateOfSession,
@@ -156,10 +157,15 @@ export const lifeCycle = {
     if (changed) await afterStop(of, true);
   },
 
-  async deleteTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
-    const changed = await changeSession(of, ({ tags = [] }) => ({
-      tags: tags.filter(({ _id, name }) => _id !== tag._id || name !== tag.name),
-    }));
+  /** With `unlessStarted` it fails for a drill that runs, or has run. */
+  async deleteTeamSessionTag({ tag, unlessStarted, ...of }: DrillOfSession & Deletion): Promise<void> {
+    const changed = await changeSession(of, ({ tags = [] }) => {
+      const same = tags.filter(({ _id }) => _id === tag._id);
+      // Two drills of an old list can have one id. A single one may have got another name since.
+      const deleted = same.length > 1 ? same.filter(({ name }) => name === tag.name) : same;
+      if (unlessStarted) demandPlanned(deleted);
+      return { tags: tags.filter((drill) => !deleted.includes(drill)) };
+    });
     if (!changed) log.info('no team session doc found');
     await tellIfOver(changed);
   },
@@ -184,10 +190,12 @@ export const lifeCycle = {
     });
   },
 
-  async deleteTeamSession({ teamId, teamSessionId }: SessionOfTeam): Promise<void> {
+  /** With `unlessStarted` it fails for a session that runs, or has run. */
+  async deleteTeamSession({ teamId, teamSessionId, unlessStarted }: SessionOfTeam & Deletion): Promise<void> {
     const isRemoved = await transaction(async () => {
-      const session = await sessionOf({ teamId, teamSessionId });
-      if (!session) return false;
+      const session = await teamSessions.getLocked(teamSessionId);
+      if (session?.teamId !== teamId) return false;
+      if (unlessStarted) demandPlanned([session]);
       await teamSessions.remove({ _id: teamSessionId });
       // Should the server end before the stamps are gone, the job takes them off.
       await sessionChanged.tell({ teamId, teamSessionId });
@@ -198,6 +206,14 @@ export const lifeCycle = {
     if (isRemoved) await clearDeletedSession({ teamId, teamSessionId });
   },
 };
+
+interface Deletion {
+  unlessStarted?: boolean | undefined;
+}
+
+function demandPlanned(deleted: readonly { startedAt?: Date | null }[]): void {
+  if (deleted.some(({ startedAt }) => startedAt)) throw new Failure(hasStarted, 'It has started since.');
+}
 
 interface EditedDrills {
   teamSessionDoc?: { _id: string; teamId: string } | undefined;

@@ -85,6 +85,9 @@ export type OtherSession = Pick<TeamSessionDoc, '_id' | 'type' | 'notes' | 'star
 /** The code of the failure when a session isn't stored as another one has its hours. The details are that one, as text. */
 export const otherSessionThere = 'other-session';
 
+/** The code of the failure when something isn't deleted that has begun since the coach has seen it. */
+export const hasStarted = 'has-started';
+
 /** Whether it runs now. One that nobody has stopped for a day was forgotten. */
 export const isOn = ({ startedAt, completedAt }: Pick<TeamSessionDoc, 'startedAt' | 'completedAt'>): boolean =>
   Boolean(startedAt && !completedAt && startedAt > daysAgo(1));

@@ -144,7 +144,7 @@ export const teamSessionMethods = methods({
     again: 'unless answered',
   },
   deleteTeamSessionTag: {
-    args: drillOfSession,
+    args: { ...drillOfSession, unlessStarted: optional(flag) },
     may: coachOfTeam,
     run: TeamSession.deleteTeamSessionTag,
     again: 'unless answered',
@@ -161,7 +161,12 @@ export const teamSessionMethods = methods({
     run: TeamSession.excludeTransmitterFromSession,
     again: true,
   },
-  deleteTeamSession: { args: session, may: coachOfTeam, run: TeamSession.deleteTeamSession, again: true },
+  deleteTeamSession: {
+    args: { ...session, unlessStarted: optional(flag) },
+    may: coachOfTeam,
+    run: TeamSession.deleteTeamSession,
+    again: true,
+  },
   tagPlayerBiometrics: {
     args: { ...session, sendReport: optional(flag), createReport: optional(flag), retag: optional(flag) },
     may: coachOfTeam,

@@ -107,3 +107,28 @@ test('what two coaches change in a planned session is kept of both', async () =>
     { name: 'Game', duration: 15 },
   ]);
 });
+
+test('what another coach has started since is deleted only after a second question', async () => {
+  const startedAt = new Date();
+  const tags = ['Rondo', 'Game'].map((name, sequence) => ({ _id: name, name, sequence, duration: 10 }));
+  const _id = await planned('Set pieces', { tags });
+  const editor = await program.open({ path: `/main/coach/teamsession/edit/${_id}`, userId: 'ann' });
+  const runner = await program.open({ path: `/main/coach/teamsession/active/${_id}`, userId: 'ann', size: phone });
+  await editor.getByLabel('Session Notes').waitFor();
+  await runner.getByRole('button', { name: 'Edit Tags' }).click();
+  await runner.getByRole('button', { name: 'Delete Rondo' }).click();
+  await teamSessions.updateOne({ _id }, { $set: { startedAt, tags: tags.map((tag) => ({ ...tag, startedAt })) } });
+
+  await runner.getByRole('button', { name: 'Delete It' }).click();
+  await runner.getByText('This tag has started since.').waitFor();
+  expect((await teamSessions.get(_id))?.tags).toHaveLength(2);
+  await runner.getByRole('button', { name: 'Delete It' }).click();
+  await expect.poll(async () => (await teamSessions.get(_id))?.tags).toMatchObject([{ name: 'Game' }]);
+
+  await editor.getByRole('button', { name: 'Delete Session' }).click();
+  await editor.getByRole('button', { name: 'Delete', exact: true }).click();
+  await editor.getByText('This session has started since.').waitFor();
+  expect(await teamSessions.count({})).toBe(1);
+  await editor.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect.poll(() => teamSessions.count({})).toBe(0);
+});

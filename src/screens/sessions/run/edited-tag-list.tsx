@@ -1,7 +1,8 @@
 import AddIcon from '@mui/icons-material/Add';
 import Button from '@mui/material/Button';
 import { useRef, useState } from 'react';
-import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
+import { hasStarted, type TeamSessionTagDoc } from '../../../model/sessions/sessions';
+import { Failure } from '../../../platform/failure';
 import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
 import { EditedTagRow } from './edited-tag-row';
@@ -9,6 +10,8 @@ import { changeTags, type EditedTag, newTag, verifyTags } from './edited-tags';
 import type { SessionRun } from './session-run';
 
 export const notSaved = 'The tags could not be saved. Please try again.';
+
+const sinceStarted = 'This tag has started since. Really delete it?';
 
 interface EditedInputs {
   run: SessionRun;
@@ -20,7 +23,7 @@ interface EditedInputs {
 
 /** The list between "Edit Tags" and "Save Changes". */
 export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs) {
-  const [asked, setAsked] = useState<string>();
+  const [asked, setAsked] = useState<{ key: string; hasStarted?: boolean }>();
   // What is typed while the server answers stays.
   const latest = useRef(draft);
   latest.current = draft;
@@ -58,9 +61,15 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
     setAsked(undefined);
     const { stored } = tag;
     if (!stored) return forget();
+    const isKnownToRun = Boolean(stored.startedAt) || asked?.hasStarted === true;
     const work = async () => {
-      await run.deleteTag(stored);
-      forget();
+      try {
+        await run.deleteTag(stored, !isKnownToRun);
+        forget();
+      } catch (error) {
+        if (!(error instanceof Failure) || error.error !== hasStarted) throw error;
+        setAsked({ key: tag.key, hasStarted: true });
+      }
     };
     return inTurn(work, 'The tag could not be deleted. Please try again.');
   };
@@ -74,9 +83,9 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
             tag={tag}
             place={place}
             allTags={allTags}
-            isAsked={asked === tag.key}
+            question={asked?.key === tag.key && (asked.hasStarted ? sinceStarted : 'Really delete this tag?')}
             onTagChange={(changed) => change((before) => changeTags(before, place, changed, allTags))}
-            onDelete={() => setAsked(tag.key)}
+            onDelete={() => setAsked({ key: tag.key })}
             onKeep={() => setAsked(undefined)}
             onConfirmDelete={() => remove(tag)}
           />

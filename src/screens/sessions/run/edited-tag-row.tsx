@@ -9,8 +9,8 @@ interface RowInputs {
   tag: EditedTag;
   place: number;
   allTags: readonly TeamSessionTagDoc[];
-  /** Whether its deletion is being asked about. */
-  isAsked: boolean;
+  /** What is asked before it is deleted, once that is wanted. */
+  question: string | false;
   onTagChange: (change: TagChange) => void;
   onDelete: () => void;
   onKeep: () => void;
@@ -18,14 +18,14 @@ interface RowInputs {
 }
 
 /** One drill while the list of a session is edited. */
-export function EditedTagRow({ tag, place, allTags, isAsked, onTagChange, onDelete, ...calls }: RowInputs) {
+export function EditedTagRow({ tag, place, allTags, question, onTagChange, onDelete, ...calls }: RowInputs) {
   const { name = '', defaultLoadPerMinute } = tag;
   const called = name || `tag ${place + 1}`;
   return (
-    <li className={isAsked ? 'edited-drill is-asked' : 'edited-drill'}>
-      {isAsked && (
+    <li className={question ? 'edited-drill is-asked' : 'edited-drill'}>
+      {question && (
         <div className="edited-drill__ask" role="alert">
-          Really delete this tag?
+          {question}
           <span>
             <Button onClick={calls.onKeep}>Keep It</Button>
             <Button color="error" onClick={calls.onConfirmDelete}>

@@ -198,10 +198,10 @@ export class SessionRun {
     return Boolean(saved);
   }
 
-  async deleteTag({ _id, name }: SessionTagRecord): Promise<void> {
+  async deleteTag({ _id, name }: SessionTagRecord, unlessStarted: boolean): Promise<void> {
     const { teamId, teamSessionId } = this.inputs;
-    await TeamSession.deleteTeamSessionTag({ teamId, teamSessionId, tag: { _id, name } });
-    this.keepTags((this.stored?.tags ?? []).filter((tag) => tag._id !== _id || tag.name !== name));
+    await TeamSession.deleteTeamSessionTag({ teamId, teamSessionId, tag: { _id, name }, unlessStarted });
+    this.keepTags((this.stored?.tags ?? []).filter((tag) => tag._id !== _id));
   }
 
   private tap(does: 'start' | 'stop' | 'end', { _id, sequence }: SessionTagRecord, at = new Date()): void {
