@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { lookup } from 'node:dns/promises';
 import { accessSync, constants, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';
@@ -13,13 +14,36 @@ if (major < 20 || (major === 20 && minor < 19))
   stop(`This program needs Node.js 20.19 or later; this is ${process.version}`);
 if (!isInstalled()) {
   console.log('Installing packages …');
-  const { status, error } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
+  const isOnline = await isSourceKnown();
+  const options = ['--include=dev', '--no-audit', '--no-fund', `--loglevel=${isOnline ? 'error' : 'silent'}`];
+  // Without a network only what was loaded before can be had, and trying again takes minutes.
+  const { status, error } = npm(['ci', ...options, ...(isOnline ? [] : ['--fetch-retries=0'])], 'inherit');
+  const reason = isOnline ? error?.message : 'they come from the network, which this machine can’t reach';
+  if (status !== 0) stop(`The packages could not be installed${reason ? `: ${reason}` : ''}`);
+}
+
+/**
+ * @param {string[]} words
+ * @param {'inherit' | 'pipe'} stdio
+ */
+function npm(words, stdio) {
+  return spawnSync('npm', words, {
     cwd: root,
-    stdio: 'inherit',
+    stdio,
+    encoding: 'utf8',
     shell: process.platform === 'win32',
     env: { ...process.env, ...placeForDownloads() },
   });
-  if (status !== 0) stop(`The packages could not be installed${error ? `: ${error.message}` : ''}`);
+}
+
+/** Whether this machine finds the place from which npm loads packages. */
+async function isSourceKnown() {
+  try {
+    await lookup(new URL(npm(['config', 'get', 'registry'], 'pipe').stdout.trim()).hostname);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The user of a service may have no home folder, where npm keeps what it has loaded. */
