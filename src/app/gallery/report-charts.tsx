@@ -17,6 +17,12 @@ const loadOf = (count: number) =>
     chronic: { key: 'chronic', type: 'line', yAxis: 2, color: 'red', values: averageOver(21).slice(-count) },
   }) as const;
 
+/** What the averages hold is out of sight by now. */
+const afterLightWeek = {
+  ...loadOf(6),
+  bar: { key: 'load', values: days.slice(-6).map((day) => ({ ...day, value: day.value / 10 })) },
+} as const;
+
 const recorded = {
   key: 'load',
   values: wave(144, 0, 3300).map((value, index) => ({
@@ -91,6 +97,7 @@ function Selected() {
 
 export const examples: Examples = {
   'Load of recent sessions': <ReportAcuteChronicLoadGraph chartId="recent" data={loadOf(21)} />,
+  'Load after a light week': <ReportAcuteChronicLoadGraph chartId="light" data={afterLightWeek} />,
   'Load of a single session': <ReportAcuteChronicLoadGraph chartId="single" data={loadOf(1)} />,
   'Bars: above 3000 is red, 0 has no figure': (
     <ReportBarGraph chartId="limits" graphData={limits} isTime showLabelsInBars xAxisLabel="Time" yAxisLabel="Load" />
@@ -138,6 +145,14 @@ export const examples: Examples = {
       rotateLabels={-20}
       xAxisLabel="Time"
       yAxisLabel="Muscle Group Comparison"
+    />
+  ),
+  'Lines: a team’s players': (
+    <ReportLineGraph
+      chartId="team"
+      graphData={[...names, ...names].map((name, seed) => seriesOf(`${name} ${seed}`, 12, 900, seed))}
+      xAxisLabel="Time"
+      yAxisLabel="Load"
     />
   ),
   'Bars and a line: fatigue against efficiency': (

@@ -34,11 +34,11 @@ export async function getWeeklySummaryInfo({ teamId }: { teamId: string }): Prom
   ]);
   const byWeek = groupBy(sessions, ({ day }) => sundayOf(day));
   const summaryData = [...byWeek].map(([sunday, ofWeek]): WeekRecord => {
-    const average = (figure: keyof SessionSummaryRecord) => meanOf(ofWeek, figure);
-    const distance = average('avgDistance');
+    const average = (figure: keyof SessionSummaryRecord) => rounded(meanOf(ofWeek, figure), 2);
+    const distance = meanOf(ofWeek, 'avgDistance');
     return {
       firstDayOfWeekLabel: sunday.slice(5).replace('-', '/'),
-      avgDistance: BiometricsConversion.convertToTeamDistanceValue({ teamDoc, distance }) ?? distance,
+      avgDistance: BiometricsConversion.convertToTeamDistanceValue({ teamDoc, distance }) ?? rounded(distance, 2),
       avgLoad: average('avgLoad'),
       avgJumps: average('avgNumJumps'),
       avgExplosiveMovements: average('avgExplosiveMovements'),
@@ -48,4 +48,4 @@ export async function getWeeklySummaryInfo({ teamId }: { teamId: string }): Prom
 }
 
 const meanOf = (sessions: readonly CachedSession[], figure: keyof SessionSummaryRecord): number =>
-  rounded(mean(sessions.map(({ sessionData }) => sessionData?.[figure] ?? undefined)), 2);
+  mean(sessions.map(({ sessionData }) => sessionData?.[figure] ?? undefined));

@@ -30,7 +30,12 @@ export function teamDistance(miles: Figure, teamDoc: TeamDoc | undefined): numbe
   return distance === undefined ? undefined : rounded(distance, 2);
 }
 
-/** The same for stored metres per second. */
+/** Such as "4.25 km". */
+export const distanceText = (miles: Figure, teamDoc: TeamDoc | undefined): string =>
+  BiometricsConversion.convertToTeamUnits({ teamDoc, metricType: 'distance', metricValue: miles, format: '%v %s' }) ??
+  '';
+
+/** Stored metres per second as the team reads them. */
 export const teamSpeed = (speed: Figure, teamDoc: TeamDoc | undefined): number | undefined =>
   BiometricsConversion.convertToTeamUnits({ teamDoc, metricType: 'speed', metricValue: speed })?.value;
 

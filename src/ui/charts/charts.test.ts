@@ -91,6 +91,26 @@ test('the load of recent days keeps the newest ones when it gets narrow, and sho
   expect(await texts(chart, '.chart__value')).toEqual(wide.slice(-7));
 });
 
+test('where bars are crowded each figure stands over the date of its own bar', async () => {
+  const page = await gallery.open('report-charts', { size: phone });
+  const chart = page.locator('#report_bar_graph_weeks');
+  await chart.locator('.chart__value').first().waitFor();
+  const said = await chart.getAttribute('aria-label');
+  const dates = (await texts(chart, 'text')).filter((text) => /^\d\d\/\d\d$/.test(text));
+  const figures = await texts(chart, '.chart__value');
+  expect(dates.length).toBeLessThan(21);
+  expect(figures).toHaveLength(dates.length);
+  for (const [place, date] of dates.entries()) expect(said).toContain(`${date}: ${figures[place]}`);
+});
+
+test('what is told of a whole team fits the window', async () => {
+  const page = await gallery.open('report-charts', { size: phone });
+  await page.locator('#report_line_graph_team').hover();
+  const tip = await page.locator('.chart__tip').boundingBox();
+  expect(tip?.y).toBeGreaterThanOrEqual(0);
+  expect((tip?.y ?? 0) + (tip?.height ?? Number.NaN)).toBeLessThanOrEqual(phone.height);
+});
+
 test.each([
   ['a mouse', drag],
   ['a finger', swipe],

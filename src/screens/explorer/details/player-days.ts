@@ -2,10 +2,10 @@ import type { TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
 import { TeamSessionType } from '../../../model/sessions/sessions';
-import { rounded, sum } from '../../../platform/statistics';
+import { sum } from '../../../platform/statistics';
 import { dayAt } from '../../../platform/time/calendar';
 import type { Day } from '../../../platform/time/zones';
-import { muscleShares, perMinute, ratio, shareFields, teamDistance, teamSpeed, whole } from '../figures';
+import { distanceText, muscleShares, perMinute, ratio, shareFields, teamDistance, teamSpeed, whole } from '../figures';
 import { calledIn, keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
 import { type TableRows, useTableRows } from '../table/use-table-rows';
@@ -56,9 +56,8 @@ export function rowOfPlayerDay(
     internalLoad,
     eff: ratio(load, internalLoad),
     lpm: perMinute(traditionalPlayerLoad, record.totalTime),
-    /** In miles. */
-    distance: rounded(distance ?? 0, 2),
     convertedDistance: teamDistance(distance, team),
+    distanceText: distanceText(distance, team),
     percentQuad,
     percentHamstring,
     percentGlute,

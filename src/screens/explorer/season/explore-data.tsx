@@ -10,6 +10,7 @@ import type { ExploreDataRecord } from '../../../model/results/explore-data.serv
 import { Team } from '../../../model/roster/team.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { keyOfData } from '../../../ui/charts/core/key-of-data';
+import { decimalsOf } from '../../../ui/charts/core/series';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { Card } from '../../../ui/kit/card';
@@ -92,10 +93,10 @@ export const DynamicBiometricView = forTeam(function DynamicBiometricView({ team
   );
 });
 
-/** The charts, their ids and the decimals of their figures. */
+/** The charts, their ids and the decimals of their figures: those of distances hang on the team's unit. */
 const charts = [
   ['Load', 'playerLoadGraph', 'load-output-graph', 0],
-  ['Distance', 'playerDistanceGraph', 'distance-output-graph', 2],
+  ['Distance', 'playerDistanceGraph', 'distance-output-graph', undefined],
   ['% Active Time', 'percentActiveTimeGraph', 'percent-active-time-output-graph', 0],
   ['Total Active Time', 'totalActiveTimeGraph', 'total-active-time-output-graph', 2],
   ['Load / Minute', 'loadPerMinuteGraph', 'load-per-minute-output-graph', 2],
@@ -121,7 +122,7 @@ const Charts = ({ season }: { season: ExploreDataRecord }) => (
               rotateLabels={-50}
               showAllTicks
               showLabelsInBars
-              labelInBarsDecimals={decimals}
+              labelInBarsDecimals={decimals ?? decimalsOf(series.values)}
             />
           </Card>
         )

@@ -3,6 +3,7 @@ import { TeamSessionData } from '../../../model/results/team-session-data.client
 import type { WeekRecord } from '../../../model/results/weekly-summary.server';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { account } from '../../../platform/server.client';
+import { decimalsOf } from '../../../ui/charts/core/series';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { colors } from '../../../ui/colors';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
@@ -62,31 +63,35 @@ export function WeeklyCharts({ teamId }: { teamId: string }) {
   return (
     <LoadedView of={weeks} failure="The weeks could not be loaded.">
       {({ summaryData }) =>
-        weeklyCharts.map(([name, axis, figure]) => (
-          <section key={name} className="card sessions__chart">
-            {summaryData.length > 0 ? (
-              <>
-                <h2 className="card__title">Weekly {name}</h2>
-                <ReportBarGraph
-                  chartId={`weekly_${axis.toLowerCase()}`}
-                  graphData={{
-                    key: `weekly_${axis.toLowerCase()}`,
-                    values: bars(summaryData.map((week) => ({ label: week.firstDayOfWeekLabel, value: figure(week) }))),
-                  }}
-                  height={150}
-                  isTime
-                  showLabelsInBars
-                  xAxisLabel="Time"
-                  yAxisLabel={axis}
-                  numTicks={15}
-                  rotateLabels={-50}
-                />
-              </>
-            ) : (
-              <p className="sessions__none">No Weekly {name} Data</p>
-            )}
-          </section>
-        ))
+        weeklyCharts.map(([name, axis, figure]) => {
+          const values = summaryData.map((week) => ({ label: week.firstDayOfWeekLabel, value: figure(week) }));
+          return (
+            <section key={name} className="card sessions__chart">
+              {summaryData.length > 0 ? (
+                <>
+                  <h2 className="card__title">Weekly {name}</h2>
+                  <ReportBarGraph
+                    chartId={`weekly_${axis.toLowerCase()}`}
+                    graphData={{
+                      key: `weekly_${axis.toLowerCase()}`,
+                      values: bars(values),
+                    }}
+                    height={150}
+                    isTime={name === 'Load'}
+                    showLabelsInBars
+                    labelInBarsDecimals={name === 'Distance' ? decimalsOf(values) : 0}
+                    xAxisLabel="Time"
+                    yAxisLabel={axis}
+                    numTicks={15}
+                    rotateLabels={-50}
+                  />
+                </>
+              ) : (
+                <p className="sessions__none">No Weekly {name} Data</p>
+              )}
+            </section>
+          );
+        })
       }
     </LoadedView>
   );

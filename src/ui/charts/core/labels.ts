@@ -28,25 +28,57 @@ export function whenLettersAreHere(measureAgain: () => void): void {
 export const widestOf = (texts: readonly string[], em: number): number =>
   Math.max(0, ...texts.map((text) => widthOf(text, em)));
 
+type Edges = readonly [from: number, to: number];
+/** How much room a place needs in the rows beside this one. */
+type Needs = (at: number) => number;
+
 /** The labels of a row that have room: whoever would touch the one before gives way. None reaches over the edges. */
-export function fitting(labels: readonly PlacedLabel[], [from, to]: readonly [number, number], em: number) {
+export function fitting(labels: readonly PlacedLabel[], edges: Edges, em: number, needs: Needs = () => 0) {
   let end = Number.NEGATIVE_INFINITY;
   return labels.flatMap((label) => {
-    const half = widthOf(label.text, em) / 2;
-    const x = Math.min(Math.max(label.x, from + half), to - half);
-    if (!label.text || x - half < end + em / 4) return [];
-    end = x + half;
-    return [{ ...label, x }];
+    const own = within(label, edges, em);
+    const half = Math.max(widthOf(label.text, em), needs(label.at)) / 2;
+    if (!label.text || own.x - half < end + em / 4) return [];
+    end = own.x + half;
+    return [own];
   });
 }
 
-/** The same for labels that are turned: they need little room beside each other, and reach to the left below their place. */
-export function turned(labels: readonly PlacedLabel[], degrees: number, em: number): PlacedLabel[] {
+function within(label: PlacedLabel, [from, to]: Edges, em: number): PlacedLabel {
+  const half = widthOf(label.text, em) / 2;
+  return { ...label, x: Math.min(Math.max(label.x, from + half), to - half) };
+}
+
+/** The first labels, and those of the others that have room between them. Also an empty one keeps its place free. */
+export function fittingBetween(
+  first: readonly PlacedLabel[],
+  others: readonly PlacedLabel[],
+  edges: Edges,
+  em: number,
+): PlacedLabel[] {
+  const halfOf = ({ text }: PlacedLabel) => Math.max(em, widthOf(text, em)) / 2;
+  const taken = first.map((label) => within(label, edges, em));
+  for (const other of others) {
+    const label = within(other, edges, em);
+    const half = halfOf(label) + em / 4;
+    if (label.text && taken.every((one) => Math.abs(one.x - label.x) >= halfOf(one) + half)) taken.push(label);
+  }
+  return taken.filter(({ text }) => text);
+}
+
+/** The same as `fitting` for labels that are turned: they need little room beside each other, and reach to the left below their place. */
+export function turned(
+  labels: readonly PlacedLabel[],
+  degrees: number,
+  em: number,
+  needs: Needs = () => 0,
+): PlacedLabel[] {
   const angle = (Math.abs(degrees) * Math.PI) / 180;
-  let last = Number.NEGATIVE_INFINITY;
+  let last: PlacedLabel | undefined;
   return labels.flatMap((label) => {
-    if (!label.text || label.x - last < (1.1 * em) / Math.sin(angle)) return [];
-    last = label.x;
+    const gap = last ? Math.max((1.1 * em) / Math.sin(angle), (needs(last.at) + needs(label.at)) / 2 + em / 4) : 0;
+    if (!label.text || (last && label.x - last.x < gap)) return [];
+    last = label;
     return [{ ...label, text: shortened(label.text, Math.min(longestName, (label.x + em) / Math.cos(angle)), em) }];
   });
 }

@@ -1,6 +1,6 @@
 import { scaleBand, scaleLinear } from '@visx/scale';
 import type { Room } from './chart-frame';
-import { fitting, type Label, type PlacedLabel, turned, widestOf, widthOf } from './labels';
+import { fitting, fittingBetween, type Label, type PlacedLabel, turned, widestOf, widthOf } from './labels';
 
 export interface ValueAxis {
   /** From the lowest to the highest value that has room. */
@@ -105,14 +105,16 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const { x, bar } = scaleOf(positions.places, left, right);
   const placed = (labels: readonly Label[]) =>
     labels.map((label) => ({ ...label, x: x(label.at) })).filter((label) => Number.isFinite(label.x));
-  const fittingBeside = (labels: readonly PlacedLabel[], beside: string) =>
-    fitting(labels, [beside ? widthOf(beside, em) + em / 2 : 0, width], em);
+  const edgesBeside = (title: string) => [title ? widthOf(title, em) + em / 2 : 0, width] as const;
 
+  // A figure stands over its own bar's name: where there are too many, both of a bar give way.
+  const figureRows = figures.map(({ labels }) => placed(labels));
+  const needs = roomForFigures(figureRows, em);
   const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
-  const flat = fittingBeside(all, nameTitle);
+  const flat = fitting(all, edgesBeside(nameTitle), em, needs);
   const areTurned = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
   const turn = areTurned ? -Math.abs(positions.turn ?? 0) : 0;
-  const names = turn ? turned(all, turn, em) : flat;
+  const names = turn ? turned(all, turn, em, needs) : flat;
   // A turned label goes down to the left, to where the title stands.
   const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
@@ -127,15 +129,37 @@ export function layoutOf(inputs: LayoutInputs): Layout {
     plot: { x, y, rightY, bar, left, right, top, bottom },
     ticks: { left: apart(values.ticks, y, em), right: apart(rightValues?.ticks ?? [], rightY, em) },
     titles,
-    figures: figures.map(({ labels, color }, index) => ({
+    figures: figures.map(({ color }, index) => ({
       line: firstLine + index * row,
       title: figureTitle,
-      labels: fittingBeside(placed(labels), figureTitle),
+      labels: figuresOver(names, all, figureRows[index] ?? [], edgesBeside(figureTitle), em),
       color,
     })),
     names: { line: firstLine + figures.length * row, title: isTitleHidden ? '' : nameTitle, labels: names },
     turn,
   };
+}
+
+/** The widest figure of each place. */
+function roomForFigures(rows: readonly (readonly PlacedLabel[])[], em: number): (at: number) => number {
+  const widths = new Map<number, number>();
+  for (const { at, text } of rows.flat()) widths.set(at, Math.max(widths.get(at) ?? 0, widthOf(text, em)));
+  return (at) => widths.get(at) ?? 0;
+}
+
+/** Those of the bars whose names are shown come first. Bars that were to have no name have theirs where there is room between. */
+function figuresOver(
+  names: readonly PlacedLabel[],
+  all: readonly PlacedLabel[],
+  row: readonly PlacedLabel[],
+  edges: readonly [number, number],
+  em: number,
+): PlacedLabel[] {
+  const figures = new Map(row.map((figure) => [figure.at, figure]));
+  const named = new Set(all.map(({ at }) => at));
+  const own = names.map((name) => figures.get(name.at) ?? { ...name, text: '' });
+  const others = row.filter(({ at }) => !named.has(at));
+  return fittingBetween(own, others, edges, em);
 }
 
 /** The values whose names don't touch the one before. */

@@ -64,7 +64,6 @@ export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2
       defined={({ value }) => Number.isFinite(value)}
     >
       {({ path }) => {
-        // A single point is a dot: the round ends of a line without length.
         const line = {
           d: path([...points]) ?? '',
           fill: 'none',
@@ -75,12 +74,19 @@ export function Line({ plot: { x, y, rightY }, points, color, isRight, width = 2
           <>
             {!isLive && <path {...line} stroke="var(--card)" strokeWidth={2 * width} />}
             <path {...line} stroke={color} strokeWidth={width} strokeDasharray={isDashed ? dashes : undefined} />
+            {points.filter(isAlone).map(({ at, value = 0 }) => (
+              <circle key={at} cx={x(at)} cy={place(value)} r={1.6 * width} fill={color} />
+            ))}
           </>
         );
       }}
     </LinePath>
   );
 }
+
+/** No line leads to a point without neighbours, which is a dot. */
+const isAlone = ({ value }: LinePoint, index: number, all: readonly LinePoint[]): boolean =>
+  Number.isFinite(value) && !Number.isFinite(all[index - 1]?.value) && !Number.isFinite(all[index + 1]?.value);
 
 /** With their round ends. */
 const dashes = '5 6';

@@ -31,6 +31,10 @@ const highLoad = 3000;
 export const loadColor = (value: number, color: string = colors.blue): string =>
   value > highLoad ? colors.red : color;
 
+/** How many decimals distances have: yards and metres come whole, miles and kilometres with two. */
+export const decimalsOf = (points: readonly { value: number }[]): 0 | 2 =>
+  points.every(({ value }) => Number.isInteger(value)) ? 0 : 2;
+
 /** How many points a summary tells one by one. */
 const fewPoints = 31;
 

@@ -1,4 +1,4 @@
-import { type PointerEvent, type ReactNode, useEffect, useState } from 'react';
+import { type PointerEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Placed } from './layout';
 
@@ -53,13 +53,34 @@ export function Tips({ plot, tip, children }: { plot: Placed; tip: Tip; children
         createPortal(
           <div className="chart__tips" style={{ flexDirection: x < width / 2 ? 'row' : 'row-reverse' }}>
             <i style={{ flexBasis: Math.min(x, width - x) + 12 }} />
-            <div className="chart__tip">{told}</div>
+            <TipBox>{told}</TipBox>
           </div>,
           chart.parentElement,
         )}
     </g>
   );
 }
+
+/** Moves up as far as it would reach below the window. */
+function TipBox({ children }: { children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const tip = box.current;
+    if (!tip) return;
+    tip.style.translate = '';
+    const { top, bottom } = tip.getBoundingClientRect();
+    const below = Math.min(bottom - window.innerHeight, top) + edge;
+    if (below > 0) tip.style.translate = `0 ${-below}px`;
+  });
+  return (
+    <div ref={box} className="chart__tip">
+      {children}
+    </div>
+  );
+}
+
+/** What stays free around it, in px. */
+const edge = 8;
 
 function nearest(places: readonly number[], distance: (place: number) => number): number | undefined {
   let [best, least]: [number | undefined, number] = [undefined, Number.POSITIVE_INFINITY];
@@ -70,11 +91,14 @@ function nearest(places: readonly number[], distance: (place: number) => number)
   return best;
 }
 
+/** More of them stand side by side. */
+const mostBelowEachOther = 12;
+
 /** A heading and its figures. */
 export const TipRows = ({ title, rows }: { title: string; rows: readonly (readonly [string, string])[] }) => (
   <>
     <strong>{title}</strong>
-    <dl>
+    <dl className={rows.length > mostBelowEachOther ? 'chart__tip-columns' : undefined}>
       {rows.map(([name, figure], index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a series is its position, two may have one name
         <div key={index}>

@@ -52,8 +52,9 @@ export const ReportAcuteChronicLoadGraph = memo(function ReportAcuteChronicLoadG
           );
           const first = Math.max(0, days.length - Math.floor((room.width - 3.5 * room.em) / (column + room.em / 2)));
           const bars = days.slice(first).map((day, index) => ({ ...day, at: first + index, value: day.value ?? 0 }));
-          // All loads 0 still have a scale.
-          const most = Math.ceil(Math.max(...days.map(({ value }) => value ?? 0))) || 1;
+          // After light days the averages are the highest. All loads 0 still have a scale.
+          const usual = [data.acute, data.chronic].flatMap(({ values }) => values.slice(first).map(({ y }) => y ?? 0));
+          const most = Math.ceil(Math.max(...days.map(({ value }) => value ?? 0), ...usual)) || 1;
           const points = line.values.slice(first).map(({ y }, index) => ({ at: first + index, value: y ?? undefined }));
           return (
             <Plot
