@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { withClock } from '../../../test/page-clock';
+import { users } from '../../model/people/records.server';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { ReactionTime } from '../../model/reaction/reaction-time.server';
 import { reactionTimes } from '../../model/reaction/records.server';
@@ -53,6 +54,20 @@ test('a player plays a test without a network, and its average stands on the lis
   await expect.poll(() => reactionTimes.get(testId)).toMatchObject({ completed: true, averageMs });
   const coach = await program.open({ path: '/main/player/leo/wellness-only', userId: 'ann' });
   await expect.poll(() => coach.locator('main').innerText()).toMatch(new RegExp(`Reaction Time\\s+${averageMs}\\s*ms`));
+});
+
+test('a coach who is about to have tests sent reads that another coach has done so', async () => {
+  const timezone = 'America/New_York';
+  await users.updateOne({ _id: 'all' }, { $set: { profile: { firstName: 'Al', lastName: 'Lee', timezone } } });
+  await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/Chicago' } });
+  const path = '/main/coach/settings/editreactiontimes/';
+  const assistant = await program.open({ path, userId: 'all' });
+  await assistant.getByLabel('Enable Reaction Time Testing').check();
+  await assistant.getByRole('button', { name: 'Create Test' }).click();
+  await assistant.waitForURL((url) => url.pathname !== path);
+  const page = await program.open({ path, userId: 'ann', size: phone });
+  await page.getByText('Al Lee has tests sent every Monday at 5:00 pm.').waitFor();
+  await page.getByLabel('Enable Reaction Time Testing').check();
 });
 
 test('the oldest open test is offered, also in the very second of its deadline', () => {
