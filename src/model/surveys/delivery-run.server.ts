@@ -76,12 +76,15 @@ async function lastDelivery(surveyId: string, due: Date): Promise<SurveyInstance
   return given.filter(({ delivery }) => delivery === given[0]?.delivery);
 }
 
-/** Reminds those who haven't answered the last daily delivery, and still have some minutes for it. */
+/** A survey is open for a day. Whoever is reminded of it has some minutes left. */
+const hoursToRemind = 23.8;
+
+/** Reminds those who haven't answered the last daily delivery. */
 export async function remindPlayers(surveyId: string, due: Date, settle: Settle): Promise<void> {
   const survey = await surveys.get(surveyId);
   if (!survey) return;
-  const isOver = hoursAfter(due, -23.8);
-  const open = (await lastDelivery(surveyId, due)).filter(({ complete, created }) => !complete && created > isOver);
+  const since = hoursAfter(due, -hoursToRemind);
+  const open = (await lastDelivery(surveyId, due)).filter(({ complete, created }) => !complete && created > since);
   const instances = new Map(open.map(({ playerId, _id }) => [playerId, _id]));
   const asked = await askedPlayers(survey);
   await transaction(async () => {
