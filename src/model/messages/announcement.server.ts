@@ -76,7 +76,8 @@ async function recipientsOf({ audience, teamId, playerArray = [], groupArray = [
       return (await Player.getMyPlayers(coach, teamId)).map(({ _id }) => _id);
     case 'player_groups': {
       const chosen = await Promise.all(groupArray.map((groupId) => Group.getGroupById(groupId, coach)));
-      if (chosen.includes(undefined)) throw new Failure(404, 'There is no such group');
+      if (chosen.includes(undefined))
+        throw new Failure(404, 'A group that you chose was deleted. Please look at your choice.');
       return openTo(
         coach,
         teamId,

@@ -90,10 +90,11 @@ test('what could not be sent stays in the form; a time of today is the one on th
   const cubs = await groups.get('cubs');
   await groups.remove({ _id: 'cubs' });
   await coach.getByRole('button', { name: 'Finish' }).click();
-  await coach.getByText('There is no such group').waitFor();
+  await coach.getByText('A group that you chose was deleted. Please look at your choice.').first().waitFor();
   expect(await coach.getByLabel('Your Announcement').inputValue()).toBe('Weights for the Cubs');
 
   if (cubs) await groups.insert(cubs);
+  await coach.getByRole('checkbox', { name: 'Cubs' }).waitFor();
   await coach.getByRole('button', { name: 'Finish' }).click();
   await coach.getByText('Scheduled').waitFor();
   await coach.getByText('Today at 11:59 pm').waitFor();
@@ -116,4 +117,22 @@ test('a coach who cannot know whether an announcement went out is not told to se
   await coach.getByRole('button', { name: 'Finish' }).click();
   await coach.getByText('Please look whether it was saved before you try again.').waitFor();
   expect(await announcements.count({ message: 'No practice today.' })).toBe(1);
+});
+
+test('a chosen group that another coach deletes is taken from the choice, and the others get the announcement', async () => {
+  await groups.insert({ _id: 'backs', groupName: 'Backs', players: ['leo'], coachId: 'ann', teams: ['lions'] });
+  const page = await program.open({ path: '/main/coach/announcements/add', userId: 'ann', size: phone });
+  await page.getByLabel('Your Announcement').fill('Backs and cubs: gym at 9.');
+  await page.getByLabel('Player Group').check();
+  await page.getByLabel('Cubs').check();
+  await page.getByLabel('Backs').check();
+  await groups.remove({ _id: 'backs' });
+  await page.getByText('A group that you chose was deleted').waitFor();
+  await expect.poll(() => page.getByLabel('Cubs').isChecked()).toBe(true);
+  await page.getByRole('button', { name: 'Finish' }).click();
+  await expect.poll(() => announcements.count({ message: 'Backs and cubs: gym at 9.' })).toBe(1);
+  expect(await announcements.findOne({ message: 'Backs and cubs: gym at 9.' })).toMatchObject({
+    groupArray: ['cubs'],
+    playerArray: ['lea'],
+  });
 });

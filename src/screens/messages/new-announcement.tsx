@@ -1,3 +1,4 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import TextField from '@mui/material/TextField';
 import { DateTime } from 'luxon';
 import { useState } from 'react';
@@ -31,21 +32,25 @@ const schedules: Readonly<Record<AnnouncementDoc['schedule'], string>> = {
   send_later: 'Send Later',
 };
 
+const groupGone = 'A group that you chose was deleted. Please look at your choice.';
 const required = 'An announcement message is required.';
 
 /** A coach writes to the players: to all or some of them, at once or later in the day. */
 export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
   const { userId } = masterController;
-  useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
+  const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
   const [message, setMessage] = useState('');
   const [announcementMessageInvalid, setInvalid] = useState(false);
   const [audience, setAudience] = useState<AnnouncementDoc['audience']>('all_players');
   const [playerArray, setPlayers] = useState<string[]>([]);
-  const [groupArray, setGroups] = useState<string[]>([]);
+  const [ticked, setTicked] = useState<string[]>([]);
   const [schedule, setSchedule] = useState<AnnouncementDoc['schedule']>('send_now');
   const [time, setTime] = useState<string>();
   const playerDocs = Player.getMyPlayers(userId, teamId);
   const myGroups = Group.getMyGroups(userId, teamId);
+  /** Another coach may delete a group that is ticked here. */
+  const groupArray = ready ? ticked.filter((groupId) => myGroups.some(({ _id }) => _id === groupId)) : ticked;
+  const isGroupGone = groupArray.length < ticked.length;
   const sendDate = time && schedule === 'send_later' ? DateTime.fromISO(time).toJSDate() : undefined;
 
   const handleFinish = async () => {
@@ -53,6 +58,8 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
       setInvalid(true);
       return notify(required, { duration: 4000 });
     }
+    // It would reach nobody.
+    if (audience === 'player_groups' && isGroupGone && groupArray.length === 0) return notify(groupGone);
     await save(
       () => Announcement.addAnnouncement({ message, schedule, audience, playerArray, groupArray, sendDate, teamId }),
       // Nobody comes back to the form of what is sent.
@@ -88,8 +95,9 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
             <ChoiceList
               choices={myGroups.map(({ _id, groupName }) => ({ id: _id, label: groupName ?? '' }))}
               chosen={groupArray}
-              toggle={(groupId) => setGroups(toggled(groupArray, groupId))}
+              toggle={(groupId) => setTicked(toggled(groupArray, groupId))}
             />
+            {isGroupGone && <FormHelperText error>{groupGone}</FormHelperText>}
           </>
         )}
         {audience === 'some_players' && (
