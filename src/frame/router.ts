@@ -36,6 +36,8 @@ export class Router {
   place: Place = placeOf('/', {});
   /** Whether no route fits the address. */
   lost = false;
+  /** Whether a step back has led to the present address. */
+  cameBack = false;
   private routes: Compiled[] = [];
   private left: Route['exit'];
   /** Where a way back ends. */
@@ -55,7 +57,7 @@ export class Router {
     window.addEventListener('popstate', () => {
       const { returning } = this;
       this.returning = undefined;
-      this.enter(returning ?? this.address(), 'same');
+      this.enter(returning ?? this.address(), 'same', { cameBack: true });
     });
     this.enter(this.address(), 'same');
   }
@@ -93,7 +95,8 @@ export class Router {
   };
 
   /** Shows a path, as the next entry of the browser's history or in place of the present one. */
-  private enter(url: string, entry: 'next' | 'same', redirections = 0): void {
+  private enter(url: string, entry: 'next' | 'same', { redirections = 0, cameBack = false } = {}): void {
+    this.cameBack = cameBack;
     const { pathname, search } = new URL(url, window.location.origin);
     for (const { route, fits } of this.routes) {
       const fitting = fits(pathname);
@@ -103,7 +106,7 @@ export class Router {
       const next = route.enter?.(place);
       if (typeof next === 'string' && redirections < mostRedirections) {
         // Going back never lands on the path that sent the visitor on.
-        return this.enter(next, entry, redirections + 1);
+        return this.enter(next, entry, { redirections: redirections + 1, cameBack });
       }
       this.record(url, entry);
       this.left = route.exit;

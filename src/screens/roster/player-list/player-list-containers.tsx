@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite';
 import { useCallback, useDeferredValue, useState } from 'react';
 import { keptList, useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
-import { goTo, Navigation } from '../../../frame/navigation';
+import { goTo, Navigation, router } from '../../../frame/navigation';
 import { NoTeam } from '../../../frame/no-team';
 import { shortNames } from '../../../model/people/roster';
 import { LoadedView } from '../../../ui/kit/loaded';
@@ -21,7 +21,7 @@ import {
   sortOrders,
 } from './player-list-data';
 
-/** The way back from a player asks the server nothing within so many milliseconds. Players answer all morning. */
+/** The way back from a player asks the server nothing within so many milliseconds. Players answer all morning: any other way asks. */
 const fresh = 300_000;
 
 interface ListInputs {
@@ -40,7 +40,8 @@ function PlayerListContainer({ kind, subject, load }: ListInputs) {
   const [text, setText] = useState('');
   const searchText = useDeferredValue(text);
 
-  const list = useKeptList(subject, load, { fresh });
+  const [cameBack] = useState(router.cameBack);
+  const list = useKeptList(subject, load, { fresh: cameBack ? fresh : 0 });
 
   const choose = (filter: number) => {
     setFilter(filter);

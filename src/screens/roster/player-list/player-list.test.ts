@@ -53,6 +53,14 @@ test('a coach finds a player by status, by name and by order, and comes back to 
   expect(await list.evaluate((element) => element.scrollTop)).toBe(2000);
   expect(asked).toHaveLength(1);
 
+  // Meanwhile somebody answers. By its tab the list shows what it has, and then what is new.
+  await players.updateOne({ playerNumber: '36' }, { $set: { playerColor: 'green' } });
+  await page.getByRole('button', { name: 'Home' }).click();
+  await page.getByRole('button', { name: 'Players' }).click();
+  await page.getByRole('button', { name: 'Low 19' }).waitFor();
+  await page.getByText('#36 - Player36').waitFor({ state: 'detached' });
+  expect(asked).toHaveLength(2);
+
   // A search looks at everybody, whatever the filter, and begins at the top.
   await page.getByLabel('Search Players').fill('#41');
   await expect.poll(() => cards.count()).toBe(1);
