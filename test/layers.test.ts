@@ -29,30 +29,30 @@ const files: Record<string, [line: string, fault?: string]> = {
   'src/ui/egg.ts': ["import { hen } from './hen';\nexport const egg = () => hen;", 'noImportCycles'],
 };
 
-let house = '';
+let folder = '';
 let found: { category: string; location: { path: string | { file: string } } }[] = [];
 
 beforeAll(async () => {
-  house = await mkdtemp(join(tmpdir(), 'house-'));
-  await mkdir(join(house, '.git'));
-  await symlink(join(root, 'node_modules'), join(house, 'node_modules'));
-  for (const name of ['biome.json', 'scripts/server-imports.grit']) await cp(join(root, name), join(house, name));
-  await writeFile(join(house, '.gitignore'), 'node_modules');
+  folder = await mkdtemp(join(tmpdir(), 'layers-'));
+  await mkdir(join(folder, '.git'));
+  await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
+  for (const name of ['biome.json', 'scripts/server-imports.grit']) await cp(join(root, name), join(folder, name));
+  await writeFile(join(folder, '.gitignore'), 'node_modules');
   for (const [name, [line]] of Object.entries(files)) {
-    await mkdir(dirname(join(house, name)), { recursive: true });
-    await writeFile(join(house, name), `${line}\n`);
+    await mkdir(dirname(join(folder, name)), { recursive: true });
+    await writeFile(join(folder, name), `${line}\n`);
   }
   const linter = join(root, 'node_modules/@biomejs/biome/bin/biome');
   const { stdout } = spawnSync(process.execPath, [linter, 'lint', '--reporter=json', '--max-diagnostics=none'], {
-    cwd: house,
+    cwd: folder,
     encoding: 'utf8',
   });
   found = JSON.parse(stdout).diagnostics;
 });
 
-afterAll(() => rm(house, { recursive: true }));
+afterAll(() => rm(folder, { recursive: true }));
 
-test.each(Object.entries(files))('the rules of the house hold for %s', (name, [, fault]) => {
+test.each(Object.entries(files))('imports follow the layers in %s', (name, [, fault]) => {
   const faults = found.filter(({ location }) => JSON.stringify(location.path).includes(name));
   expect(faults.map(({ category }) => category.split('/').at(-1))).toEqual(fault ? [fault] : []);
 });
