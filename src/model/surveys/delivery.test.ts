@@ -209,6 +209,21 @@ test('a player whose app is gone gets a text, at once and from then on', async (
   await players.remove({ lastName: 'X' });
 });
 
+test('a survey comes once a morning, also when its clock moves west after it came', async () => {
+  const mornings = [
+    ['2026-06-10T13:00Z', 'America/New_York', 1],
+    ['2026-06-10T16:00Z', 'America/Los_Angeles', 1],
+    ['2026-06-11T16:00Z', 'America/Los_Angeles', 2],
+  ] as const;
+  for (const [time, localTimeZone, given] of mornings) {
+    const due = new Date(time);
+    vi.useFakeTimers({ toFake: ['Date'], now: due });
+    await surveys.updateOne({ _id: surveyId }, { $set: { localTimeZone } });
+    await sendPlayerSurveyInstance(surveyId, due);
+    expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(given);
+  }
+});
+
 test('what a clock that was weeks ahead has sent keeps nobody from the survey of that day', async () => {
   const due = daysAfter(Date.now(), 30);
   for (const given of [1, 2]) {
