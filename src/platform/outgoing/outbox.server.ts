@@ -1,6 +1,7 @@
 import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newId } from '../ids';
+import { whenClockIsPutBack } from '../jobs/clock.server';
 import { settings } from '../settings.server';
 import { daysAgo } from '../time/spans';
 
@@ -18,6 +19,9 @@ export interface OutboxMessage {
 }
 
 let latest = 0;
+whenClockIsPutBack(async () => {
+  latest = 0;
+});
 
 /** The files sort in the order of their messages: no two have the same time. */
 export async function keepInOutbox(message: OutboxMessage): Promise<void> {
