@@ -240,13 +240,14 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
   await page.keyboard.press('Enter');
   await expect.poll(kept).toBe(teamIds[1]);
 
-  // A second tap leaves nothing behind, and a step back closes the drawer.
+  // A second tap leaves nothing behind, and the drawer goes before the screen does.
   await page.getByRole('navigation').getByRole('button', { name: 'Players' }).dblclick();
   await page.waitForURL('**/main/players');
   await openDrawer(page);
   await page.goBack();
-  await page.waitForURL('**/main/team-summary');
   await teamOf(page, 'Kites').waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.waitForURL('**/main/team-summary');
   await openDrawer(page);
   expect(await teamOf(page, 'Kites').getAttribute('aria-checked')).toBe('true');
 

@@ -15,6 +15,7 @@ const files: Record<string, [line: string, fault?: string]> = {
   'src/frame/router.ts': ["export type { Login as Router } from '../screens/signin/login';", 'noRestrictedImports'],
   'src/screens/signin/login.ts': ["export type { App as Login } from '../../app/client';", 'noRestrictedImports'],
   'src/screens/signin/fine.ts': ["export type { Router } from '../../frame/router';"],
+  'src/screens/signin/dialog.ts': ["export type { DialogProps } from '@mui/material/Dialog';", 'noRestrictedImports'],
   'src/app/client.ts': ["export type { Login as App } from '../screens/signin/login';"],
 
   'src/model/team.server.ts': ["export { one } from './one.server';"],

@@ -1,6 +1,7 @@
 import ArrowBackIcon from '@mui/icons-material/ArrowBack';
 import MenuIcon from '@mui/icons-material/Menu';
 import { type CSSProperties, type ReactNode, useRef } from 'react';
+import { pageHistory } from '../platform/page-history.client';
 import { router } from './navigation';
 import { page } from './page';
 import { useHeadingAsTitle } from './page-title';
@@ -47,7 +48,7 @@ export const TwoLines = ({ first, second }: { first: ReactNode; second: ReactNod
 );
 
 export const BackArrow = ({ backFunc = () => router.back() }: { backFunc?: (() => void) | undefined }) => (
-  <HeaderButton label="Back" onTouchTap={backFunc}>
+  <HeaderButton label="Back" onTouchTap={() => pageHistory.leave(backFunc)}>
     <ArrowBackIcon />
   </HeaderButton>
 );

@@ -4,6 +4,7 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
+import { useLayer } from '../ui/kit/layer';
 import { Logo } from '../ui/logo';
 import { page } from './page';
 
@@ -11,6 +12,7 @@ const slotProps = { paper: { 'aria-label': 'Menu', sx: { width: 300, maxWidth: '
 
 /** Slides over the screen, and goes when the visitor taps beside it. */
 export const AppDrawer = observer(function AppDrawer({ children }: { children: ReactNode }) {
+  useLayer(page.drawerOpen, page.closeDrawer);
   return (
     <Drawer open={page.drawerOpen} onClose={page.closeDrawer} slotProps={slotProps}>
       <div style={{ padding: '24px 16px 16px' }}>

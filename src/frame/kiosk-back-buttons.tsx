@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
@@ -11,7 +10,7 @@ import { pathOf, ROUTES } from '../model/routes';
 import { Failure, reasonOf } from '../platform/failure';
 import { account } from '../platform/server.client';
 import { BusyForm } from '../ui/busy-form';
-import { onEscape } from '../ui/confirm-delete';
+import { Dialog } from '../ui/dialog';
 import { BackArrow } from './bar';
 import { Kiosk } from './kiosk';
 import { masterController } from './master-controller';
@@ -67,7 +66,7 @@ export function BackButtonPassword() {
   return (
     <>
       <BackArrow backFunc={() => setOpen(true)} />
-      <Dialog open={open} fullWidth maxWidth="xs" onClose={onEscape(cancel)}>
+      <Dialog open={open} fullWidth maxWidth="xs" close={cancel}>
         <BusyForm onSubmit={unlock}>
           <DialogTitle>Back to Settings</DialogTitle>
           <DialogContent>

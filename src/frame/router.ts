@@ -1,5 +1,6 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { match } from 'path-to-regexp';
+import { pageHistory } from '../platform/page-history.client';
 import { server } from '../platform/server.client';
 
 /** Where the page is: what the path and the query say. */
@@ -40,8 +41,6 @@ export class Router {
   cameBack = false;
   private routes: Compiled[] = [];
   private left: Route['exit'];
-  /** Where a way back ends. */
-  private returning: string | undefined;
 
   constructor() {
     makeObservable(this, { place: observableRef, lost: observable });
@@ -54,35 +53,25 @@ export class Router {
 
   /** Shows the present address, and from then on every one that the visitor goes to. */
   start(): void {
-    window.addEventListener('popstate', () => {
-      const { returning } = this;
-      this.returning = undefined;
-      this.enter(returning ?? this.address(), 'same', { cameBack: true });
-    });
-    this.enter(this.address(), 'same');
+    const enter = (cameBack: boolean) => this.enter(this.address(), 'same', { cameBack });
+    pageHistory.start(
+      () => enter(true),
+      () => this.replace('/'),
+    );
+    enter(false);
   }
 
   /** Goes to a path of this app. */
-  go = (url: string): void => this.enter(url, 'next');
+  go = (url: string): void => pageHistory.atScreen(() => this.enter(url, 'next'));
 
   /** Shows a path in place of the present page: one step back leads to what came before it. */
-  replace = (url: string): void => this.enter(url, 'same');
+  replace = (url: string): void => pageHistory.atScreen(() => this.enter(url, 'same'));
 
   /** One step back, or home where a link has led here from outside. */
-  back = (): void => (this.hasPrevious() ? window.history.back() : this.replace('/'));
-
-  /** Whether one step back is a page of this app. Not every browser tells; then the steps that were taken here count. */
-  private hasPrevious(): boolean {
-    return globalThis.navigation?.canGoBack ?? this.depth() > 0;
-  }
+  back = (): void => pageHistory.back();
 
   /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
-  returnTo(url: string, steps: number): void {
-    const possible = Math.min(steps, this.depth());
-    if (possible === 0) return this.enter(url, 'same');
-    this.returning = url;
-    window.history.go(-possible);
-  }
+  returnTo = (url: string, steps: number): void => pageHistory.rewind(steps, (cameBack) => this.enter(url, 'same', { cameBack }));
 
   /**
    * Loads the whole page anew at a path of this app. The present one keeps its place in the browser's history. Without a
@@ -108,26 +97,15 @@ export class Router {
         // Going back never lands on the path that sent the visitor on.
         return this.enter(next, entry, { redirections: redirections + 1, cameBack });
       }
-      this.record(url, entry);
+      pageHistory.record(url, entry);
       this.left = route.exit;
       this.show(place, false);
       void route.action?.(place);
       return;
     }
     this.leave();
-    this.record(url, entry);
+    pageHistory.record(url, entry);
     this.show(placeOf(pathname + search, {}), true);
-  }
-
-  /** A second tap on the same thing adds no entry: one step back always leads to another page. */
-  private record(url: string, entry: 'next' | 'same'): void {
-    if (entry === 'next' && url !== this.address()) window.history.pushState({ depth: this.depth() + 1 }, '', url);
-    else window.history.replaceState(window.history.state, '', url);
-  }
-
-  /** How many pages of this app lie behind the present one. */
-  private depth(): number {
-    return Number(window.history.state?.depth ?? 0);
   }
 
   private leave(): void {

@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from 'react';
+import type { FormEvent, ReactNode, Ref } from 'react';
 import './busy-form.css';
 import { untilThrough } from './held';
 import { useOnce } from './kit/once';
@@ -9,11 +9,12 @@ interface BusyFormInputs {
   className?: string;
   /** By which a button outside of the form names it. */
   id?: string;
+  ref?: Ref<HTMLFormElement>;
   onSubmit: () => unknown;
 }
 
 /** A form that is sent once, however often its button is tapped. The button keeps the focus while the server answers. */
-export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) {
+export function BusyForm({ children, className, id, ref, onSubmit }: BusyFormInputs) {
   const [send, isBusy] = useOnce(() => {
     // What was said of the last try no longer counts.
     closeNotice();
@@ -24,7 +25,7 @@ export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) 
     void send();
   };
   return (
-    <form id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
+    <form ref={ref} id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
       {children}
     </form>
   );

@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
@@ -9,7 +8,7 @@ import { Assessments } from '../../model/assessments/assessments.client';
 import { users } from '../../model/people/records.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { onEscape } from '../../ui/confirm-delete';
+import { Dialog } from '../../ui/dialog';
 import { notify } from '../../ui/notice';
 
 interface AskInputs {
@@ -27,15 +26,7 @@ interface AskInputs {
 function Ask({ title, button, field, text, change, close, then }: AskInputs) {
   const id = useId();
   return (
-    // What is tapped in the dialog is not meant for the tile that it belongs to.
-    <Dialog
-      open
-      onClose={onEscape(close)}
-      onClick={(event) => event.stopPropagation()}
-      fullWidth
-      maxWidth="xs"
-      aria-labelledby={id}
-    >
+    <Dialog open close={close} fullWidth maxWidth="xs" aria-labelledby={id}>
       <form
         onSubmit={(event) => {
           event.preventDefault();

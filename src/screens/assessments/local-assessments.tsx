@@ -1,4 +1,3 @@
-import Dialog from '@mui/material/Dialog';
 import Link from '@mui/material/Link';
 import { observer } from 'mobx-react-lite';
 import { lazy, Suspense, useEffect, useRef, useState } from 'react';
@@ -12,7 +11,7 @@ import {
 import { Team } from '../../model/roster/team.client';
 import { phoneShell } from '../../platform/phone-shell';
 import { saidTime } from '../../platform/time/said-time';
-import { onEscape } from '../../ui/confirm-delete';
+import { Dialog } from '../../ui/dialog';
 import { useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Empty, Failed } from '../../ui/kit/states';
 import { useWide } from '../../ui/kit/tap';
@@ -99,7 +98,7 @@ export const LocalAssessments = observer(function LocalAssessments({ playerId }:
       )}
       {all.length === 0 && copies.answer && <Empty>Nothing has been recorded yet.</Empty>}
       {viewed && (
-        <Dialog open fullScreen={!isWide} maxWidth="lg" fullWidth onClose={onEscape(() => setViewed(undefined))}>
+        <Dialog open fullScreen={!isWide} maxWidth="lg" fullWidth close={() => setViewed(undefined)}>
           <h2 className="assessments__title">{viewed.title}</h2>
           <Suspense fallback={<LoadingIndicator />}>
             <LivePlayerMuscle stored={viewed} onPaneClose={() => setViewed(undefined)} onRenameFile={reload} />

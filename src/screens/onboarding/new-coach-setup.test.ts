@@ -55,12 +55,19 @@ test('a new coach is led to a team with players, survey times and reports, also 
   }
   // Opened by mistake.
   await tap(page, 'ADD PLAYER');
+  await page.goBack();
+  await tap(page, 'ADD PLAYER');
   await tap(page, 'Back');
 
   // The page was closed in the middle: the set-up goes on with the same team.
   await page.reload();
   await page.getByText('#7 - Leo Young').waitFor();
   await tap(page, 'CONTINUE WITH SETUP');
+  await tap(page, 'SET UP SURVEY NOW');
+  await tap(page, 'GO TO REPORT SETUP');
+  // Two steps back, without leaving the set-up.
+  await page.goBack();
+  await page.goBack();
   await tap(page, 'SET UP SURVEY NOW');
   await page.getByLabel('Survey Delivery Time (Local Time)').first().fill('23:45');
   await tap(page, 'GO TO REPORT SETUP');

@@ -11,6 +11,7 @@ import { Survey } from '../../model/surveys/survey.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
+import { useLayer } from '../../ui/kit/layer';
 import { notify } from '../../ui/notice';
 import {
   emptyPlayer,
@@ -37,6 +38,12 @@ export function NewCoachSetupContainer() {
   const enter = useEffectEvent((step: StepKey) => viewTable[step].entered?.(state, handlers));
   // At once: a moment later the coach may have left, and the next screen has dressed the frame.
   useLayoutEffect(() => enter(nextStep), [nextStep]);
+
+  const before = stepsBefore(nextStep);
+  const goBack = () => before[0] && change({ nextStep: before[0] });
+  useLayer(before.length > 0, goBack);
+  useLayer(before.length > 1, goBack);
+  useLayer(before.length > 2, goBack);
 
   // The coach's own record and teams are on their way when the page has just been loaded.
   useEffect(() => {
@@ -171,6 +178,19 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
       router.replace(ROUTES.TEAM_SUMMARY);
     },
   };
+}
+
+/** Where a step back leads. A step that has stored what it asked for doesn't come again. */
+const previousStep: Readonly<Partial<Record<StepKey, StepKey>>> = {
+  'add-new-player': 'team-setup',
+  'survey-setup': 'team-setup',
+  'set-survey-times': 'survey-setup',
+  'set-report-settings': 'set-survey-times',
+};
+
+function stepsBefore(step: StepKey): StepKey[] {
+  const previous = previousStep[step];
+  return previous ? [previous, ...stepsBefore(previous)] : [];
 }
 
 interface SetupStepRecord {

@@ -1,6 +1,5 @@
 import ArrowForwardIcon from '@mui/icons-material/ArrowForward';
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
@@ -18,7 +17,7 @@ import { Player } from '../../model/roster/player.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { onEscape } from '../../ui/confirm-delete';
+import { Dialog } from '../../ui/dialog';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks, useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow } from '../../ui/kit/form-page';
@@ -106,7 +105,7 @@ function GroupSelector({ groups, joined, toggleGroup }: Pick<FieldInputs, 'group
           },
         }}
       />
-      <Dialog open={open} fullWidth maxWidth="xs" onClose={onEscape(() => setOpen(false))}>
+      <Dialog open={open} fullWidth maxWidth="xs" close={() => setOpen(false)}>
         <DialogTitle>Player Groups</DialogTitle>
         <DialogContent sx={{ padding: 0 }}>
           <ChoiceList

@@ -1,12 +1,11 @@
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useId, useState } from 'react';
 import type { PlayerDoc } from '../../model/people/roster';
 import { CalyxaDevices } from '../../model/sensors/devices.client';
-import { onEscape } from '../../ui/confirm-delete';
+import { Dialog } from '../../ui/dialog';
 import { useOnce } from '../../ui/kit/once';
 import { save } from '../../ui/kit/saving';
 import { PlayerChooser, type PlayerOptionRecord } from '../../ui/player-chooser';
@@ -43,7 +42,7 @@ export function AssignCalyxaDialog({ orgId, transmitterId, playerData, onClose, 
     ),
   );
   return (
-    <Dialog open onClose={onEscape(onClose)} fullWidth maxWidth="xs" aria-labelledby={title}>
+    <Dialog open close={onClose} fullWidth maxWidth="xs" aria-labelledby={title}>
       <DialogTitle id={title}>Assign Device</DialogTitle>
       <DialogContent className="assign-device">
         <dl>

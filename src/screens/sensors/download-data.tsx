@@ -5,7 +5,7 @@ import { User } from '../../model/coaches/user.client';
 import { RawData, Recording } from '../../model/sensors/recordings.client';
 import { account } from '../../platform/server.client';
 import { BusyButton } from '../../ui/busy-button';
-import { ConfirmDialog } from '../../ui/confirm-delete';
+import { ConfirmDialog } from '../../ui/dialog';
 
 const rawData = new RawData();
 const logged = (error: unknown) => console.error(error);

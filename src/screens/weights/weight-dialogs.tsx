@@ -1,6 +1,5 @@
 import DeleteIcon from '@mui/icons-material/Delete';
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
@@ -13,7 +12,7 @@ import { YunmaiScale } from '../../model/readers/scale-reader.client';
 import type { WeightType } from '../../model/weights/weights';
 import { phoneShell } from '../../platform/phone-shell';
 import { addDays } from '../../platform/time/zones';
-import { onEscape } from '../../ui/confirm-delete';
+import { Dialog } from '../../ui/dialog';
 import { DateField } from '../../ui/kit/moment-fields';
 import { dayOf, daysRange, type WeightRange } from './ranges';
 import { asText, asTyped, weightOf } from './typed-weight';
@@ -77,7 +76,7 @@ interface ModalInputs {
 function Modal({ title, open, close, onOk, disabled, children }: ModalInputs) {
   const id = useId();
   return (
-    <Dialog open={open} onClose={onEscape(close)} fullWidth maxWidth="xs" aria-labelledby={id}>
+    <Dialog open={open} close={close} fullWidth maxWidth="xs" aria-labelledby={id}>
       <form
         onSubmit={(event) => {
           event.preventDefault();
@@ -208,8 +207,14 @@ export function PlayerCustomDatesWeightDialog({ range, onCustomDatesWeight, clos
       onOk={ok}
       disabled={isHalf || (first !== undefined && last !== undefined && first >= last)}
     >
-      <DateField label="Start Date" value={first} change={setFirst} />
-      <DateField label="End Date" value={last} change={setLast} min={first && addDays(first, 1)} />
+      <DateField label="Start Date" value={first} change={setFirst} clear={() => setFirst(undefined)} />
+      <DateField
+        label="End Date"
+        value={last}
+        change={setLast}
+        clear={() => setLast(undefined)}
+        min={first && addDays(first, 1)}
+      />
     </Modal>
   );
 }

@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import Switch from '@mui/material/Switch';
 import { type ReactNode, useId } from 'react';
 import { BusyForm } from '../busy-form';
+import { useTypedScreen } from '../dialog';
 import './kit.css';
 import './form-page.css';
 
@@ -16,20 +17,27 @@ interface FormPageInputs {
   onSubmit: () => unknown;
 }
 
-/** A form on a page of its own: one card of fields, its main action always in reach. It is sent once at a time. */
-export const FormPage = ({ children, button, disabled, beside, onSubmit }: FormPageInputs) => (
-  <BusyForm className="form-page" onSubmit={onSubmit}>
-    <div className="card form-card">{children}</div>
-    {button && (
-      <ActionBar>
-        {beside}
-        <Button type="submit" variant="contained" disabled={disabled}>
-          {button}
-        </Button>
-      </ActionBar>
-    )}
-  </BusyForm>
-);
+/**
+ * A form on a page of its own: one card of fields, its main action always in reach. It is sent once at a time, and asks before
+ * typed text is lost.
+ */
+export function FormPage({ children, button, disabled, beside, onSubmit }: FormPageInputs) {
+  const { area, question } = useTypedScreen();
+  return (
+    <BusyForm ref={area} className="form-page" onSubmit={onSubmit}>
+      <div className="card form-card">{children}</div>
+      {button && (
+        <ActionBar>
+          {beside}
+          <Button type="submit" variant="contained" disabled={disabled}>
+            {button}
+          </Button>
+        </ActionBar>
+      )}
+      {question}
+    </BusyForm>
+  );
+}
 
 /** At the bottom, above the keyboard and the phone's own bar. */
 export const ActionBar = ({ children }: { children: ReactNode }) => <div className="action-bar">{children}</div>;

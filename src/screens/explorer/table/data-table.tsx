@@ -3,6 +3,7 @@ import SettingsIcon from '@mui/icons-material/Settings';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useMemo } from 'react';
+import { useLayer } from '../../../ui/kit/layer';
 import { useWhenLoaded } from '../../../ui/kit/loaded';
 import { notify } from '../../../ui/notice';
 import { LayoutSettings } from '../layout-settings';
@@ -63,6 +64,7 @@ export function DataTable<Row extends TableRowRecord>({
 }: DataTableInputs<Row>) {
   const [state, change] = useTable(saveKey, columns, of);
   const { opened, settings, selectedRows } = state;
+  useLayer(opened !== undefined, () => change({ ...state, opened: undefined }));
   const shownColumns = useMemo(() => inOrder(state.columns).filter(({ visible }) => visible), [state.columns]);
   const rows = opened ? state.rows.filter(({ _id }) => selectedRows.includes(_id)) : state.rows;
   const chosen = chosenRows(state);

@@ -8,6 +8,7 @@ import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Fold } from '../../../ui/kit/fold';
+import { usePanel } from '../../../ui/kit/layer';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
@@ -27,6 +28,7 @@ interface DrawerInputs {
 /** One session at a glance, beside the calendar. */
 export function SessionDrawer({ session, menu, close }: DrawerInputs) {
   const { _id: teamSessionId, teamId, startedAt } = session;
+  const panel = usePanel<HTMLElement>(close);
   // Its players and drills are most of a session's record, and of one at a time. A move changes the drills.
   const whole = useLoaded(`${teamSessionId} ${startedAt?.getTime()}`, () =>
     TeamSession.getTeamSessionById({ teamId, teamSessionId }),
@@ -35,7 +37,7 @@ export function SessionDrawer({ session, menu, close }: DrawerInputs) {
   const zone = viewerZone();
   const span = (from: Date, to: Date) => `${clockText(from, zone)} - ${clockText(to, zone)}`;
   return (
-    <aside className="session-drawer" aria-label="Selected session">
+    <aside {...panel} className="session-drawer" aria-label="Selected session">
       <div className="session-drawer__bar">
         <h2>{Subject}</h2>
         <IconButton aria-label="Edit Session" onClick={() => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId })}>

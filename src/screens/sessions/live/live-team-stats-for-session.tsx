@@ -7,6 +7,7 @@ import { collectPackets } from '../../../model/readers/local-devices.client';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
+import { useLayer } from '../../../ui/kit/layer';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
 import { PlayerResultsDialog, type ShownPlayer } from '../results/player-results-dialog';
@@ -40,6 +41,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const [monitor] = useState(() => monitorOf(of));
   const [panel, setPanel] = useState<Panel>('live-data');
   const [singlePlayer, setSinglePlayer] = useState<ActivePlayer>();
+  useLayer(singlePlayer !== undefined, () => setSinglePlayer(undefined));
   const [summary, setSummary] = useState<Omit<ShownPlayer, 'teamSessionId'>>();
   useEffect(() => monitor.open(), [monitor]);
   useEffect(collectPackets, []);

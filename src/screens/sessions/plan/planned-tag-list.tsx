@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
@@ -7,6 +6,7 @@ import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { updateTagArray } from '../../../model/sessions/drill-edits';
 import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
+import { Dialog } from '../../../ui/dialog';
 import { Pill } from '../../../ui/kit/choices';
 import { changeDrills, tagsForType } from '../edited-drills';
 import { PlannedTagRow } from './planned-tag-row';
@@ -62,7 +62,7 @@ export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
           />
         ))}
       </ol>
-      <Dialog open={isNaming} onClose={() => setNaming(false)} fullWidth maxWidth="xs">
+      <Dialog open={isNaming} closesOutside close={() => setNaming(false)} fullWidth maxWidth="xs">
         <DialogTitle>Add a new tag</DialogTitle>
         <DialogContent>
           <TextField

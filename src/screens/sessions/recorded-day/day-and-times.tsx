@@ -1,11 +1,11 @@
 import TouchAppIcon from '@mui/icons-material/TouchApp';
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useMemo, useState } from 'react';
 import type { Day } from '../../../platform/time/zones';
+import { Dialog } from '../../../ui/dialog';
 import { Card } from '../../../ui/kit/card';
 import { type Loaded, LoadedView } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
@@ -33,28 +33,16 @@ interface WhenInputs {
   saveBrush: (bars: readonly IntervalPoint[]) => void;
 }
 
-/** A year that is still being typed is some year of the Romans. */
-const firstDay = '2000';
-
 /** The day and the times, which are picked or marked on the day's load. */
 export function DateTimeHelpGraphContainer(inputs: WhenInputs) {
   const { form, isBackward, load, hasGraph, zone, pickDay, pickTimes, saveBrush } = inputs;
   const { day, startTime, endTime, hasSelection } = form;
-  const [typedDay, setTypedDay] = useState<Day>();
   // On another day the old times may be right. A field doesn't tell when somebody picks the one that it has.
   const confirmTimes = () => pickTimes({});
   return (
     <Card title="When was the session?">
       <div className="recorded-day__when">
-        <DateField
-          label="Date:"
-          value={typedDay ?? day}
-          change={(typed = '') => {
-            setTypedDay(typed);
-            if (typed > firstDay) pickDay(typed);
-          }}
-          onBlur={() => setTypedDay(undefined)}
-        />
+        <DateField label="Date:" value={day} change={pickDay} />
         <TimeField
           label="Start Time"
           value={startTime}
@@ -124,7 +112,7 @@ function HelpContainer({ isMobile }: { isMobile: boolean }) {
 }
 
 const CreateSessionTutorial = ({ dismiss }: { dismiss: () => void }) => (
-  <Dialog open onClose={dismiss} fullWidth slotProps={{ paper: { sx: { maxWidth: 800 } } }}>
+  <Dialog open closesOutside close={dismiss} fullWidth slotProps={{ paper: { sx: { maxWidth: 800 } } }}>
     <DialogTitle>How to select session timeframe</DialogTitle>
     <DialogContent>
       <img className="recorded-day__tutorial" src="/images/create-session-tutorial-1.gif" alt="" />

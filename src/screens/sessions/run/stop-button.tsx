@@ -1,7 +1,7 @@
 import StopIcon from '@mui/icons-material/Stop';
 import Button, { type ButtonProps } from '@mui/material/Button';
 import { useState } from 'react';
-import { ConfirmDialog } from '../../../ui/confirm-delete';
+import { ConfirmDialog } from '../../../ui/dialog';
 
 interface StopInputs extends Pick<ButtonProps, 'color'> {
   iconColor?: 'error';

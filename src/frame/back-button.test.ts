@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { phone, useBrowsers } from '../../test/browser';
+import { storeClubs } from '../../test/clubs';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const drawer = (page: Page) => page.getByRole('radiogroup', { name: 'Team' });
+const gone = { state: 'detached' } as const;
+const toPlayers = (page: Page) => page.getByRole('navigation').getByRole('button', { name: 'Players' }).click();
+
+test('the back button closes the drawer, and only then leaves the screen', async () => {
+  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  await toPlayers(page);
+  await page.waitForURL('**/main/players');
+  await button(page, 'Menu').click();
+  await drawer(page).waitFor();
+  await page.goBack();
+  await drawer(page).waitFor(gone);
+  expect(new URL(page.url()).pathname).toBe('/main/players');
+  // Nor does one that was closed by hand cost a step, or a screen that the drawer has led to.
+  await button(page, 'Menu').click();
+  await page.keyboard.press('Escape');
+  await drawer(page).waitFor(gone);
+  await button(page, 'Menu').click();
+  await button(page, 'Edit Profile').click();
+  await page.waitForURL('**/editprofile');
+  await page.goBack();
+  await page.waitForURL('**/main/players');
+  await page.goBack();
+  await page.waitForURL('**/main/team-summary');
+});
+
+test('whoever goes back from typed text is asked first, also after a link from outside', async () => {
+  const page = await program.open({ path: '/main/coach/players/add', userId: 'ann', size: phone });
+  const name = page.getByLabel('First Name');
+  await name.pressSequentially('Mia');
+  const question = page.getByRole('alertdialog', { name: 'Discard what you typed?' });
+  await page.goBack();
+  await question.waitFor();
+  await page.goBack();
+  await question.waitFor(gone);
+  expect(await name.inputValue()).toBe('Mia');
+  await button(page, 'Back').click();
+  await button(page, 'Discard').click();
+  await page.waitForURL('**/main/team-summary');
+});

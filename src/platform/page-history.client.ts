@@ -1,0 +1,139 @@
+/** What lies on a screen, such as a dialog. */
+export interface Layer {
+  /** Takes it away, or first asks whether that may be. `leave` takes away what it lies on. */
+  close: (leave: () => void) => void;
+  /** It is text that somebody has typed into the screen itself, and that goes with it. */
+  isTypedText?: boolean;
+}
+
+/** What this app writes into each entry of the browser's history. */
+interface Entry {
+  /** How many screens of this app lie behind it. */
+  depth?: number;
+  /** How many layers lie on its screen. */
+  layers?: number;
+}
+
+const present = (): Entry => window.history.state ?? {};
+const depth = (): number => present().depth ?? 0;
+const layers = (): number => present().layers ?? 0;
+
+/** Browsers leave out steps of a page that takes very many of them. */
+const longestStep = 1000;
+
+const lying: Layer[] = [];
+/** A step of our own: the browser takes it later than it is asked to. */
+let underWay: { arrived: (() => void) | undefined } | undefined;
+/** The address of the screen that is shown. */
+let shown = '';
+let show = (): void => {};
+let goHome = (): void => {};
+
+function step(count: number, arrived?: () => void): void {
+  const own = { arrived };
+  underWay = own;
+  window.history.go(-count);
+  setTimeout(() => {
+    if (underWay !== own) return;
+    underWay = undefined;
+    own.arrived?.();
+  }, longestStep);
+}
+
+/** The browser is at another entry: one that we have asked for, or somebody has gone back or forth. */
+function arrive(): void {
+  const own = underWay;
+  underWay = undefined;
+  if (own?.arrived) own.arrived();
+  else if (window.location.href !== shown) show();
+  else if (!own && layers() < lying.length) closeUppermost();
+  settleSoon();
+}
+
+function closeUppermost(): void {
+  const below = lying.at(-2);
+  lying.at(-1)?.close(below ? () => below.close(back) : back);
+}
+
+/** Gives each layer its entry, and takes away those of layers that are gone. */
+function settle(): void {
+  if (underWay) return;
+  const surplus = layers() - lying.length;
+  if (surplus > 0) return step(surplus);
+  while (layers() < lying.length) window.history.pushState({ ...present(), layers: layers() + 1 }, '');
+}
+
+/** Once a change is drawn: the dialog that follows another takes over its entry. */
+const settleSoon = (): void => queueMicrotask(settle);
+
+/** Runs what changes the history of screens once the browser is at the screen's own entry. */
+function atScreen(run: () => void): void {
+  if (underWay) {
+    const { arrived } = underWay;
+    underWay.arrived = () => {
+      arrived?.();
+      atScreen(run);
+    };
+  } else if (layers() > 0) step(layers(), run);
+  else run();
+}
+
+/** Whether one step back is a page of this app. Not every browser tells; then the steps that were taken here count. */
+const hasPrevious = (): boolean => globalThis.navigation?.canGoBack ?? depth() > 0;
+
+/** To the screen before this one, or home where a link has led here from outside. */
+const back = (): void => atScreen(() => (hasPrevious() ? step(1) : goHome()));
+
+/**
+ * The browser's history. Each screen has an entry, and so has all that lies on it, at the same address: a step back takes the
+ * uppermost layer away, and only then leaves the screen.
+ */
+export const pageHistory = {
+  atScreen,
+  back,
+
+  /** `enter` shows the present address, whenever the visitor has gone back or forth to another screen. */
+  start(enter: () => void, home: () => void): void {
+    show = enter;
+    goHome = home;
+    window.addEventListener('popstate', arrive);
+    // The browser may have kept the page as it was when a step led out of it.
+    window.addEventListener('pageshow', ({ persisted }) => persisted && arrive());
+    // After a reload nothing lies on the screen.
+    settleSoon();
+  },
+
+  /** Keeps the address of the screen that is shown now. A second tap on the same thing adds no entry. */
+  record(url: string, entry: 'next' | 'same'): void {
+    const isOther = new URL(url, window.location.origin).href !== window.location.href;
+    if (entry === 'next' && isOther) window.history.pushState({ depth: depth() + 1 }, '', url);
+    else window.history.replaceState(window.history.state, '', url);
+    shown = window.location.href;
+  },
+
+  /** Goes that many screens back, as far as there are any, and on from there. `then` hears whether there were. */
+  rewind(screens: number, then: (wentBack: boolean) => void): void {
+    atScreen(() => {
+      const possible = Math.min(screens, depth());
+      if (possible === 0) then(false);
+      else step(possible, () => then(true));
+    });
+  },
+
+  /** Gives a layer its entry. The answered function takes that away again. */
+  lay(layer: Layer): () => void {
+    lying.push(layer);
+    settleSoon();
+    return () => {
+      lying.splice(lying.indexOf(layer), 1);
+      settleSoon();
+    };
+  },
+
+  /** For those who leave a screen by hand: asks first where typed text would go with it. */
+  leave(way: () => void): void {
+    const typed = lying.findLast(({ isTypedText }) => isTypedText);
+    if (typed) typed.close(way);
+    else way();
+  },
+};

@@ -1,0 +1,98 @@
+import Button from '@mui/material/Button';
+import MuiDialog, { type DialogProps } from '@mui/material/Dialog';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogContentText from '@mui/material/DialogContentText';
+import DialogTitle from '@mui/material/DialogTitle';
+import { type ReactNode, useEffect, useId, useState } from 'react';
+import { pageHistory } from '../platform/page-history.client';
+import { useLayer } from './kit/layer';
+import { useTypedText } from './kit/typed-text';
+
+interface DialogInputs extends Omit<DialogProps, 'onClose' | 'ref'> {
+  close: () => void;
+  /** A tap beside it closes it too. */
+  closesOutside?: boolean;
+}
+
+/**
+ * Lies over the screen until its buttons, the Escape key or a step back close it. The last two ask first where text has been
+ * typed.
+ */
+export function Dialog({ open, close, closesOutside = false, ...dialog }: DialogInputs) {
+  const { area, hasTyped } = useTypedText();
+  const [isAsking, setAsking] = useState(false);
+  const leave = () => (hasTyped() ? setAsking(true) : close());
+  useLayer(open, leave);
+  return (
+    <>
+      <MuiDialog
+        ref={area}
+        open={open}
+        onClose={(_, reason) => (closesOutside || reason === 'escapeKeyDown') && leave()}
+        // What is tapped in the dialog is not meant for the row that it belongs to.
+        onClick={(event) => event.stopPropagation()}
+        {...dialog}
+      />
+      {open && isAsking && <DiscardDialog close={() => setAsking(false)} discard={close} />}
+    </>
+  );
+}
+
+interface ConfirmInputs {
+  title: string;
+  /** What the button says that does it. */
+  verb: string;
+  open: boolean;
+  close: () => void;
+  confirm: () => void;
+  children: ReactNode;
+}
+
+/** Asks before something that can't be taken back. */
+export function ConfirmDialog({ title, verb, open, close, confirm, children }: ConfirmInputs) {
+  const body = useId();
+  return (
+    <Dialog open={open} role="alertdialog" aria-describedby={body} close={close}>
+      <DialogTitle>{title}</DialogTitle>
+      <DialogContent>
+        <DialogContentText id={body} component="div" sx={{ overflowWrap: 'anywhere' }}>
+          {children}
+        </DialogContentText>
+      </DialogContent>
+      <DialogActions>
+        <Button onClick={close}>Cancel</Button>
+        <Button
+          variant="contained"
+          color="error"
+          onClick={() => {
+            close();
+            confirm();
+          }}
+        >
+          {verb}
+        </Button>
+      </DialogActions>
+    </Dialog>
+  );
+}
+
+const DiscardDialog = ({ close, discard }: { close: () => void; discard: () => void }) => (
+  <ConfirmDialog open title="Discard what you typed?" verb="Discard" close={close} confirm={discard}>
+    It has not been saved.
+  </ConfirmDialog>
+);
+
+/**
+ * For a form that is a screen: whoever goes back from typed text is asked first. The answered `area` is the `ref` of the form,
+ * and `question` stands anywhere in it.
+ */
+export function useTypedScreen() {
+  const { area, isTyped, hasTyped } = useTypedText();
+  const [asked, ask] = useState<{ leave: () => void }>();
+  useEffect(() => {
+    if (!isTyped) return undefined;
+    return pageHistory.lay({ isTypedText: true, close: (leave) => (hasTyped() ? ask({ leave }) : leave()) });
+  }, [isTyped, hasTyped]);
+  return { area, question: asked && <DiscardDialog close={() => ask(undefined)} discard={asked.leave} /> };
+}

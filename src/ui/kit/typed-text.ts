@@ -1,0 +1,35 @@
+import { useCallback, useRef, useState } from 'react';
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+const isTextField = (target: EventTarget | null): target is TextField =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type !== 'password');
+
+/** What is being sent isn't lost. */
+const isOpen = (field: TextField, before: string): boolean =>
+  field.isConnected && field.value !== before && field.form?.getAttribute('aria-busy') !== 'true';
+
+/** Whether the text fields within an element hold what somebody has typed. `area` is the element's `ref`. */
+export function useTypedText() {
+  /** What the fields held before. */
+  const before = useRef(new Map<TextField, string>());
+  const [isTyped, setTyped] = useState(false);
+  const hasTyped = useCallback(() => [...before.current].some(([field, text]) => isOpen(field, text)), []);
+  const area = useCallback(
+    (element: HTMLElement | null) => {
+      if (!element) return;
+      const keep = ({ target }: Event) => {
+        if (isTextField(target) && !before.current.has(target)) before.current.set(target, target.value);
+      };
+      const look = () => setTyped(hasTyped());
+      element.addEventListener('beforeinput', keep);
+      element.addEventListener('input', look);
+      return () => {
+        element.removeEventListener('beforeinput', keep);
+        element.removeEventListener('input', look);
+      };
+    },
+    [hasTyped],
+  );
+  return { area, isTyped, hasTyped };
+}
