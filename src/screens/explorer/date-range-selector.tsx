@@ -6,6 +6,7 @@ import IconButton from '@mui/material/IconButton';
 import type { ReactNode } from 'react';
 import { textOfDay } from '../../platform/time/calendar';
 import { type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { lastDay, useTypedMoment } from '../../ui/kit/moment-fields';
 import { type DateRange, daysIn, firstDay, movedBy } from './periods';
 
 interface SelectorInputs extends DateRange {
@@ -65,18 +66,19 @@ interface PickerInputs {
 }
 
 /** A day as all coaches read it, whatever the device's own way to write it, over the field that opens its calendar. */
-const DayPicker = ({ hint, day, min, pick }: PickerInputs) => (
-  <label className="date-range__day">
-    {textOfDay(day)}
-    <input
-      type="date"
-      aria-label={hint}
-      title={hint}
-      value={day}
-      min={min}
-      max="9999-12-31"
-      onClick={({ currentTarget }) => currentTarget.showPicker?.()}
-      onChange={({ target }) => target.value >= min && pick(target.value)}
-    />
-  </label>
-);
+function DayPicker({ hint, day, min, pick }: PickerInputs) {
+  const typed = useTypedMoment({ type: 'date', value: day, change: (picked) => picked >= min && pick(picked) });
+  return (
+    <label className="date-range__day">
+      {textOfDay(day)}
+      <input
+        {...typed}
+        aria-label={hint}
+        title={hint}
+        min={min}
+        max={lastDay}
+        onClick={({ currentTarget }) => currentTarget.showPicker?.()}
+      />
+    </label>
+  );
+}

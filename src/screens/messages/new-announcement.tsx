@@ -128,6 +128,7 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
             hint="e.g. 4pm. Without a time it goes out at once."
             value={time}
             change={setTime}
+            clear={() => setTime(undefined)}
             {...atOnce(sendDate)}
           />
         )}

@@ -113,12 +113,7 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
 
   return (
     <FormPage button="Add Session Duration" onSubmit={submit}>
-      <DateField
-        id="sessionDate"
-        label="When was the session?"
-        value={sessionDate}
-        change={(date) => date && setDate(date)}
-      />
+      <DateField id="sessionDate" label="When was the session?" value={sessionDate} change={setDate} />
       <TextField
         id="practiceDuration"
         label="How long was the session (minutes)?"

@@ -2,35 +2,68 @@ import ClearIcon from '@mui/icons-material/Clear';
 import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
+import { type ChangeEvent, type FocusEvent, useState } from 'react';
 import { clockTime, todayAt } from './clock-time';
+import './kit.css';
 
-interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'> {
+type Moment = 'time' | 'date';
+
+interface KeptInputs {
+  type: Moment;
   /** A time as "HH:mm", a date as "YYYY-MM-DD", or nothing. */
   value: string | undefined;
-  change: (value: string | undefined) => void;
+  /** Told whole values only, and none that is still being typed. */
+  change: (value: string) => void;
+  /** Empties it. Without this the field can't be left empty: it shows its value again. */
+  clear?: (() => void) | undefined;
+}
+
+/** A year that is still being typed is some year of the Romans, and the server takes none after the last day. */
+const firstDay = '2000-01-01';
+export const lastDay = '2199-12-31';
+
+const isWhole: Readonly<Record<Moment, (value: string) => boolean>> = {
+  time: (value) => value !== '',
+  date: (value) => value.length === lastDay.length && value >= firstDay && value <= lastDay,
+};
+
+/**
+ * For every field of a date or a time: what somebody types stays in it until they leave it, however little there is of it. What
+ * is answered goes to the field.
+ */
+export function useTypedMoment({ type, value = '', change, clear }: KeptInputs) {
+  const [typed, setTyped] = useState<string>();
+  return {
+    type,
+    value: typed ?? value,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
+      setTyped(target.value);
+      if (isWhole[type](target.value)) change(target.value);
+      else if (!target.value && !target.validity.badInput) clear?.();
+    },
+    onBlur: ({ target }: FocusEvent<HTMLInputElement>) => {
+      setTyped(undefined);
+      // Half a date has no value, and so none that has changed.
+      if (target.validity.badInput) target.value = value;
+    },
+  };
+}
+
+interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'>, Omit<KeptInputs, 'type'> {
   /** Earliest and latest choice, in the same form. */
   min?: string;
   max?: string;
-  /** Shows the icon that empties the field. */
-  canClear?: boolean;
   /** An example, shown while the field is empty. */
   hint?: string;
 }
 
 /** A time or a date, picked with what the device offers for it: phones have their own wheels and calendars. */
-function MomentField({
-  type,
-  value,
-  change,
-  min,
-  max,
-  canClear,
-  hint,
-  ...field
-}: MomentFieldInputs & { type: string }) {
-  const clear = canClear && value && (
+function MomentField({ type, value, change, clear, min, max, hint, ...field }: MomentFieldInputs & { type: Moment }) {
+  // The field's own `onBlur` is the caller's.
+  const { onBlur, ...typed } = useTypedMoment({ type, value, change, clear });
+  const clearButton = clear && value && (
     <InputAdornment position="end">
-      <IconButton aria-label={`Clear ${field.label ?? ''}`.trim()} onClick={() => change(undefined)}>
+      <IconButton aria-label={`Clear ${field.label ?? ''}`.trim()} onClick={clear}>
         <ClearIcon />
       </IconButton>
     </InputAdornment>
@@ -39,21 +72,19 @@ function MomentField({
     <TextField
       helperText={value ? undefined : hint}
       {...field}
-      type={type}
-      value={value ?? ''}
-      onChange={({ target }) => change(target.value || undefined)}
-      slotProps={{ inputLabel: { shrink: true }, input: { endAdornment: clear }, htmlInput: { min, max } }}
+      {...typed}
+      slotProps={{
+        inputLabel: { shrink: true },
+        input: { endAdornment: clearButton },
+        htmlInput: { className: 'moment-field', min, max, onBlur },
+      }}
     />
   );
 }
 
 export const TimeField = (inputs: MomentFieldInputs) => <MomentField {...inputs} type="time" />;
-/** With a last day a year has four digits, however many somebody types. The server takes none after it. */
-const lastDay = '2199-12-31';
-
-export const DateField = ({ change, ...inputs }: MomentFieldInputs) => (
-  <MomentField max={lastDay} {...inputs} change={(day) => change(day && day > lastDay ? lastDay : day)} type="date" />
-);
+/** With a last day a year has four digits, however many somebody types. */
+export const DateField = (inputs: MomentFieldInputs) => <MomentField max={lastDay} {...inputs} type="date" />;
 
 interface TimePickerInputs {
   floatingLabelText: string;
@@ -77,8 +108,8 @@ export const BrovikTimePicker = ({
   <TimeField
     label={floatingLabelText}
     hint={hintText}
-    canClear={clearOnTouchTap !== undefined}
     value={value ? clockTime(value) : undefined}
-    change={(time) => (time ? onChange(todayAt(time)) : clearOnTouchTap?.())}
+    change={(time) => onChange(todayAt(time))}
+    clear={clearOnTouchTap}
   />
 );

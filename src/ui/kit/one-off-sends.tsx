@@ -142,12 +142,18 @@ function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, clo
   return (
     <BusyForm className="card form-card" onSubmit={schedule}>
       <h3 className="form-card__heading form-card__whole">New Manual Survey Date/Time</h3>
-      <DateField label={dateLabel} value={day} change={(picked) => change({ ...entry, day: picked })} />
+      <DateField
+        label={dateLabel}
+        value={day}
+        change={(picked) => change({ ...entry, day: picked })}
+        clear={() => change({ ...entry, day: undefined })}
+      />
       <TimeField
         label={timeLabel}
         hint="e.g. 9 am"
         value={time}
         change={(picked) => change({ ...entry, time: picked })}
+        clear={() => change({ ...entry, time: undefined })}
       />
       <div className="form-buttons">
         <Button type="submit" variant="outlined">

@@ -13,5 +13,7 @@ interface OwnTimeInputs {
 export function OwnTimeField({ label, value, change }: OwnTimeInputs) {
   const zone = viewerZone();
   const note = zone === zoneHere() ? undefined : { helperText: `On the clocks of ${zone.replaceAll('_', ' ')}` };
-  return <TimeField label={label} hint="e.g. 9 am" {...note} canClear value={value} change={change} />;
+  return (
+    <TimeField label={label} hint="e.g. 9 am" {...note} value={value} change={change} clear={() => change(undefined)} />
+  );
 }

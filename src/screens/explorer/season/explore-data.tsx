@@ -55,8 +55,8 @@ export const DynamicBiometricView = forTeam(function DynamicBiometricView({ team
   return (
     <div className="card-column card-column--wide">
       <div className="card card-fields">
-        <DateField label="Start Date" value={startDate} change={(day) => day && setStartDate(day)} />
-        <DateField label="End Date" value={endDate} change={(day) => day && setEndDate(day)} />
+        <DateField label="Start Date" value={startDate} change={setStartDate} />
+        <DateField label="End Date" value={endDate} change={setEndDate} />
         <TextField select label="Time Grouping" value="session">
           <MenuItem value="session">Sessions</MenuItem>
         </TextField>

@@ -28,8 +28,8 @@ export const TeamOverview = forTeam(function TeamOverview({ teamId }) {
   return (
     <div className="card-column card-column--wide">
       <div className="card card-fields">
-        <DateField label="Start Date" value={startDate} change={(day) => day && setStartDate(day)} />
-        <DateField label="End Date" value={endDate} change={(day) => day && setEndDate(day)} />
+        <DateField label="Start Date" value={startDate} change={setStartDate} />
+        <DateField label="End Date" value={endDate} change={setEndDate} />
       </div>
       <LoadedView of={loads} failure="The loads could not be loaded.">
         {(values) =>

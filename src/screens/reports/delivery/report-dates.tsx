@@ -24,7 +24,7 @@ interface CalendarInputs {
 export function ReportsCalendar({ dateRange, setDateRange, isDateRange, isOneWeek }: CalendarInputs) {
   const { startDate, endDate } = dateRange;
   const picker = (label: string, value: Day, rangeFor: (day: Day) => DateRangeRecord) => (
-    <DateField label={label} value={value} change={(day) => day && setDateRange(rangeFor(day))} />
+    <DateField label={label} value={value} change={(day) => setDateRange(rangeFor(day))} />
   );
   if (!isDateRange) return picker('Choose Date', startDate, (day) => ({ startDate: day, endDate: day }));
   return (

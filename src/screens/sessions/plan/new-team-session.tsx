@@ -167,12 +167,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   };
 
   const time = (label: string) => (
-    <TimeField
-      id="sessionTime"
-      label={label}
-      value={picked.time}
-      change={(time) => time && setPicked({ ...picked, time })}
-    />
+    <TimeField id="sessionTime" label={label} value={picked.time} change={(time) => setPicked({ ...picked, time })} />
   );
   const saveForLater = !isForLater && !disableSaveAndRunLater && (
     <Button
@@ -194,7 +189,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
             id="sessionDate"
             label="Team Session Date"
             value={picked.date}
-            change={(date) => date && setPicked({ ...picked, date })}
+            change={(date) => setPicked({ ...picked, date })}
           />
           {time('Start Time')}
         </>

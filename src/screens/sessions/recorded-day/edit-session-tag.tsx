@@ -25,10 +25,9 @@ interface TagInputs {
   deleteTagCallback: () => void;
 }
 
-/** What somebody is typing into one of the two times, and the bars that the drill had before. */
+/** Into which of the two times somebody is typing, and the bars that the drill had before. */
 interface Typing {
   field: 'start' | 'end';
-  text: string | undefined;
   before: Extent | undefined;
 }
 
@@ -42,11 +41,11 @@ export function EditSessionTag(inputs: TagInputs) {
   const warning = outsideSession(tag, session);
 
   const change = (changes: Partial<FormTag>) => onChange({ ...changes, hasUpdates: true });
-  const pick = (field: Typing['field'], text: string | undefined) => {
-    // Half-typed times come and go; each counts from where the drill was.
+  const pick = (field: Typing['field'], text: string) => {
+    // An hour comes before its minutes; each counts from where the drill was.
     const before = typing?.field === field ? typing.before : extent;
-    setTyping({ field, text, before });
-    const picked = text === undefined ? -1 : barAt(values, field, timeInSession(text, session, zone));
+    setTyping({ field, before });
+    const picked = barAt(values, field, timeInSession(text, session, zone));
     if (picked < 0) return;
     const [first, last] = before ?? [picked, picked];
     const [from, to] = field === 'start' ? [picked, Math.max(picked, last)] : [Math.min(first, picked), picked];
@@ -55,7 +54,7 @@ export function EditSessionTag(inputs: TagInputs) {
   const timeField = (field: Typing['field'], label: string, time: Date | undefined) => (
     <TimeField
       label={label}
-      value={typing?.field === field ? typing.text : time && clockAt(zone, time)}
+      value={time && clockAt(zone, time)}
       change={(text) => pick(field, text)}
       onBlur={() => setTyping(undefined)}
     />

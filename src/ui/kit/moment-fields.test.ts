@@ -1,0 +1,54 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { useBrowsers } from '../../../test/browser';
+import { storeClubs } from '../../../test/clubs';
+
+const program = useBrowsers();
+beforeAll(storeClubs);
+
+/** Key by key from the field's first part, as somebody does who came by the Tab key, and on to the next field. */
+async function type(field: Locator, keys: string[]): Promise<void> {
+  await field.focus();
+  for (const key of keys) await field.press(key);
+  await field.blur();
+}
+const at = (page: Page, label: string) => page.getByLabel(label, { exact: true });
+
+test.each([
+  { typed: [...'01152027'], becomes: '2027-01-15' },
+  { typed: [...'12012026'], becomes: '2026-12-01' },
+  { typed: [...'12010026'], becomes: 'what it was' },
+  { typed: ['Backspace'], becomes: 'what it was' },
+  { typed: ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace'], becomes: 'what it was' },
+])('$typed in the date of a session is $becomes', async ({ typed, becomes }) => {
+  const page = await program.open({ path: '/main/coach/teamsession/add', userId: 'ann' });
+  const date = at(page, 'Team Session Date');
+  const before = await date.inputValue();
+  await type(date, typed);
+  expect(await date.inputValue()).toBe(becomes === 'what it was' ? before : becomes);
+});
+
+test('a time is typed over another one, and only an optional one can be emptied', async () => {
+  const page = await program.open({ path: '/main/coach/teamsession/add', userId: 'ann' });
+  const time = at(page, 'Start Time');
+  await type(time, [...'0130P']);
+  expect(await time.inputValue()).toBe('13:30');
+  await type(time, ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace']);
+  expect(await time.inputValue()).toBe('13:30');
+
+  await page.goto('/main/coach/announcements/add');
+  await page.getByLabel('Send Later').check();
+  const optional = at(page, 'Time?');
+  await type(optional, [...'11']);
+  expect(await optional.evaluate((field: HTMLInputElement) => field.validity.badInput)).toBe(false);
+  await type(optional, [...'1159P']);
+  expect(await optional.inputValue()).toBe('23:59');
+  await type(optional, ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace']);
+  await page.getByText('Without a time it goes out at once.').waitFor();
+});
+
+test('the days of the team reports are typed, too', async () => {
+  const page = await program.open({ path: '/main/coach/teamreports', userId: 'ann' });
+  await type(at(page, 'Start Date'), [...'03152024']);
+  await page.getByText('03/15/2024').waitFor();
+});
