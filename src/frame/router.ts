@@ -62,7 +62,7 @@ export class Router {
   }
 
   /** Goes to a path of this app. */
-  go = (url: string): void => pageHistory.atScreen(() => this.enter(url, 'next'));
+  go = (url: string): void => pageHistory.ahead(() => this.enter(url, 'next'));
 
   /** Shows a path in place of the present page: one step back leads to what came before it. */
   replace = (url: string): void => pageHistory.atScreen(() => this.enter(url, 'same'));

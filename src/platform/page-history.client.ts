@@ -78,6 +78,9 @@ function atScreen(run: () => void): void {
   else run();
 }
 
+/** Runs what shows the next screen. That takes over the entry of what lies on this one, and so needs no step before. */
+const ahead = (run: () => void): void => (!underWay && layers() === 1 ? run() : atScreen(run));
+
 /** Whether one step back is a page of this app. Not every browser tells; then the steps that were taken here count. */
 const hasPrevious = (): boolean => globalThis.navigation?.canGoBack ?? depth() > 0;
 
@@ -89,6 +92,7 @@ const back = (): void => atScreen(() => (hasPrevious() ? step(1) : goHome()));
  * uppermost layer away, and only then leaves the screen.
  */
 export const pageHistory = {
+  ahead,
   atScreen,
   back,
 
@@ -105,9 +109,10 @@ export const pageHistory = {
 
   /** Keeps the address of the screen that is shown now. A second tap on the same thing adds no entry. */
   record(url: string, entry: 'next' | 'same'): void {
-    const isOther = new URL(url, window.location.origin).href !== window.location.href;
-    if (entry === 'next' && isOther) window.history.pushState({ depth: depth() + 1 }, '', url);
-    else window.history.replaceState(window.history.state, '', url);
+    const isNext = entry === 'next' && new URL(url, window.location.origin).href !== window.location.href;
+    const state = isNext ? { depth: depth() + 1 } : window.history.state;
+    if (isNext && layers() === 0) window.history.pushState(state, '', url);
+    else window.history.replaceState(state, '', url);
     shown = window.location.href;
   },
 

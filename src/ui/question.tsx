@@ -1,11 +1,10 @@
 import Button from '@mui/material/Button';
-import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { type ReactNode, useId, useState } from 'react';
-import { onEscape } from './confirm-delete';
+import { Dialog } from './dialog';
 
 interface Question {
   title: string;
@@ -32,7 +31,7 @@ export function useQuestion(): [ask: Ask, dialog: ReactNode] {
   const { title, text, choices, answer } = asked;
   const cancel = () => answer(-1);
   const dialog = (
-    <Dialog open role="alertdialog" aria-describedby={body} onClose={onEscape(cancel)}>
+    <Dialog open role="alertdialog" aria-describedby={body} close={cancel}>
       <DialogTitle>{title}</DialogTitle>
       <DialogContent>
         <DialogContentText id={body} sx={{ overflowWrap: 'anywhere' }}>

@@ -198,7 +198,7 @@ function SamePlayer({ known, close, addAnother }: SameInputs) {
     else Navigation.goBack();
   };
   return (
-    <Dialog open={known !== undefined} role="alertdialog" onClose={onEscape(close)}>
+    <Dialog open={known !== undefined} role="alertdialog" close={close}>
       <DialogTitle>Is it the same player?</DialogTitle>
       <DialogContent>{known?.reason}</DialogContent>
       <DialogActions>

@@ -9,7 +9,7 @@ beforeAll(storeClubs);
 /** Key by key from the field's first part, as somebody does who came by the Tab key, and on to the next field. */
 async function type(field: Locator, keys: string[]): Promise<void> {
   await field.focus();
-  for (const key of keys) await field.press(key);
+  for (const key of keys) await field.page().keyboard.press(key);
   await field.blur();
 }
 const at = (page: Page, label: string) => page.getByLabel(label, { exact: true });

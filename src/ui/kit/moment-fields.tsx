@@ -28,23 +28,30 @@ const isWhole: Readonly<Record<Moment, (value: string) => boolean>> = {
 };
 
 /**
- * For every field of a date or a time: what somebody types stays in it until they leave it, however little there is of it. What
- * is answered goes to the field.
+ * For every field of a date or a time: what somebody types stays in it until they leave it, however little there is of it. Left
+ * half typed, it has its old value again. What is answered goes to the field.
  */
 export function useTypedMoment({ type, value = '', change, clear }: KeptInputs) {
-  const [typed, setTyped] = useState<string>();
+  const [typed, setTyped] = useState<{ text: string; before: string }>();
+  const isEmptied = ({ value: text, validity }: HTMLInputElement) => !text && !validity.badInput;
   return {
     type,
-    value: typed ?? value,
+    value: typed?.text ?? value,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
-      setTyped(target.value);
+      setTyped({ text: target.value, before: typed?.before ?? value });
       if (isWhole[type](target.value)) change(target.value);
-      else if (!target.value && !target.validity.badInput) clear?.();
+      else if (isEmptied(target)) clear?.();
     },
     onBlur: ({ target }: FocusEvent<HTMLInputElement>) => {
       setTyped(undefined);
-      // Half a date has no value, and so none that has changed.
-      if (target.validity.badInput) target.value = value;
+      const { before } = typed ?? { before: value };
+      // Whoever empties one part after the other is heard only now.
+      if (clear && isEmptied(target)) {
+        if (value) clear();
+      } else if (!isWhole[type](target.value)) {
+        if (before !== value) before ? change(before) : clear?.();
+        target.value = before;
+      }
     },
   };
 }
