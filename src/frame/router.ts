@@ -71,7 +71,8 @@ export class Router {
   back = (): void => pageHistory.back();
 
   /** Goes to a path so that no step back leads to the last few pages, such as the form of a record that is gone. */
-  returnTo = (url: string, steps: number): void => pageHistory.rewind(steps, (cameBack) => this.enter(url, 'same', { cameBack }));
+  returnTo = (url: string, steps: number): void =>
+    pageHistory.rewind(steps, (cameBack) => this.enter(url, 'same', { cameBack }));
 
   /**
    * Loads the whole page anew at a path of this app. The present one keeps its place in the browser's history. Without a
