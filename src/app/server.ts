@@ -10,6 +10,7 @@ import { startPassingDays } from '../model/scores/passing-days.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';
 import { runningStamps } from '../model/sessions/arrivals.server';
+import { scheduleForgottenSessions } from '../model/sessions/forgotten-sessions.server';
 import { noteDaysOfWearers } from '../model/sessions/named-wearers.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
@@ -71,6 +72,7 @@ export async function startServer(
     startJobs();
     opened.push(stopJobs);
     scheduleTeamSessionDataRefresh();
+    scheduleForgottenSessions();
     Gateway.scheduleGatewayDeviceCleanup();
     startKeepingStreams();
     startUpkeep();

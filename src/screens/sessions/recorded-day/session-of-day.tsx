@@ -234,7 +234,9 @@ function OtherSession({ session }: { session: TeamSessionDoc }) {
       <p className="card__note" role="status">
         {text}
       </p>
-      <Button onClick={() => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId: session._id })}>Open It</Button>
+      <Button variant="outlined" onClick={() => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId: session._id })}>
+        Open It
+      </Button>
     </Card>
   );
 }

@@ -86,6 +86,6 @@ export function toldOf(other: OtherSession): { title: string; text: string } {
   }
   return {
     title: 'There is a session in these hours',
-    text: `${nameOf(other)} was from ${start} to ${saidTime(to, 'h:mm a', zone)}. Its data would go over to the new session.`,
+    text: `${nameOf(other)} was from ${start} to ${saidTime(to, 'h:mm a', zone)}. The data of these hours would go over to the new session.`,
   };
 }
