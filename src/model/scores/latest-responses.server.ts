@@ -26,6 +26,13 @@ export async function recordLatestSurveyReponses(surveyInstanceId: string): Prom
   await players.updateOne({ _id: instance.playerId }, change);
 }
 
+/** The same of each survey that the player has answered. */
+export async function recordLatestSurveys(playerId: string): Promise<void> {
+  const completed = await surveyInstances.find({ playerId, complete: true }, { sort: { created: 1 } });
+  const latest = new Map(completed.map(({ surveyId, _id }) => [surveyId, _id]));
+  for (const instanceId of latest.values()) await recordLatestSurveyReponses(instanceId);
+}
+
 export const sleepScale = () => questionTypes.findOne({ type: 'sleepLikert' });
 
 /** How the answers change the player's record. The date of the latest completed survey only moves on. */

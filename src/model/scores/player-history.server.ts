@@ -1,5 +1,6 @@
 import { groupBy } from '../../platform/group-by';
 import { clockTime } from '../../platform/jobs/clock.server';
+import { mapInPieces } from '../../platform/pieces.server';
 import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { players } from '../people/records.server';
@@ -85,10 +86,10 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
     lastLowAnswers({ playerIds, from: daysBefore(at, 1).start, to }),
   ]);
   const [scoresOf, sumsOf] = [groupBy(scores, ({ playerId }) => playerId), groupBy(sums, ({ playerId }) => playerId)];
-  const tomorrow = startOfDay(addDays(at.today, 1), zone);
-  return playerIds.map((playerId) => {
+  const [tomorrow, oldest] = [startOfDay(addDays(at.today, 1), zone), daysBefore(at, 21).start];
+  return mapInPieces(playerIds, (playerId): [string, Wellness] => {
     const [scored, answers] = [scoresOf.get(playerId) ?? [], sumsOf.get(playerId) ?? []];
-    const isOver = !low.has(playerId) && !scored.some(({ created }) => created >= daysBefore(at, 21).start);
+    const isOver = !low.has(playerId) && !scored.some(({ created }) => created >= oldest);
     const latestScores = own.map(({ _id, questions: ids }): [string, LatestScoresRecord] => [
       _id,
       latestScoresOf(
