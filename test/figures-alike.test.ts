@@ -1,0 +1,252 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import type { StoragePacket } from '../src/model/packets/packet';
+import { insertPackets } from '../src/model/packets/packet-table.server';
+import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
+import { teams, users } from '../src/model/people/records.server';
+import { ReportsBiometricWeeklyData } from '../src/model/reports/biometric-weekly-report.server';
+import { rebuildFigures } from '../src/model/results/session-cache.server';
+import { TeamSession } from '../src/model/sessions/team-session.server';
+import { recordsOfCsv } from '../src/platform/csv';
+import { settings } from '../src/platform/settings.server';
+import { addDays, dayOf, instantOf } from '../src/platform/time/zones';
+import { useBrowsers } from './browser';
+import { storeClubs } from './clubs';
+import { takeOutbox } from './outbox';
+import { readPdf } from './pdf';
+
+/**
+ * A day and a week of a team with uneven data, told alike wherever they are told: all figures are worked out a second time,
+ * plainly, from what the transmitters sent.
+ */
+const program = useBrowsers({ SEND_EXTERNAL_EMAIL: 'true' });
+
+const zone = 'America/New_York';
+const today = dayOf(new Date(), zone);
+const at = (daysAgo: number, clock: string, minutes = 0) =>
+  new Date(instantOf(addDays(today, -daysAgo), clock, zone).getTime() + minutes * 60_000);
+
+interface Drill {
+  name: string;
+  from: number;
+  to: number;
+}
+
+/** Who wore a sensor for how many minutes, and the drills by their minutes. */
+const trainings = {
+  // Sprints ran twice, and Lea left during the second time.
+  day: { start: at(3, '16:00'), minutes: 14, worn: { leo: 14, lea: 9 }, effort: 0.8 },
+  // The next one goes on after midnight.
+  night: { start: at(2, '23:53'), minutes: 15, worn: { leo: 15, lea: 15 }, effort: 1 },
+  // A week ago there was next to nothing: that day isn't one of the last seven.
+  light: { start: at(7, '10:00'), minutes: 4, worn: { leo: 4 }, effort: 0.2 },
+} as const;
+type Training = keyof typeof trainings;
+
+const drills: Record<Training, Drill[]> = {
+  day: [
+    { name: 'Sprints', from: 0, to: 4 },
+    { name: 'Jumps', from: 4, to: 6 },
+    { name: 'Sprints', from: 7, to: 14 },
+  ],
+  night: [{ name: 'Game', from: 0, to: 15 }],
+  light: [{ name: 'Walk', from: 0, to: 4 }],
+};
+
+interface Sent {
+  playerId: string;
+  training: Training;
+  /** Since its start. */
+  minute: number;
+  packet: StoragePacket;
+}
+const sent: Sent[] = [];
+const ids = {} as Record<Training, string>;
+
+beforeAll(async () => {
+  await storeClubs();
+  const profile = { timezone: zone, lastName: 'Up' };
+  await users.updateOne(
+    { _id: 'ann' },
+    { $set: { profile, emails: [{ address: 'ann@club.example', verified: true }] } },
+  );
+  await teams.updateOne({ _id: 'lions' }, { $set: { metrics: { distance: 'yards', speed: 'mph' } } });
+  for (const [training, { start, minutes, worn, effort }] of Object.entries(trainings)) {
+    for (const [seed, [playerId, wornFor]] of Object.entries(worn).entries()) {
+      const to = new Date(start.getTime() + wornFor * 60_000);
+      const packets = new SimulatedWearer(`tap-${playerId}`, seed + 3).packets({ from: start, to, effort, jumps: 2 });
+      await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
+      for (const packet of packets) {
+        const minute = (packet.reportTime.getTime() - start.getTime()) / 60_000;
+        sent.push({ playerId, training: training as Training, minute, packet });
+      }
+    }
+    const moment = (minute: number) => new Date(start.getTime() + minute * 60_000);
+    const teamSessionId = await TeamSession.addTeamSession({
+      ...{
+        teamId: 'lions',
+        type: 'practice',
+        notes: training,
+        date: start,
+        startedAt: start,
+        completedAt: moment(minutes),
+      },
+      actualTotalDurationSecs: minutes * 60,
+      tags: drills[training as Training].map(({ name, from, to }, sequence) => ({
+        ...{ _id: `${training} ${sequence}`, name, sequence, startedAt: moment(from), completedAt: moment(to) },
+        actualDurationSecs: (to - from) * 60,
+      })),
+    });
+    ids[training as Training] = teamSessionId;
+    await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+  }
+});
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+/** What all of these packets come to, and how many players sent them. */
+function comesTo(of: (one: Sent) => boolean) {
+  const packets = sent.filter(of);
+  return {
+    players: new Set(packets.map(({ playerId }) => playerId)).size,
+    load: sum(packets.map(({ packet }) => packet.load.traditionalPlayerLoad)) / 100,
+    yards: sum(packets.map(({ packet }) => packet.distance.totalDistance)) * 1760,
+    active: sum(packets.map(({ packet }) => (packet.load.traditionalPlayerLoad >= 3 ? packet.totalTime : 0))) / 60_000,
+  };
+}
+const inTraining = (training: Training) => comesTo((one) => one.training === training);
+const inRun = (training: Training, { from, to }: Drill, playerId?: string) =>
+  comesTo(
+    (one) =>
+      one.training === training && one.minute >= from && one.minute < to && (!playerId || one.playerId === playerId),
+  );
+const runsOf = (name: string) => drills.day.filter((drill) => drill.name === name);
+/** A player's part of each run, added up. */
+const perPlayer = (name: string, figure: 'load' | 'yards' | 'active') =>
+  sum(runsOf(name).map((run) => inRun('day', run)[figure] / inRun('day', run).players));
+
+const open = (path: string) =>
+  program.open({
+    path: `/main/coach${path}`,
+    userId: 'ann',
+    onOpen: (page) => page.addInitScript(() => localStorage.setItem('currentTeamId', 'lions')),
+  });
+
+async function download(page: Page, tap: () => Promise<void>) {
+  const [file] = await Promise.all([page.waitForEvent('download'), tap()]);
+  return recordsOfCsv(await readFile(await file.path(), 'utf8'));
+}
+
+test('a day reads alike on the session’s card, in tables, files, the report and its mail', async () => {
+  const { load, yards, players } = inTraining('day');
+  const [each, way] = [load / players, Math.round(yards / players)];
+
+  const page = await open('/teamsession/list');
+  const card = page.getByRole('article').filter({ hasText: 'day' }).first();
+  await card.getByText(`${Math.round(each)} (`).waitFor();
+  expect(await card.innerText()).toContain(`${way} (`);
+  await card.getByRole('button', { name: '3 Tags' }).click();
+  await card.getByText('Sprints 4:00').waitFor();
+  const rows = await card.locator('.session-card__breakdown .metric-row').allInnerTexts();
+  expect(
+    rows.map((row) =>
+      row
+        .match(/L\s*(\d+)\s*D\s*([\d.]+)/)
+        ?.slice(1)
+        .map(Number)
+        .map(Math.round),
+    ),
+  ).toEqual(
+    drills.day.map((run) => {
+      const all = inRun('day', run);
+      return [Math.round(all.load / all.players), Math.round(Math.round(all.yards) / all.players)];
+    }),
+  );
+  const lines = await download(page, async () => {
+    await card.getByRole('button', { name: 'More' }).click();
+    await page.getByRole('menuitem', { name: 'Export Summary w/ Tags' }).click();
+  });
+  for (const playerId of ['leo', 'lea']) {
+    const own = lines.filter((line) => line.playerId === playerId && line.tagName !== 'N/A');
+    expect(own.map((line) => [line.tagDuration, Number(line.traditionalPlayerLoad).toFixed(2)])).toEqual(
+      drills.day.map((run) => [`${run.to - run.from}`, inRun('day', run, playerId).load.toFixed(2)]),
+    );
+  }
+
+  await card.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Email Report' }).click();
+  await page.getByText('Email Sent!').waitFor({ timeout: 60_000 });
+  const [mail] = await takeOutbox(settings().dataDir);
+  expect(mail?.subject).toContain(addDays(today, -3));
+  const [attachment] = (mail?.attachments ?? []) as { content: string }[];
+  const { pages } = await readPdf(Buffer.from(attachment?.content ?? '', 'base64'));
+  const printed = pages.join('\n').replace(/\s+/g, ' ');
+  for (const text of [`Load: ${each.toFixed(2)}`, `Distance: ${way} yds`]) expect(printed).toContain(text);
+  for (const run of drills.day) {
+    const all = inRun('day', run);
+    expect(printed).toMatch(
+      new RegExp(`${run.name} ${run.to - run.from}:00 \\S+ ${(all.load / all.players).toFixed(1)} `),
+    );
+  }
+
+  const reports = await open('/teamreports');
+  const [, month, day] = addDays(today, -3).split('-');
+  const ofDay = reports.locator('tr[data-index]', { hasText: `${month}/${day}` });
+  await ofDay.waitFor();
+  expect((await ofDay.innerText()).split(/\s+/)).toEqual(expect.arrayContaining([`${Math.round(each)}`, `${way}`]));
+  await reports.getByRole('button', { name: 'Drills', exact: true }).click();
+  await reports.locator('tr[data-index]', { hasText: 'Sprints' }).waitFor();
+  const file = await download(reports, () => reports.getByRole('button', { name: 'Export' }).click());
+  expect(file.find(({ Name }) => Name === 'Sprints')).toMatchObject({
+    Time: '11',
+    'Active Time': `${Math.round(perPlayer('Sprints', 'active'))}`,
+    Load: `${Math.round(perPlayer('Sprints', 'load'))}`,
+    'Load / Min': `${Number((perPlayer('Sprints', 'load') / 11).toFixed(2))}`,
+    Distance: `${Math.round(perPlayer('Sprints', 'yards'))}`,
+  });
+});
+
+test('a week reads alike in its report and in the list of weeks', async () => {
+  await ReportsBiometricWeeklyData.createTeamBiometricWeeklyData({
+    teamId: 'lions',
+    coachId: 'ann',
+    reportDate: new Date(),
+  });
+  const page = await open(`/settings/reports/biometric/generated/weekly/Calyxa/${today}/ann/lions/Lions`);
+  await page.getByText('Player Weekly Totals - Last 7 Days').waitFor();
+  const week = comesTo(({ training }) => training !== 'light');
+  const text = (await page.locator('.report').innerText()).replace(/\s+/g, ' ');
+  expect(text).toContain(`Total Distance ${Math.round(week.yards)} yds`);
+  expect(text).toContain(`Player Load ${Number(week.load.toFixed(2))}`);
+  for (const [playerId, name] of [['leo', 'Young'] as const, ['lea', 'Abbot'] as const]) {
+    const own = comesTo((one) => one.playerId === playerId && one.training !== 'light');
+    expect(text).toMatch(new RegExp(`${name} ${Math.round(own.yards)} `));
+  }
+  // The night counts on both sides of midnight.
+  const charts = await page.locator('svg.chart').evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')));
+  const loads = [3, 2, 1].map((daysAgo) => {
+    const [year = '', month, day] = addDays(today, -daysAgo).split('-').map(Number);
+    const { load } = comesTo(({ packet }) => dayOf(packet.reportTime, zone) === addDays(today, -daysAgo));
+    return `${month}/${day}/${String(year).slice(2)}: ${Math.round(load)}`;
+  });
+  expect(charts).toContain(`Load-by-team: ${loads.join(', ')}`);
+
+  const list = await open('/teamsession/list');
+  await list.getByRole('button', { name: 'Weekly', exact: true }).click();
+  const chart = list.locator('#report_bar_graph_weekly_distance');
+  await chart.waitFor();
+  const sundayOf = (training: Training) => {
+    const day = dayOf(trainings[training].start, zone);
+    return addDays(day, -new Date(day).getUTCDay());
+  };
+  const trained = ['light', 'day', 'night'] as const;
+  const weeks = [...new Set(trained.map(sundayOf))].map((sunday) => {
+    const ways = trained
+      .filter((one) => sundayOf(one) === sunday)
+      .map((one) => inTraining(one).yards / inTraining(one).players);
+    return `${sunday.slice(5).replace('-', '/')}: ${Math.round(sum(ways) / ways.length)}`;
+  });
+  expect(await chart.getAttribute('aria-label')).toContain(weeks.join(', '));
+  expect(await chart.locator('rect[fill="#F34833"]').count()).toBe(0);
+});
