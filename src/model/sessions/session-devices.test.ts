@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -14,6 +14,7 @@ import { teamSessionMethods } from './team-session.server';
 const served = useEndpoint({ methods: [sessionPacketMethods, teamSessionMethods, becoming], publications: [] });
 useStore();
 useClubs();
+afterAll(mergedRunsEnded);
 
 test("what a transmitter measured becomes another player's, but not what one of the same name did for another club", async () => {
   const at = new Date('2026-03-10T10:00:00Z');
@@ -45,7 +46,6 @@ test("what a transmitter measured becomes another player's, but not what one of 
     ['sent by ann', undefined],
     ['sent by bob', 'ron'],
   ]);
-  await mergedRunsEnded();
 });
 
 test('an assistant decides on no transmitter of a player whom it doesn’t see', async () => {
@@ -66,7 +66,6 @@ test('an assistant decides on no transmitter of a player whom it doesn’t see',
   const excluded = (await teamSessions.find({ teamId: 'lions' })).map((stored) => stored.excludedTransmitters);
   expect([typeof result, excluded]).toEqual(['string', [['tap-leo'], ['tap-leo']]]);
   expect((await packetsWhere('"clientId" = $1', ['lent']))[0]?.playerId).toBe('lea');
-  await mergedRunsEnded();
 });
 
 test('a session of specific players goes by who wore the sensors then, and lists the others’ too', async () => {
@@ -135,5 +134,4 @@ test('a transmitter that was given to another player in a session stays with its
   await ann.call('updateTeamSessionById', of, { partialUpdate: true, completedAt: on(23, 20) });
   await ann.call('tagTeamSession', of);
   expect(await wearers()).toEqual(['leo', 'leo', 'lea']);
-  await mergedRunsEnded();
 });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -14,6 +14,7 @@ import { TeamSession, teamSessionMethods } from './team-session.server';
 const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });
 useStore();
 useClubs();
+afterAll(mergedRunsEnded);
 
 const at = (time: string) => new Date(`2026-03-10T${time}Z`);
 const drill = (name: string, more: Partial<SessionTagRecord> = {}): SessionTagRecord => ({
