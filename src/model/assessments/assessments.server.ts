@@ -61,7 +61,7 @@ function mustBeTable(text: string): void {
 }
 
 /** Bytes on the disk for the players of one head coach: some hundred hours. */
-const roomForCoach = 1_000_000_000;
+const roomForCoach = 500_000_000;
 
 async function demandRoom(coachId: string, room: number): Promise<void> {
   const [row] = await query<{ held: number }>(
