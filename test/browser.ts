@@ -90,7 +90,12 @@ export const visit = (page: Page, path: string) =>
 export async function interceptAnswers(
   page: Page,
   methods: readonly string[],
-  take: (answer: { method: string; send: () => void; fail: (code?: string) => void; lose: () => void }) => void,
+  take: (answer: {
+    method: string;
+    send: () => void;
+    fail: (code?: string, reason?: string) => void;
+    lose: () => void;
+  }) => void,
 ): Promise<void> {
   await page.routeWebSocket('**', (socket) => {
     const calls = new Map<string, string>();
@@ -105,7 +110,8 @@ export async function interceptAnswers(
       const method = msg === 'result' && calls.get(id);
       const send = () => socket.send(text);
       if (!method) return send();
-      const fail = (error: string | number = 500) => socket.send(JSON.stringify({ msg, id, error: { error } }));
+      const fail = (error: string | number = 500, reason?: string) =>
+        socket.send(JSON.stringify({ msg, id, error: { error, reason } }));
       const lose = () => void Promise.all([socket.close(), server.close()]);
       take({ method, send, fail, lose });
     });

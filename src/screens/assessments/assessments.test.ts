@@ -190,3 +190,33 @@ test('a phone records from the transmitter itself, over a lost link, and keeps f
   await page.getByText('Nothing has been recorded yet.').waitFor();
   expect(await names()).toEqual([]);
 });
+
+test('a recording for which the server has no room stays on the phone, and a browser saves it as a file', async () => {
+  const path = '/coach/players/leo/livemuscle';
+  const refuse = (opened: Page) =>
+    interceptAnswers(opened, ['saveAsessmentsToServer'], ({ fail }) => fail('no-room', 'There is no room.'));
+  const record = async (page: Page) => {
+    await tap(page, 'Start New Recording');
+    await vi.waitFor(async () => {
+      muscleFeed.send({ data: { ...resting, quad_left: 100 } }, { playerId: 'leo' });
+      expect(await page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity')).not.toBe('0');
+    });
+    await tap(page, 'Stop Recording');
+    await says(page, 'There is no room.');
+  };
+  const browser = await browsers.open({ path, userId: 'ann', onOpen: refuse });
+  await record(browser);
+  const [file] = await Promise.all([browser.waitForEvent('download'), tap(browser, 'Save as a file')]);
+  expect(samplesIn(await readFile(await file.path(), 'utf8'), 'UTC')[0]).toMatchObject({ quad_left: 100 });
+
+  const onPhone = await browsers.open({
+    ...{ path, userId: 'ann', size: phone },
+    onOpen: async (opened) => {
+      await asPhoneApp(opened, { transmitters: ['tap-leo'] });
+      await refuse(opened);
+    },
+  });
+  await record(onPhone);
+  await says(onPhone, 'The recording stays on this phone.');
+  expect(await onPhone.evaluate(async () => nativeShell?.files?.names())).toHaveLength(1);
+});
