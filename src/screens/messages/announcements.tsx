@@ -1,7 +1,6 @@
 import AnnouncementIcon from '@mui/icons-material/Announcement';
 import CheckIcon from '@mui/icons-material/Check';
 import Button from '@mui/material/Button';
-import { observer } from 'mobx-react-lite';
 import { withTeam } from '../../frame/for-team';
 import { goTo, router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
@@ -90,7 +89,7 @@ function loadReadCount(announcement: AnnouncementDoc, players: readonly PlayerDo
   return `${read.length} / ${read.length + unread.length}`;
 }
 
-export const AnnouncementStatus = observer(function AnnouncementStatus() {
+export const AnnouncementStatus = withTeam(function AnnouncementStatus() {
   const teamId = Team.getCurrentTeamId();
   const { announcementId = '' } = router.place.parameters;
   const ready = useSubscriptions(['getMyAnnouncements', teamId], ['getMyPlayers', teamId]);

@@ -3,6 +3,7 @@ import ChatBubbleIcon from '@mui/icons-material/ChatBubble';
 import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../frame/answers';
+import { withTeam } from '../../frame/for-team';
 import { router } from '../../frame/navigation';
 import { SurveyComments } from '../../model/messages/survey-comments.client';
 import { fullNameOf } from '../../model/people/roster';
@@ -18,7 +19,7 @@ import './comments.css';
 
 /** What players wrote to their coach in the last seven days. */
 
-export const TeamRecentComments = observer(function TeamRecentComments() {
+export const TeamRecentComments = withTeam(function TeamRecentComments() {
   const comments = useLoadedOf({ teamId: Team.getCurrentTeamId() }, SurveyComments.getRecentTeamComments);
   return (
     <LoadedView of={comments} failure="The comments could not be loaded.">

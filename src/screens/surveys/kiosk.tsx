@@ -2,8 +2,8 @@ import CancelIcon from '@mui/icons-material/Cancel';
 import CheckCircleIcon from '@mui/icons-material/CheckCircle';
 import PeopleIcon from '@mui/icons-material/People';
 import Button from '@mui/material/Button';
-import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { withTeam } from '../../frame/for-team';
 import { Kiosk } from '../../frame/kiosk';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
@@ -39,7 +39,7 @@ async function GetKioskData(team: { userId: string; teamId: string }) {
 /** Milliseconds. The device lies there all day, and surveys keep coming. */
 const pause = 120_000;
 
-export const KioskModeContainer = observer(function KioskModeContainer() {
+export const KioskModeContainer = withTeam(function KioskModeContainer() {
   const { userId, teamId } = masterController;
   const kiosk = useLoadedOf({ userId, teamId }, GetKioskData, lastKioskData({ userId, teamId }));
   // The next player's survey opens without a network too.

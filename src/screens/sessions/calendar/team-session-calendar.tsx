@@ -4,8 +4,8 @@ import CopyIcon from '@mui/icons-material/ContentCopy';
 import MoveIcon from '@mui/icons-material/DriveFileMove';
 import NoteAddIcon from '@mui/icons-material/NoteAdd';
 import useMediaQuery from '@mui/material/useMediaQuery';
-import { observer } from 'mobx-react-lite';
 import { useMemo, useRef, useState } from 'react';
+import { withTeam } from '../../../frame/for-team';
 import { useKeptListOf } from '../../../frame/kept-lists';
 import { goTo } from '../../../frame/navigation';
 import { TimeUtils } from '../../../model/people/time-utils.client';
@@ -25,7 +25,7 @@ import { SessionMenu } from './session-menu';
 import './team-session-calendar.css';
 
 /** The team's sessions that are over, from the start of the year to the end of this month. */
-export const TeamSessionCalendar = observer(function TeamSessionCalendar() {
+export const TeamSessionCalendar = withTeam(function TeamSessionCalendar() {
   const teamId = Team.getCurrentTeamId();
   const sessions = useKeptListOf(
     'calendar',

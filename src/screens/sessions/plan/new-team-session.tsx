@@ -1,10 +1,9 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { useRef, useState } from 'react';
+import { withTeam } from '../../../frame/for-team';
 import { Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import { Team } from '../../../model/roster/team.client';
 import { updateTagArray } from '../../../model/sessions/drill-edits';
 import { type TeamSessionDoc, type TeamSessionTagDoc, TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
@@ -44,16 +43,15 @@ interface StoredPlan {
 }
 
 /** A session before it has run, one that runs from now on, or a stored one. */
-export const NewTeamSession = observer(function NewTeamSession({
+export const NewTeamSession = withTeam<FormInputs & { mode?: 'edit' }>(function NewTeamSession({
+  teamId,
   mode,
   ...inputs
-}: FormInputs & { mode?: 'edit' | undefined }) {
-  const teamId = Team.getCurrentTeamId() ?? undefined;
+}) {
   const { teamSessionId = '' } = router.place.parameters;
   const isEdit = mode === 'edit';
   const zone = viewerZone();
-  const plan = useLoaded<StoredPlan>(teamId && `${teamId} ${isEdit ? teamSessionId : ''}`, async () => {
-    if (!teamId) return undefined;
+  const plan = useLoaded<StoredPlan>(`${teamId} ${isEdit ? teamSessionId : ''}`, async () => {
     const [catalogue, session] = await Promise.all([
       TeamSessionTag.getTagsForTeam({ teamId }),
       isEdit ? TeamSession.getTeamSessionById({ teamId, teamSessionId }) : undefined,

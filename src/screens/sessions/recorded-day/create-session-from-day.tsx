@@ -1,5 +1,5 @@
-import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
+import { withTeam } from '../../../frame/for-team';
 import { router } from '../../../frame/navigation';
 import { fullNameOf } from '../../../model/people/roster';
 import { Player } from '../../../model/roster/player.client';
@@ -15,7 +15,7 @@ import { SessionOfDay } from './session-of-day';
 import { getDayFromQuery } from './session-times';
 
 /** Makes a session out of what the sensors recorded on a day. */
-export const CreateSessionFromDay = observer(function CreateSessionFromDay() {
+export const CreateSessionFromDay = withTeam(function CreateSessionFromDay() {
   const teamId = Team.getCurrentTeamId() ?? '';
   const zone = viewerZone();
   const [{ day, ...preset }] = useState(() => getDayFromQuery(router.place.query, zone));

@@ -1,6 +1,7 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useState } from 'react';
+import { withTeam } from '../../../frame/for-team';
 import { useKeptList } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
@@ -42,7 +43,7 @@ async function getSessionDocuments(asked: {
 }
 
 /** The sessions that the team has had, and how they compare. */
-export const TeamSessionList = observer(function TeamSessionList() {
+export const TeamSessionList = withTeam(function TeamSessionList() {
   const teamId = Team.getCurrentTeamId();
   return teamId ? <Sessions key={teamId} teamId={teamId} /> : null;
 });

@@ -1,8 +1,8 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useRef, useState } from 'react';
+import { withTeam } from '../../../frame/for-team';
 import { Navigation, unlessLeft } from '../../../frame/navigation';
-import { Team } from '../../../model/roster/team.client';
 import { Question } from '../../../model/surveys/question.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import { newId } from '../../../platform/ids';
@@ -19,7 +19,7 @@ const labels = {
 };
 
 /** Makes a survey of the current team together with its questions. Nothing is stored before it is saved. */
-export function AddSurveyForm() {
+export const AddSurveyForm = withTeam(function AddSurveyForm({ teamId }) {
   const [surveyName, setSurveyName] = useState('');
   const [enableAutoSend, setAutoSend] = useState(true);
   const [delivery, setDelivery] = useState<Delivery>({ smsGreeting: '' });
@@ -49,7 +49,7 @@ export function AddSurveyForm() {
       local.localSurveySecondReminderTime,
       local.localSurveyCoachUpdateTime,
       true,
-      Team.getCurrentTeamId() ?? undefined,
+      teamId,
     );
   };
 
@@ -98,4 +98,4 @@ export function AddSurveyForm() {
       </WholeRow>
     </FormPage>
   );
-}
+});

@@ -1,9 +1,9 @@
 import Button from '@mui/material/Button';
 import Link from '@mui/material/Link';
 import TextField from '@mui/material/TextField';
-import { observer } from 'mobx-react-lite';
 import { useEffect, useId, useRef, useState } from 'react';
 import { switchTeam } from '../../../frame/coach-session';
+import { withTeam } from '../../../frame/for-team';
 import { masterController } from '../../../frame/master-controller';
 import { goTo, Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { useSubscriptions } from '../../../frame/subscriptions';
@@ -30,9 +30,8 @@ import { AddQuestionButton, EditQuestionForm, type QuestionEditRecord, storable 
 import './survey-editing.css';
 
 /** One survey of the team: its name, when it goes out, what it asks, and sends besides the daily ones. */
-export const SurveyForm = observer(function SurveyForm() {
+export const SurveyForm = withTeam(function SurveyForm({ teamId }) {
   const { surveyId = '' } = router.place.parameters;
-  const teamId = Team.getCurrentTeamId();
   const isHere = useSubscriptions(['getSurveyAndQuestions', surveyId, teamId]);
   const surveyDoc = Survey.getSurveyById(surveyId);
   useSubscriptions(['getSurveyQuestions', surveyDoc?.questions]);
@@ -48,7 +47,7 @@ export const SurveyForm = observer(function SurveyForm() {
     <Form
       key={surveyId}
       surveyId={surveyId}
-      teamId={teamId ?? ''}
+      teamId={teamId}
       surveyDoc={surveyDoc}
       surveyQuestions={Question.getQuestions(surveyDoc.questions)}
     />

@@ -1,5 +1,5 @@
-import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
+import { withTeam } from '../../../frame/for-team';
 import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
@@ -38,7 +38,7 @@ export async function GetGroupsListData({ userId, teamId }: { userId: string; te
 }
 
 /** Shows what it showed last, and then what has changed. */
-export const GroupsListContainer = observer(function GroupsListContainer() {
+export const GroupsListContainer = withTeam(function GroupsListContainer() {
   const { userId, teamId } = masterController;
   const groups = useKeptListOf('groups', { userId, teamId }, GetGroupsListData);
   return (

@@ -3,6 +3,7 @@ import GroupIcon from '@mui/icons-material/Group';
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { answerOf } from '../../../frame/answers';
+import { withTeam } from '../../../frame/for-team';
 import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
 import type { PlayerDoc } from '../../../model/people/roster';
@@ -92,7 +93,7 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
 
 const failure = 'The players could not be loaded.';
 
-export const TeamSurveysMissedContainer = observer(function TeamSurveysMissedContainer() {
+export const TeamSurveysMissedContainer = withTeam(function TeamSurveysMissedContainer() {
   const { userId, teamId } = masterController;
   const missed = useKeptListOf('missed', { userId, teamId }, GetSurveysMissedData, { about: 'surveys' });
   return (

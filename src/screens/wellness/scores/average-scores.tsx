@@ -1,6 +1,7 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../../frame/answers';
+import { withTeam } from '../../../frame/for-team';
 import { masterController } from '../../../frame/master-controller';
 import { goTo } from '../../../frame/navigation';
 import type { QuestionBreakdownRecord, QuestionScoreRecord } from '../../../model/wellness/breakdowns';
@@ -99,7 +100,7 @@ const AverageScoresView = ({ questions, dateRange, teamQuestions }: ViewInputs) 
 
 const failure = 'The scores could not be loaded.';
 
-export const TeamAverageScoresContainer = observer(function TeamAverageScoresContainer() {
+export const TeamAverageScoresContainer = withTeam(function TeamAverageScoresContainer() {
   const { userId, teamId } = masterController;
   const scores = useLoadedOf({ userId, teamId }, GetAverageScoresData);
   return (
