@@ -5,6 +5,7 @@ import { log } from '../log.server';
 import { afterwards, openedDatabase, query } from '../store/database.server';
 import { prepareToo } from '../store/store.server';
 import { fromText, toText } from '../values';
+import { clockTime, whenClockIsPutBack } from './clock.server';
 import { onItsOwn } from './on-its-own.server';
 
 /**
@@ -85,12 +86,12 @@ export function jobKind<Details extends object>(
     }
   };
   return {
-    add: async (details, { at = new Date(), key = newId() } = {}) => {
+    add: async (details, { at, key = newId() } = {}) => {
       const line = places ? placeIn(places) : inTurn && `${name} ${inTurn(details)}`;
       await query(
         `select from graphile_worker.add_job(
-          $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6)`,
-        [name, toText(details), at, stored(key), attempts, line ?? null],
+          $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6, flags => $7)`,
+        [name, toText(details), at ?? clockTime(), stored(key), attempts, line ?? null, at ? null : [atOnce]],
       );
       afterwards(wakeWorker);
       return key;
@@ -115,6 +116,16 @@ export function jobKind<Details extends object>(
     },
   };
 }
+
+/** Marks the jobs that are due as soon as they are added. */
+const atOnce = 'at once';
+
+/** While the clock was ahead they were put off until it gets there again. */
+whenClockIsPutBack(async () => {
+  const late = 'update graphile_worker._private_jobs set run_at = $1 where run_at > $1 and flags ? $2';
+  await query(late, [new Date(), atOnce]);
+  wakeWorker();
+});
 
 const options = {
   // On the embedded database all connections share the names of prepared statements.

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { useStore } from '../../../test/store';
 import { log } from '../log.server';
 import { query, transaction } from '../store/database.server';
+import { watchClock } from './clock.server';
 import { startJobs, stopJobs } from './jobs.server';
 import { forgetFailedJobs, jobKind } from './queue.server';
 
@@ -118,6 +119,18 @@ test('a job comes by the clock of this process, which a test can turn', async ()
   expect(delivered).toEqual([]);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 60 * 60_000 });
   await arrived('tomorrow').finally(() => vi.useRealTimers());
+});
+
+test('what is added while the clock is a month ahead for a moment begins when it is put right', async () => {
+  await transaction(async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 24 * 60 * 60_000 });
+    await letters.add({ text: 'now' });
+    vi.useRealTimers();
+  });
+  await letters.add({ text: 'planned' }, { at: later(), key: 'planned' });
+  await watchClock();
+  await arrived('now');
+  await letters.remove('planned');
 });
 
 test('a failed job is tried again', async () => {
