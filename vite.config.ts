@@ -15,7 +15,7 @@ const together = [
   // Players' screens need these too, and nothing else of a coach's.
   {
     name: 'pieces',
-    test: /luxon|icons-material|src\/(ui\/kit\/(rows|states|card|tap|loaded|late)|platform\/time\/said-time)/,
+    test: /icons-material|src\/(ui\/kit\/(rows|states|card|tap|loaded|late)|platform\/time\/said-time)/,
     minShareCount: 2,
     priority: 1,
   },

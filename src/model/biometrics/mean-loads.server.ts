@@ -6,9 +6,10 @@ import { type Figures, packetFigures } from '../packets/packet-figures.server';
 import { type PacketSelection, sendersFor } from '../packets/packet-selection.server';
 import { isAssistant } from '../people/access';
 import { callingUser, openPlayers } from '../people/access.server';
+import { rangeBounds } from '../people/day-bounds.server';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
-import { type Zone, ZoneTimes } from '../people/time-utils';
+import type { Zone } from '../people/time-utils';
 import { headCoachZone } from '../people/zones.server';
 import { Team } from '../roster/team.server';
 import { type IntervalPointRecord, type IntervalRows, inOrder, intervalOf, labelOf } from './intervals.server';
@@ -41,7 +42,7 @@ export async function getRpeLoadForTeamByInterval(asked: AskedMeanLoad): Promise
   log.info(`getRpeLoadForTeamByInterval ${toText(asked)}`);
   const { teamId, minuteInterval = 5 } = asked;
   const timezone = await headCoachZone(teamId);
-  const today = ZoneTimes.getStartEndOfRangeForTimezone({ timezone });
+  const today = rangeBounds({ timezone });
   const { startDate = today.startOfRangeDateObj, endDate = today.endOfRangeDateObj } = asked;
   const rows = await packetFigures({
     of: { ...(await wearersOf(asked)), ...rangeOf(startDate, endDate) },

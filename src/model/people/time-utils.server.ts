@@ -1,14 +1,14 @@
 import { isZone } from '../../platform/time/zone-names';
 import { column, dateInDocument, type Expression, literal } from '../expressions.server';
-import { teams } from './records.server';
 import {
   type DayBoundsRecord,
   type DayRange,
-  type LocalDate,
+  dayBounds,
   type RangeBoundsRecord,
-  type Zone,
-  ZoneTimes,
-} from './time-utils';
+  rangeBounds,
+} from './day-bounds.server';
+import { teams } from './records.server';
+import { type LocalDate, type Zone, ZoneTimes } from './time-utils';
 import { getTimezoneForCoach } from './zones.server';
 
 /** Whose zone is meant: a coach's, or that of a team's head coach, who goes first. */
@@ -48,7 +48,7 @@ export const TimeUtils = {
     timezone,
     dateObj,
   }: Whose & Omit<LocalDate, 'ignoreTime'>): Promise<DayBoundsRecord | false> =>
-    ZoneTimes.getStartEndOfDayForTimezone({ timezone: timezone ?? (await zoneOf({ coachId, teamId })), dateObj }),
+    dayBounds({ timezone: timezone ?? (await zoneOf({ coachId, teamId })), dateObj }),
 
   getStartEndOfRangeForTimezone: async ({
     coachId,
@@ -56,7 +56,7 @@ export const TimeUtils = {
     timezone,
     ...range
   }: Whose & DayRange): Promise<RangeBoundsRecord> =>
-    ZoneTimes.getStartEndOfRangeForTimezone({ ...range, timezone: timezone ?? (await zoneOf({ coachId, teamId })) }),
+    rangeBounds({ ...range, timezone: timezone ?? (await zoneOf({ coachId, teamId })) }),
 
   getOffsetForTimezone: async ({
     teamId,

@@ -1,29 +1,12 @@
-import { DateTime } from 'luxon';
 import { saidTime } from '../../platform/time/said-time';
 import { demandShort } from '../../platform/time/spans';
 import { zoneHere } from '../../platform/time/zone-names';
-import { addDays, type Day, dayOf, endOfDay, instantOf, offsetAt, startOfDay } from '../../platform/time/zones';
+import { dayOf, daysLater, instantOf, offsetAt, startOfDay } from '../../platform/time/zones';
 
 /**
  * Days and times in a named zone, and the texts made of them, from the arguments alone. Where no zone is named, the
  * clock of the running side counts: UTC on the server, the device's in a client.
  */
-
-export interface DayBoundsRecord {
-  startOfDay: DateTime;
-  endOfDay: DateTime;
-  startOfDayDateObj: Date;
-  endOfDayDateObj: Date;
-}
-
-export interface RangeBoundsRecord {
-  startOfRange: DateTime;
-  endOfRange: DateTime;
-  startOfRangeDateObj: Date;
-  endOfRangeDateObj: Date;
-  /** The condition for a stored date: within the range, both ends included. */
-  mongoFilter: { $gte: Date; $lte: Date };
-}
 
 export type Zone = string | null | undefined;
 
@@ -31,15 +14,6 @@ export interface LocalDate {
   timezone?: Zone;
   dateObj?: Date;
   ignoreTime?: boolean;
-}
-
-export interface DayRange {
-  timezone?: Zone;
-  startDateObj?: Date;
-  /** How many days come before the last one: with 6 the range is a week. */
-  numDaysBack?: number;
-  /** How many days further back the whole range lies. */
-  rangeBackwardOffset?: number;
 }
 
 interface ClockStyle {
@@ -68,27 +42,6 @@ export const ZoneTimes = {
 
   getDateStringForTimezone: (of: { timezone: Zone; dateObj: Date; dateFormatStr?: string }): string =>
     saidTime(of.dateObj, of.dateFormatStr ?? 'MM/DD/YYYY', of.timezone),
-
-  /** The zone's own day that holds the instant, or `false` without a zone. */
-  getStartEndOfDayForTimezone({ timezone, dateObj = new Date() }: Omit<LocalDate, 'ignoreTime'>) {
-    if (!timezone) return false;
-    const day = dayOf(dateObj, timezone);
-    const { startOfRange, endOfRange, startOfRangeDateObj, endOfRangeDateObj } = boundsOf(day, day, timezone);
-    const bounds: DayBoundsRecord = {
-      startOfDay: startOfRange,
-      endOfDay: endOfRange,
-      startOfDayDateObj: startOfRangeDateObj,
-      endOfDayDateObj: endOfRangeDateObj,
-    };
-    return bounds;
-  },
-
-  /** The zone's days up to the one that holds `startDateObj`. */
-  getStartEndOfRangeForTimezone(range: DayRange): RangeBoundsRecord {
-    const zone = range.timezone ?? zoneHere();
-    const last = addDays(dayOf(range.startDateObj ?? new Date(), zone), -(range.rangeBackwardOffset ?? 0));
-    return boundsOf(addDays(last, -(range.numDaysBack ?? 0)), last, zone);
-  },
 
   /** How far the zone is ahead of UTC, in "milliseconds", "seconds" or "minutes". */
   getOffsetForTimezone(of: { tz?: Zone; units?: string; forDate?: Date | null }): number | undefined {
@@ -141,10 +94,7 @@ export const ZoneTimes = {
   },
 
   /** The same time of day, so many days later by the zone's calendar. */
-  addDays: (date: Date, days: number, timezone?: Zone): Date =>
-    DateTime.fromJSDate(date, { zone: timezone ?? zoneHere() })
-      .plus({ days })
-      .toJSDate(),
+  addDays: (date: Date, days: number, timezone?: Zone): Date => daysLater(date, days, timezone ?? zoneHere()),
 
   /** From the first date in steps of one of the zone's days, as long as the last isn't passed. */
   getDates(startDate: Date, endDate: Date, timezone?: Zone): Date[] {
@@ -187,15 +137,3 @@ const milliseconds = new Map([
 ]);
 
 const padded = (value: number): string => (value < 10 ? `0${value}` : `${value}`);
-
-function boundsOf(first: Day, last: Day, zone: string): RangeBoundsRecord {
-  const start = startOfDay(first, zone);
-  const end = endOfDay(last, zone);
-  return {
-    startOfRange: DateTime.fromJSDate(start, { zone }),
-    endOfRange: DateTime.fromJSDate(end, { zone }),
-    startOfRangeDateObj: start,
-    endOfRangeDateObj: end,
-    mongoFilter: { $gte: start, $lte: end },
-  };
-}

@@ -1,4 +1,4 @@
-import { DateTime } from 'luxon';
+import { timeAgo } from '../../platform/time/said-time';
 import type { GroupDoc, PlayerDoc } from '../people/roster';
 import type { QuestionTypeDoc, SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 
@@ -99,7 +99,7 @@ export function answerLabel(average: number | undefined, type: QuestionTypeDoc |
 export function lastSurveyOf({ latestSurveyResponses = {} }: PlayerDoc, now = new Date()): string {
   const times = Object.values(latestSurveyResponses).map(({ updated }) => updated.getTime());
   if (times.length === 0) return 'N/A';
-  // This very moment would read as "in 0 seconds".
+  // A phone's clock may be ahead.
   const latest = Math.min(Math.max(...times), now.getTime() - 1000);
-  return DateTime.fromMillis(latest).toRelative({ base: DateTime.fromJSDate(now), locale: 'en' }) ?? 'N/A';
+  return timeAgo(new Date(latest), now);
 }

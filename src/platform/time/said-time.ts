@@ -1,4 +1,4 @@
-import { DateTime } from 'luxon';
+import { dayLength } from './spans';
 import { zoneHere } from './zone-names';
 import { type Day, offsetAt } from './zones';
 
@@ -62,5 +62,30 @@ export function saidTime(moment: Date | number, form: string, zone?: string | nu
 
 export const saidDay = (day: Day, form: string): string => saidTime(Date.parse(day), form, 'UTC');
 
-/** Such as "2 days ago". */
-export const timeAgo = (moment: Date): string => DateTime.fromJSDate(moment).toRelative({ locale: 'en' }) ?? '';
+/** Such as "2 days ago", in the largest unit of which there is a whole one, by this side's calendar. */
+export function timeAgo(moment: Date, now = new Date()): string {
+  const [since, until] = [moment, now].map((at) => new Date(at.getTime() + offsetAt(at, zoneHere())));
+  if (!since || !until) return '';
+  const days = Math.trunc((until.getTime() - since.getTime()) / dayLength);
+  const months = monthsBetween(since, until);
+  const seconds = Math.trunc((now.getTime() - moment.getTime()) / 1000);
+  const counts: [Intl.RelativeTimeFormatUnit, number][] = [
+    ['year', months / 12],
+    ['month', months],
+    ['day', days],
+    ['hour', seconds / 3600],
+    ['minute', seconds / 60],
+  ];
+  const [unit, count] = counts.find(([, count]) => Math.abs(count) >= 1) ?? ['second', seconds];
+  return ago.format(-Math.trunc(count), unit);
+}
+
+const ago = new Intl.RelativeTimeFormat('en');
+
+/** Whole ones, below 0 when the first comes later. */
+function monthsBetween(first: Date, last: Date): number {
+  if (first > last) return -monthsBetween(last, first);
+  const months = 12 * (last.getUTCFullYear() - first.getUTCFullYear()) + last.getUTCMonth() - first.getUTCMonth();
+  const sinceMonth = (at: Date) => at.getTime() - Date.UTC(at.getUTCFullYear(), at.getUTCMonth());
+  return sinceMonth(last) < sinceMonth(first) ? months - 1 : months;
+}

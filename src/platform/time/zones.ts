@@ -1,4 +1,3 @@
-import { IANAZone } from 'luxon';
 import { dayLength } from './spans';
 import { isZone } from './zone-names';
 
@@ -8,8 +7,7 @@ import { isZone } from './zone-names';
  */
 export type Day = string;
 
-const minute = 60_000;
-const hour = 60 * minute;
+const hour = 60 * 60_000;
 
 /** How far the zone's clocks are ahead of UTC at the instant, in milliseconds. */
 export function offsetAt(instant: Date | number, zone: string): number {
@@ -39,6 +37,17 @@ export const endOfDay = (day: Day, zone: string): Date => new Date(startOfDay(ad
  * for a time that they skip it is the moment when they do.
  */
 export const instantOf = (day: Day, time: string, zone: string): Date => firstInstant(read(`${day}T${time}Z`), zone);
+
+/**
+ * The same time of the day, so many days later. Of a time that the clocks show twice then it is the one that goes by the
+ * present offset; one that they skip is as much later as they are.
+ */
+export function daysLater(instant: Date | number, days: number, zone: string): Date {
+  const now = offsetAt(instant, zone);
+  const reading = Number(instant) + now + days * dayLength;
+  const then = offsetAt(reading - now, zone);
+  return new Date(reading - (then === now ? now : Math.min(then, offsetAt(reading - then, zone))));
+}
 
 export const addDays = (day: Day, days: number): Day => written(read(day) + days * dayLength);
 
@@ -87,8 +96,29 @@ function offsetsOf(name: string): Offsets {
   const known = zones.get(name);
   if (known) return known;
   if (!isZone(name)) throw new Error(`There is no time zone "${name}"`);
-  const zone = IANAZone.create(name);
-  const offsets: Offsets = { at: (time) => zone.offset(time) * minute, byDay: new Map() };
+  const offsets: Offsets = { at: clockOf(name), byDay: new Map() };
   zones.set(name, offsets);
   return offsets;
 }
+
+/** How far the clocks are ahead, by what the platform writes of them. It knows no milliseconds. */
+function clockOf(zone: string): Offsets['at'] {
+  const writes = new Intl.DateTimeFormat('en-US', {
+    timeZone: zone,
+    hourCycle: 'h23',
+    era: 'short',
+    ...{ year: 'numeric', month: 'numeric', day: 'numeric' },
+    ...{ hour: 'numeric', minute: 'numeric', second: 'numeric' },
+  });
+  return (time) => {
+    if (Number.isNaN(time)) return time;
+    const parts = new Map(writes.formatToParts(time).map(({ type, value }) => [type, value]));
+    const [year = 0, month = 0, day = 0, ...clock] = unitsOfClock.map((unit) => Number(parts.get(unit)));
+    const shown = new Date(0);
+    shown.setUTCFullYear(parts.get('era') === 'BC' ? 1 - year : year, month - 1, day);
+    const [hours = 0, minutes, seconds] = clock;
+    return shown.setUTCHours(hours, minutes, seconds) - Math.floor(time / 1000) * 1000;
+  };
+}
+
+const unitsOfClock = ['year', 'month', 'day', 'hour', 'minute', 'second'] as const;

@@ -1,6 +1,5 @@
-import { DateTime } from 'luxon';
 import { dayLength } from '../../platform/time/spans';
-import { addDays, type Day, dayOf, endOfDay, offsetAt, startOfDay } from '../../platform/time/zones';
+import { addDays, type Day, dayOf, daysLater, endOfDay, offsetAt, startOfDay } from '../../platform/time/zones';
 
 /** The ranges of days that the team reports show, on the team's calendar. */
 
@@ -26,7 +25,7 @@ export const periods: readonly Period[] = [
 
 export function rangeOf(period: number, now: Date, zone: string): DateRange {
   const days = periods[period]?.days;
-  const startDate = days ? DateTime.fromJSDate(now, { zone }).minus({ days }).toJSDate() : startOfDay(firstDay, zone);
+  const startDate = days ? daysLater(now, -days, zone) : startOfDay(firstDay, zone);
   return { startDate, endDate: now };
 }
 

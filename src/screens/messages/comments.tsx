@@ -1,6 +1,5 @@
 import AnnouncementIcon from '@mui/icons-material/Announcement';
 import ChatBubbleIcon from '@mui/icons-material/ChatBubble';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../frame/answers';
 import { withTeam } from '../../frame/for-team';
@@ -10,6 +9,7 @@ import { fullNameOf } from '../../model/people/roster';
 import { Team } from '../../model/roster/team.client';
 import { getPlayerComments } from '../../model/wellness/player-details.client';
 import { timeAgo } from '../../platform/time/said-time';
+import { daysAgo } from '../../platform/time/spans';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
@@ -29,7 +29,7 @@ export const TeamRecentComments = withTeam(function TeamRecentComments() {
             {found.map(({ playerId, playerName, comment, commentDate }) => (
               <Row key={`${playerId} ${commentDate.getTime()}`} icon={<AnnouncementIcon color="disabled" />}>
                 <strong>
-                  {playerName} - {calendarForm(commentDate, DateTime.now().setZone(headCoachZone()))}
+                  {playerName} - {calendarForm(commentDate, headCoachZone())}
                 </strong>
                 <span className="comments__text">{comment}</span>
               </Row>
@@ -44,7 +44,7 @@ export const TeamRecentComments = withTeam(function TeamRecentComments() {
 });
 
 export async function GetPlayerCommentsData({ playerId }: { playerId: string }) {
-  const startRange = DateTime.now().minus({ days: 7 }).toJSDate();
+  const startRange = daysAgo(7);
   const { playerDoc, surveyInstanceDocs } = await answerOf(getPlayerComments({ playerId, startRange }));
   return {
     playerName: fullNameOf(playerDoc ?? {}),

@@ -1,6 +1,5 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import TextField from '@mui/material/TextField';
-import { DateTime } from 'luxon';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
@@ -13,6 +12,7 @@ import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { pathOf, ROUTES } from '../../model/routes';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
+import { todayAt } from '../../ui/kit/clock-time';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { TimeField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
@@ -51,7 +51,7 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
   /** Another coach may delete a group that is ticked here. */
   const groupArray = ready ? ticked.filter((groupId) => myGroups.some(({ _id }) => _id === groupId)) : ticked;
   const isGroupGone = groupArray.length < ticked.length;
-  const sendDate = time && schedule === 'send_later' ? DateTime.fromISO(time).toJSDate() : undefined;
+  const sendDate = time && schedule === 'send_later' ? todayAt(time) : undefined;
 
   const handleFinish = async () => {
     if (!message) {

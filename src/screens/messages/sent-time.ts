@@ -1,4 +1,3 @@
-import { DateTime } from 'luxon';
 import { saidTime } from '../../platform/time/said-time';
 import { dayLength } from '../../platform/time/spans';
 import { zoneHere } from '../../platform/time/zone-names';
@@ -28,10 +27,9 @@ interface Form {
 
 const saidAs =
   ({ far, at = ' at ', timeOfToday = true }: Form) =>
-  (date: Date, now: DateTime = DateTime.now()): string => {
-    const zone = now.zoneName ?? zoneHere();
+  (date: Date, zone = zoneHere(), now = new Date()): string => {
     const time = saidTime(date, 'hh:mm a', zone);
-    const day = dayInWords(date, now.toJSDate(), zone);
+    const day = dayInWords(date, now, zone);
     if (day === 'Today' && timeOfToday) return `Today at ${time}`;
     return day ?? `${saidTime(date, far, zone)}${at}${time}`;
   };

@@ -1,5 +1,4 @@
 import ClockIcon from '@mui/icons-material/WatchLater';
-import { DateTime } from 'luxon';
 import { observer } from 'mobx-react-lite';
 import { answerOf } from '../../frame/answers';
 import { router } from '../../frame/navigation';
@@ -7,6 +6,7 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { getPlayerReactionTimes } from '../../model/wellness/player-details.client';
 import { timeAgo } from '../../platform/time/said-time';
+import { daysLater } from '../../platform/time/zones';
 import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
 import { colors } from '../../ui/colors';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
@@ -16,7 +16,7 @@ import { headCoachZone } from '../../ui/zones';
 import './player-reaction-times.css';
 
 /** The same clock time so many days ago, in the zone of the player's coach. */
-const ago = (days: number, zone: string) => DateTime.now().setZone(zone).minus({ days }).toJSDate();
+const ago = (days: number, zone: string) => daysLater(Date.now(), -days, zone);
 
 const recordedOn = ({ recordedDate, created }: ReactionTimeDoc) => recordedDate ?? created;
 

@@ -1,11 +1,13 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
-import { DateTime } from 'luxon';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
 import { Session } from '../../model/wellness/session-log.client';
+import { textOfDay } from '../../platform/time/calendar';
+import { zoneHere } from '../../platform/time/zone-names';
+import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
@@ -17,9 +19,8 @@ import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */
 
-const stored = 'MM/dd/yyyy';
-const picked = 'yyyy-MM-dd';
-const changed = (text: string, from: string, to: string) => DateTime.fromFormat(text, from).toFormat(to);
+/** Of a text such as "03/05/2026". */
+const dayIn = (text: string): Day => `${text.slice(6)}-${text.slice(0, 2)}-${text.slice(3, 5)}`;
 
 export const SessionList = withTeam(function SessionList({ teamId }) {
   const sessions = useLoadedOf({ teamId }, Session.getSessionsForTeam);
@@ -84,9 +85,7 @@ export const NewSessionDuration = withTeam<{ mode?: 'edit' }>(function NewSessio
 });
 
 function DurationForm({ teamId, session }: { teamId: string; session?: SessionDoc }) {
-  const [sessionDate, setDate] = useState(
-    session ? changed(session.localSessionDate, stored, picked) : DateTime.now().toFormat(picked),
-  );
+  const [sessionDate, setDate] = useState(session ? dayIn(session.localSessionDate) : dayOf(new Date(), zoneHere()));
   const [sessionDuration, setDuration] = useState(String(session?.sessionDuration ?? ''));
   const [sessionType, setType] = useState<SessionType>(session?.sessionType ?? 'practice');
 
@@ -96,8 +95,8 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
       return notify('Please enter the duration in whole minutes.');
     }
     const fields = {
-      sessionDate: DateTime.fromFormat(sessionDate, picked).toJSDate(),
-      localSessionDate: changed(sessionDate, picked, stored),
+      sessionDate: startOfDay(sessionDate, zoneHere()),
+      localSessionDate: textOfDay(sessionDate),
       sessionType,
       sessionDuration: minutes,
     };

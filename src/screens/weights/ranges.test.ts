@@ -1,16 +1,21 @@
-import { DateTime, Settings } from 'luxon';
 import { afterEach, expect, test, vi } from 'vitest';
 import { daysRange, labelOf, presetRange, rangeLabels, upToNow } from './ranges';
 import { asTyped, weightOf } from './typed-weight';
 
+const here = vi.hoisted(() => ({ zone: 'UTC' }));
+vi.mock(import('../../platform/time/zone-names'), async (original) => ({
+  ...(await original()),
+  zoneHere: () => here.zone,
+}));
+
 afterEach(() => {
-  Settings.defaultZone = 'system';
+  here.zone = 'UTC';
   vi.useRealTimers();
 });
 
 test('a range is known by its days, also where the clocks change in it, and chosen anew it holds what is new', () => {
   // On 8 March the clocks went forward.
-  Settings.defaultZone = 'America/New_York';
+  here.zone = 'America/New_York';
   vi.useFakeTimers({ now: new Date('2026-03-20T13:30:00.700Z') });
   for (const label of rangeLabels.slice(0, 3)) expect(labelOf(presetRange(label))).toBe(label);
   expect(labelOf(undefined)).toBe('Last 30 Days');
@@ -23,7 +28,7 @@ test('a range is known by its days, also where the clocks change in it, and chos
   expect(new Date(anew.endDate).getTime()).toBeGreaterThanOrEqual(Date.now());
   expect(labelOf(anew)).toBe('Last 3 Months');
   // Its last day is not over.
-  const untilToday = daysRange('2026-03-01', DateTime.now().toISODate());
+  const untilToday = daysRange('2026-03-01', '2026-03-20');
   expect(upToNow(untilToday)).toBe(untilToday);
 });
 

@@ -1,4 +1,6 @@
-import { DateTime } from 'luxon';
+import { saidTime } from '../../platform/time/said-time';
+import { zoneHere } from '../../platform/time/zone-names';
+import { dayOf as dayIn, daysLater, endOfDay, offsetAt, startOfDay } from '../../platform/time/zones';
 
 /** The spans of time that a weight log shows. A route holds both ends as texts. */
 
@@ -15,38 +17,40 @@ const presets: Readonly<Record<string, number>> = { [lastDays]: 30, 'Last 3 Mont
 export const rangeLabels: readonly string[] = [...Object.keys(presets), chosenDates];
 
 /** To the whole second, as in "Tue Mar 05 2019 16:30:00 GMT-0500". */
-const asText = (instant: DateTime) => instant.setLocale('en-US').toFormat("ccc MMM dd yyyy HH:mm:ss 'GMT'ZZZ");
-const instantOf = (text: string) => DateTime.fromJSDate(new Date(text));
+function asText(moment: Date): string {
+  const ahead = offsetAt(moment, zoneHere());
+  const distance = saidTime(Math.abs(ahead), 'HHmm', 'UTC');
+  return `${saidTime(moment, 'ddd MMM DD YYYY HH:mm:ss')} GMT${ahead < 0 ? '-' : '+'}${distance}`;
+}
 
-export const rangeOf = (start: DateTime, end: DateTime): WeightRange => ({
-  startDate: asText(start),
-  endDate: asText(end),
-});
+export const rangeOf = (start: Date, end: Date): WeightRange => ({ startDate: asText(start), endDate: asText(end) });
+
+const before = (end: Date, label: string) => daysLater(end, -(presets[label] ?? 30), zoneHere());
 
 /** The same clock time so many days ago until now. */
-export const presetRange = (label: string, end = DateTime.now()): WeightRange =>
-  rangeOf(end.minus({ days: presets[label] ?? 30 }), end);
+export const presetRange = (label: string, end = new Date()): WeightRange => rangeOf(before(end, label), end);
 
 /** By the clocks on the wall: when they change, a day is longer or shorter. */
 export function labelOf(range: WeightRange | undefined): string {
   if (!range) return lastDays;
-  const [start, end] = [instantOf(range.startDate), instantOf(range.endDate)];
-  const isOf = (days: number) => end.minus({ days }).toMillis() === start.toMillis();
-  return Object.keys(presets).find((label) => isOf(presets[label] ?? 0)) ?? chosenDates;
+  const [start, end] = [new Date(range.startDate), new Date(range.endDate)];
+  return Object.keys(presets).find((label) => before(end, label).getTime() === start.getTime()) ?? chosenDates;
 }
 
 /** The range chosen anew, so that it holds what is weighed now. */
 export function upToNow(range: WeightRange): WeightRange {
-  const soon = DateTime.now().plus({ seconds: 1 });
-  if (instantOf(range.endDate) >= soon) return range;
+  const soon = new Date(Date.now() + 1000);
+  if (new Date(range.endDate) >= soon) return range;
   const label = labelOf(range);
   return label === chosenDates ? { ...range, endDate: asText(soon) } : presetRange(label, soon);
 }
 
 /** The day of a bound, as a date field has it. */
-export const dayOf = (text: string | undefined): string | undefined =>
-  text ? (instantOf(text).toISODate() ?? undefined) : undefined;
+export function dayOf(text = ''): string | undefined {
+  const moment = Date.parse(text);
+  return Number.isNaN(moment) ? undefined : dayIn(moment, zoneHere());
+}
 
 /** Both days included. */
 export const daysRange = (first: string, last: string): WeightRange =>
-  rangeOf(DateTime.fromISO(first).startOf('day'), DateTime.fromISO(last).endOf('day'));
+  rangeOf(startOfDay(first, zoneHere()), endOfDay(last, zoneHere()));

@@ -1,9 +1,10 @@
 import Button from '@mui/material/Button';
 import Link from '@mui/material/Link';
-import { DateTime } from 'luxon';
 import { useEffect, useRef, useState } from 'react';
 import { reasonOf } from '../../platform/failure';
 import { saidTime } from '../../platform/time/said-time';
+import { zoneHere } from '../../platform/time/zone-names';
+import { instantOf } from '../../platform/time/zones';
 import { BusyForm } from '../busy-form';
 import { DeleteIconWithConfirm } from '../confirm-delete';
 import { notify } from '../notice';
@@ -128,10 +129,10 @@ function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, clo
 
   const schedule = async () => {
     if (!day || !time) return notify('Please specify date and time');
-    const at = DateTime.fromISO(`${day}T${time}`, { zone });
-    if (at < DateTime.now().startOf('minute')) return notify('Please specify a date and time to come');
+    const at = instantOf(day, time, zone ?? zoneHere());
+    if (at.getTime() <= Date.now() - 60_000) return notify('Please specify a date and time to come');
     try {
-      if (await plan(at.toJSDate())) return planned();
+      if (await plan(at)) return planned();
       notify(notPlanned);
     } catch (error) {
       console.error(error);

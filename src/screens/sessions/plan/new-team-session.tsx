@@ -23,7 +23,7 @@ import { unlessGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
 import { type PlannedTagRecord, plannedAgain, sentTags } from './planned-tags';
-import { instantOf, nextHour, pickedOf, runningSince } from './session-start';
+import { momentOf, nextHour, pickedOf, runningSince } from './session-start';
 
 interface FormInputs {
   showTagSessionOptions?: boolean;
@@ -102,7 +102,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   const isOnlyPlanned = useRef(false);
 
   const startOf = (isRunNow: boolean): Date => {
-    if (!isRunNow) return instantOf(picked, zone);
+    if (!isRunNow) return momentOf(picked, zone);
     return alreadyStarted ? runningSince(picked, new Date(), zone) : new Date();
   };
 
@@ -115,7 +115,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
         partialUpdate: true,
         ...(type !== (stored.type ?? TeamSessionType.PRACTICE) && { type }),
         ...(notes !== (stored.notes ?? '') && { notes }),
-        ...(!completedAt && toText(picked) !== toText(opened.picked) && { date: instantOf(picked, zone) }),
+        ...(!completedAt && toText(picked) !== toText(opened.picked) && { date: momentOf(picked, zone) }),
         ...(!completedAt && toText(edited) !== toText(shown) && { tags: edited, shownTags: shown }),
       },
     );

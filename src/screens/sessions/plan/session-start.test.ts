@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { instantOf, nextHour, pickedOf, runningSince } from './session-start';
+import { momentOf, nextHour, pickedOf, runningSince } from './session-start';
 
 const zone = 'Pacific/Honolulu';
 
 test("times are picked on the coach's clock, wherever the device is", () => {
   const evening = new Date('2026-03-06T09:20:00Z');
   expect(pickedOf(evening, zone)).toEqual({ date: '2026-03-05', time: '23:20' });
-  expect(instantOf({ date: '2026-03-05', time: '23:20' }, zone)).toEqual(evening);
+  expect(momentOf({ date: '2026-03-05', time: '23:20' }, zone)).toEqual(evening);
   expect(pickedOf(nextHour(evening, zone), zone)).toEqual({ date: '2026-03-06', time: '00:00' });
 });
 
