@@ -11,6 +11,8 @@ export interface Caller {
   readonly address: string;
   /** What the browser says that it is. */
   readonly userAgent?: string;
+  /** It has shown the gateways' key. */
+  isGateway?: boolean;
   /** Makes the connection somebody's, or nobody's. `session` names the login, so that it can be ended from elsewhere. */
   signIn(user: { userId: string; session: string } | null): void;
 }

@@ -6,6 +6,7 @@ import { asQuestion, Question } from '../store/questions.server';
 import { toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
+import { askerOf, inPlaceOf, ownerOf } from './callers.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import { messageIn } from './frames.server';
 import { mayTakeLong, writtenInPieces } from './long-answers.server';
@@ -51,6 +52,7 @@ const costOfSubscription = 8;
 export class Connection implements Caller, Subscriber {
   readonly connectionId = newId();
   readonly view: View;
+  isGateway = false;
   private user: { userId: string; session: string } | null = null;
   private connected = false;
   private readonly subscriptions = new Map<string, Subscription>();
@@ -137,7 +139,7 @@ export class Connection implements Caller, Subscriber {
 
   /** The link is gone: what was subscribed is let go. Calls that change something go on without their client. */
   closed(): Promise<void> {
-    for (const question of this.questions) question.isWanted = false;
+    for (const question of this.questions) question.drop();
     this.view.close();
     for (const subscription of this.always) subscription.stop();
     for (const [id, subscription] of this.subscriptions) this.forget(id, subscription);
@@ -204,7 +206,9 @@ export class Connection implements Caller, Subscriber {
   }
 
   private async begin(id: string, subscription: Subscription): Promise<void> {
-    await subscription.run();
+    await inPlaceOf(ownerOf(this), async () => {
+      if (this.subscriptions.get(id) === subscription) await subscription.run();
+    });
     if (this.subscriptions.get(id) !== subscription) return;
     subscription.isReady = true;
     this.send({ msg: 'ready', subs: [id] });
@@ -243,10 +247,11 @@ export class Connection implements Caller, Subscriber {
     size: number,
   ): Promise<void> {
     this.running++;
-    const question = new Question();
+    const owner = ownerOf(this);
+    const question = new Question({ asker: askerOf(owner), isUrgent: !method?.onlyReads });
     if (method?.onlyReads) this.questions.add(question);
     let holdsUpNext = true;
-    try {
+    const answered = async () => {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
       const { session } = this;
       const args = method.check(params);
@@ -255,7 +260,7 @@ export class Connection implements Caller, Subscriber {
       const kept = session === null ? strangersAnswers : answers;
       if (again && isKept && (!method.again || kept.has(session, id))) answer = kept.of(session, id);
       else {
-        const begun = method.onlyReads ? asQuestion(question, () => begin(method, args)) : begin(method, args);
+        const begun = asQuestion(question, () => begin(method, args));
         if (isKept) kept.keep(session, id, begun);
         answer = (await begun).answer;
       }
@@ -265,8 +270,12 @@ export class Connection implements Caller, Subscriber {
       }
       const result = await answer;
       if (mayTakeLong(result)) {
-        this.socket.send(await writtenInPieces(`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}'));
-      } else this.send({ msg: 'result', id, ...(result !== undefined && { result }) });
+        return writtenInPieces(`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}');
+      }
+      return toText({ msg: 'result', id, ...(result !== undefined && { result }) } satisfies ServerMessage);
+    };
+    try {
+      this.socket.send(await inPlaceOf(owner, answered));
     } catch (error) {
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`, this) });
     }

@@ -1,4 +1,5 @@
 import { createTransport } from 'nodemailer';
+import { makeWay } from '../ddp/callers.server';
 import { settings } from '../settings.server';
 import { keepInOutbox } from './outbox.server';
 
@@ -43,6 +44,7 @@ export async function sendMail(
       ...(files.length > 0 && { attachments: files }),
     });
   }
+  makeWay();
   await createTransport({ url: mailUrl, ...patience, socketTimeout }).sendMail({
     from: mailFrom ?? `no-reply@${new URL(rootUrl).hostname}`,
     // As an object it is one address, whatever it contains.

@@ -1,3 +1,5 @@
+import { makeWay } from '../ddp/callers.server';
+
 /** The service was reached and said no. */
 export class Refused extends Error {
   constructor(
@@ -19,6 +21,7 @@ interface Post {
 
 /** Posts to an outside service and gives its answer, or fails when it doesn't accept or keeps silent. */
 export async function post({ service, url, body, headers }: Post): Promise<string> {
+  makeWay();
   // A redirect would lose the message and still look like success.
   const signal = AbortSignal.timeout(15_000);
   const request = fetch(url, { method: 'POST', body, headers, signal, redirect: 'error' });

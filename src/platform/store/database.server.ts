@@ -6,7 +6,7 @@ import { type Change, publish } from './changes.server';
 import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
-import { ask, places } from './questions.server';
+import { ask, places, transact } from './questions.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
@@ -151,6 +151,10 @@ export async function readDocuments<Row extends object, T>(
  */
 export async function transaction<T>(work: () => Promise<T>): Promise<T> {
   if (current()) return work();
+  return transact(() => attempted(work));
+}
+
+async function attempted<T>(work: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await attemptTransaction(work);

@@ -3,41 +3,126 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { Failure } from '../failure';
 import { Places } from '../places.server';
 
+interface Allowance {
+  /** Milliseconds of the database that somebody may take at once. */
+  atOnce: number;
+  /** The part of each second from then on. */
+  share: number;
+}
+
 /**
- * Work that may take long and that nobody else should have to wait for: what a client asks without changing anything, and what
- * the server does by itself. What has kept the database busy for a while takes turns with its like, so that at the most one of
- * its looks into the database, or a few on a large one, stands before what people are waiting for.
+ * Somebody with all that is under way for them. Few of their looks into the database stand before what others wait for; who has
+ * taken more than the allowance goes on in the pauses.
+ */
+export class Asker {
+  private taken = 0;
+  private countedAt = performance.now();
+  readonly looks = new Places(places.atOnce === 1 ? 2 : 4);
+  /** The embedded database does one after the other anyway. */
+  readonly transactions = new Places(places.atOnce === 1 ? 1 : 3);
+
+  constructor(private readonly allowance: Allowance) {}
+
+  /** Milliseconds over the allowance. */
+  get excess(): number {
+    const now = performance.now();
+    this.taken = Math.max(0, this.taken - (now - this.countedAt) * this.allowance.share);
+    this.countedAt = now;
+    return Math.max(0, this.taken - this.allowance.atOnce);
+  }
+
+  /** Whether it is as if they had never asked. */
+  get isNew(): boolean {
+    return this.excess === 0 && this.taken === 0;
+  }
+
+  count(milliseconds: number): void {
+    this.taken += milliseconds;
+  }
+}
+
+interface Asking {
+  asker?: Asker | undefined;
+  /** Nobody waits for it long: it goes before long questions however much it does, unless its asker takes too much. */
+  isUrgent?: boolean;
+}
+
+/**
+ * What a client asks, or what the server does by itself. What may take long and has kept the database busy for a while takes
+ * turns with its like, so that at the most one of its looks into the database, or a few on a large one, stands before what
+ * people are waiting for.
  */
 export class Question {
-  /** Once nobody wants the answer any more, it ends with its next look into the database. */
-  isWanted = true;
   /** Milliseconds that it has kept the database busy so far. */
   private taken = 0;
+  private wanted = true;
+  private readonly listeners: (() => void)[] = [];
+
+  constructor(private readonly asking: Asking = {}) {}
 
   get isLong(): boolean {
-    return this.taken > brief;
+    return (!this.asking.isUrgent && this.taken > brief) || this.excess > 0;
+  }
+
+  get isWanted(): boolean {
+    return this.wanted;
+  }
+
+  /** Nobody wants the answer any more: it ends with its next look into the database. */
+  drop(): void {
+    this.wanted = false;
+    for (const hear of this.listeners.splice(0)) hear();
+  }
+
+  whenDropped(hear: () => void): void {
+    this.listeners.push(hear);
   }
 
   ask<T>(look: () => Promise<T>): Promise<T> {
-    if (!this.isLong) return urgent.run(() => this.timed(look));
+    if (!this.isLong) {
+      const soon = () => urgent.run(() => this.timed(look));
+      return this.asking.asker?.looks.run(soon) ?? soon();
+    }
     // Who has taken little so far goes before those who have kept the database for long.
     return places.run(async () => {
       await urgent.quiet();
       return this.timed(look);
-    }, this.taken);
+    }, this.taken + this.excess);
+  }
+
+  /** Once it has begun nothing holds it up: others may wait for its end. */
+  transact<T>(work: () => Promise<T>): Promise<T> {
+    const { asker } = this.asking;
+    if (!asker) return work();
+    return asker.transactions.run(async () => {
+      if (asker.excess > 0) await urgent.quiet();
+      return timed(work, (taken) => asker.count(taken));
+    });
+  }
+
+  private get excess(): number {
+    return this.asking.asker?.excess ?? 0;
   }
 
   private async timed<T>(look: () => Promise<T>): Promise<T> {
-    if (!this.isWanted) throw new Failure('interrupted', 'Nobody waits for the answer any more');
-    const start = performance.now();
-    try {
-      return await look();
-    } finally {
-      const end = performance.now();
-      // A database that does one thing after the other only began with it when it had answered the one before.
-      this.taken += end - (places.atOnce === 1 ? Math.max(start, lastAnswer) : start);
-      lastAnswer = end;
-    }
+    if (!this.wanted) throw new Failure('interrupted', 'Nobody waits for the answer any more');
+    return timed(look, (taken) => {
+      this.taken += taken;
+      this.asking.asker?.count(taken);
+    });
+  }
+}
+
+/** Tells for how many milliseconds the work has kept the database busy. */
+async function timed<T>(work: () => Promise<T>, tell: (taken: number) => void): Promise<T> {
+  const start = performance.now();
+  try {
+    return await work();
+  } finally {
+    const end = performance.now();
+    // A database that does one thing after the other only began with it when it had answered the one before.
+    tell(end - (places.atOnce === 1 ? Math.max(start, lastAnswer) : start));
+    lastAnswer = end;
   }
 }
 
@@ -81,5 +166,11 @@ export const asQuestion = <T>(question: Question, work: () => T): T => ambient.r
 /** Whether what is running may take long and has done so already. */
 export const isLongQuestion = (): boolean => ambient.getStore()?.isLong ?? false;
 
+/** What is running, if anybody has asked for it. */
+export const currentQuestion = (): Question | undefined => ambient.getStore();
+
 /** Looks into the database for whatever is running. */
 export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.getStore()?.ask(look) ?? urgent.run(look);
+
+/** The same for a whole transaction. */
+export const transact = <T>(work: () => Promise<T>): Promise<T> => ambient.getStore()?.transact(work) ?? work();

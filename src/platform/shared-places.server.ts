@@ -1,0 +1,103 @@
+import { log } from './log.server';
+
+/** Waiting work of many owners, who take turns however much each has waiting. */
+export class Line<T> {
+  /** The owner whose turn is next comes first. */
+  private readonly waiting = new Map<string, T[]>();
+
+  /** Returns how much the owner has waiting. */
+  add(owner: string, item: T): number {
+    const own = this.waiting.get(owner) ?? [];
+    this.waiting.set(owner, own);
+    return own.push(item);
+  }
+
+  next(mayCome: (owner: string) => boolean = () => true): [owner: string, item: T] | undefined {
+    for (const [owner, own] of this.waiting) {
+      if (!mayCome(owner)) continue;
+      const item = own.shift() as T;
+      this.waiting.delete(owner);
+      if (own.length > 0) this.waiting.set(owner, own);
+      return [owner, item];
+    }
+    return undefined;
+  }
+}
+
+interface Most {
+  /** So many of one owner run at a time. */
+  each: number;
+  /** So many of all together. */
+  all?: number;
+  /** What the log tells of an owner with more than so many waiting. */
+  waiting?: number;
+}
+
+/** Places that owners share: nobody is refused, and who wants much waits for it, not the others. */
+export class SharedPlaces {
+  private taken = 0;
+  private readonly takenBy = new Map<string, number>();
+  private readonly line = new Line<() => void>();
+
+  constructor(
+    /** For the log. */
+    private readonly what: string,
+    private readonly most: Most,
+  ) {}
+
+  async run<T>(owner: string, work: () => Promise<T>): Promise<T> {
+    const leave = await this.enter(owner);
+    try {
+      return await work();
+    } finally {
+      leave();
+    }
+  }
+
+  /** Fulfilled when there is a place. The returned function gives it back, once however often it is called. */
+  async enter(owner: string): Promise<() => void> {
+    if (this.hasRoomFor(owner)) this.take(owner);
+    else {
+      await new Promise<void>((begin) => {
+        const { each, waiting = each } = this.most;
+        if (this.line.add(owner, begin) > waiting) tellOf(owner, `has more than ${waiting} ${this.what} waiting`);
+      });
+    }
+    let left = false;
+    return () => {
+      if (!left) this.leave(owner);
+      left = true;
+    };
+  }
+
+  private hasRoomFor = (owner: string): boolean =>
+    this.taken < (this.most.all ?? Number.POSITIVE_INFINITY) && (this.takenBy.get(owner) ?? 0) < this.most.each;
+
+  private take(owner: string): void {
+    this.taken++;
+    this.takenBy.set(owner, (this.takenBy.get(owner) ?? 0) + 1);
+  }
+
+  private leave(owner: string): void {
+    this.taken--;
+    const left = (this.takenBy.get(owner) ?? 0) - 1;
+    if (left > 0) this.takenBy.set(owner, left);
+    else this.takenBy.delete(owner);
+    const next = this.line.next(this.hasRoomFor);
+    if (!next) return;
+    this.take(next[0]);
+    next[1]();
+  }
+}
+
+const toldAt = new Map<string, number>();
+const minute = 60_000;
+
+/** Names whoever overdoes something in the log, once a minute. */
+export function tellOf(owner: string, what: string): void {
+  const now = performance.now();
+  if (now - (toldAt.get(owner) ?? -minute) < minute) return;
+  for (const [other, at] of toldAt) if (now - at >= minute) toldAt.delete(other);
+  toldAt.set(owner, now);
+  log.info(`The ${owner} ${what}`);
+}
