@@ -1,5 +1,5 @@
 import { Accounts } from '../../platform/accounts/accounts.server';
-import { optional, text } from '../../platform/ddp/arguments.server';
+import { optional, shortText } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
@@ -56,16 +56,16 @@ export const mailAddressOf = async (coachId: string): Promise<string | undefined
   (await Coach.getEmailForCoach(coachId)) ?? (await users.get(coachId))?.emails?.[0]?.address;
 
 const contactDetails = {
-  firstName: optional(text),
-  lastName: optional(text),
-  email: optional(text),
-  phone: optional(text),
+  firstName: optional(shortText),
+  lastName: optional(shortText),
+  email: optional(shortText),
+  phone: optional(shortText),
 };
 
 export const coachMethods = methods({
   addProfile: { args: contactDetails, may: signedIn, run: Coach.addProfile },
   updateProfile: {
-    args: { ...contactDetails, orgId: optional(text) },
+    args: { ...contactDetails, orgId: optional(shortText) },
     may: async ({ orgId }) => {
       const user = await callingUser();
       return user !== undefined && (!orgId || ofOrganisation(user, orgId));

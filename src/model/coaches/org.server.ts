@@ -1,4 +1,4 @@
-import { optional, text } from '../../platform/ddp/arguments.server';
+import { optional, shortText } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
@@ -34,9 +34,9 @@ export const Org = {
 };
 
 export const orgMethods = methods({
-  getMyOrg: { args: [optional(text)], may: isCaller, run: Org.getMyOrg, again: true },
+  getMyOrg: { args: [optional(shortText)], may: isCaller, run: Org.getMyOrg, again: true },
   getOrgNames: { args: [], may: anyone, run: Org.getOrgNames, again: true },
-  addOrg: { args: { name: optional(text), shortName: optional(text) }, may: signedIn, run: Org.addOrg },
+  addOrg: { args: { name: optional(shortText), shortName: optional(shortText) }, may: signedIn, run: Org.addOrg },
 });
 
 export const orgPublications = publications({

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { Accounts } from '../../platform/accounts/accounts.server';
-import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { id, ids, optional, shortText } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
@@ -195,12 +195,12 @@ const playerAccess = z.enum(['all_players', 'some_players', 'player_groups']);
 
 const assistant = {
   teamId: id,
-  firstName: optional(text),
-  lastName: optional(text),
-  emailAddress: text,
+  firstName: optional(shortText),
+  lastName: optional(shortText),
+  emailAddress: shortText,
   playerArray: optional(ids),
   groupArray: optional(ids),
-  timezone: optional(text),
+  timezone: optional(shortText),
 };
 
 export const otherCoachesMethods = methods({

@@ -1,5 +1,6 @@
 import { partsOf } from '../../platform/parts';
-import { query } from '../../platform/store/database.server';
+import { mapInPieces } from '../../platform/pieces.server';
+import { query, readDocuments } from '../../platform/store/database.server';
 import { type Day, dayOf } from '../../platform/time/zones';
 import { fromText, toText } from '../../platform/values';
 import { headCoachZone } from '../people/zones.server';
@@ -7,8 +8,11 @@ import type { TeamSessionDoc } from '../sessions/sessions';
 import { playerRowTable, sessionsAtATime } from './player-rows.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
+/** What is needed of a session: its drills and notes can be long, and there are thousands in some seasons. */
+const needed = ['date', 'completedAt', 'actualTotalDurationSecs', 'sessionData', 'normalData'] as const;
+
 /** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */
-export interface CachedSession extends Omit<TeamSessionDoc, 'playerData' | 'tags'> {
+export interface CachedSession extends Pick<TeamSessionDoc, '_id' | 'type' | 'notes' | (typeof needed)[number]> {
   /** Where the team is. */
   day: Day;
 }
@@ -20,7 +24,14 @@ interface AskedSessions {
   from?: Date | undefined;
   to?: Date | undefined;
   sessionTypes?: readonly string[] | undefined;
+  withNotes?: boolean;
 }
+
+/** A session once took types of any length. */
+const shown = [
+  "'_id', _id, 'type', left(doc ->> 'type', 200)",
+  ...needed.map((name) => `'${name}', doc -> '${name}'`),
+].join(', ');
 
 const ever = { from: new Date(-8.64e15), to: new Date(8.64e15) };
 
@@ -31,6 +42,7 @@ export async function cachedSessions({
   from = ever.from,
   to = ever.to,
   sessionTypes,
+  withNotes = false,
 }: AskedSessions): Promise<CachedSession[]> {
   const found = await query<{ id: string }>(
     `select _id as id from "teamSessions"
@@ -43,15 +55,13 @@ export async function cachedSessions({
   const zone = await headCoachZone(teamId);
   const sessions: CachedSession[] = [];
   for (const some of partsOf(found, sessionsAtATime)) {
-    const rows = await query<{ doc: string }>(
-      `select doc - 'tags' as doc from unnest($1::text[]) with ordinality as wanted (id, nth)
-       join "teamSessions" on _id = id order by nth`,
-      [some.map(({ id }) => id)],
+    const read = await readDocuments(
+      `select jsonb_build_object(${shown}) || case when $2 then jsonb_build_object('notes', doc -> 'notes') else '{}' end as doc
+       from unnest($1::text[]) with ordinality as wanted (id, nth) join "teamSessions" on _id = id order by nth`,
+      [some.map(({ id }) => id), withNotes],
+      (rows: { doc: string }[]) => mapInPieces(rows, ({ doc }) => fromText(doc) as Omit<CachedSession, 'day'>),
     );
-    for (const { doc } of rows) {
-      const session = fromText(doc) as TeamSessionDoc;
-      sessions.push({ ...session, day: dayOf(session.date, zone) });
-    }
+    for (const session of read) sessions.push({ ...session, day: dayOf(session.date, zone) });
   }
   return sessions;
 }

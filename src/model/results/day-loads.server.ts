@@ -66,7 +66,13 @@ export const dayLoads = {
     fields,
     ...asked
   }: AskedDays): Promise<TeamDayLoadRecord[]> {
-    const sessions = await cachedSessions({ ...asked, by: 'completedAt', from: fromDate, to: toDate });
+    const sessions = await cachedSessions({
+      ...asked,
+      by: 'completedAt',
+      from: fromDate,
+      to: toDate,
+      withNotes: fields?.notes !== 0,
+    });
     const days = (await teamDays(sessions)).slice(0, numSessions);
     return days.map(({ day, groups, ...figures }) => {
       const [first = []] = groups.map((group) => group.sessions);

@@ -75,7 +75,7 @@ export const teamAverages = {
     rowsBy(asked, ({ day }) => ({ dayOfWeek: new Date(day).getUTCDay() + 1 })),
 
   async getPlayerDataBySessions(asked: AskedAverages) {
-    const sessions = await sessionsOf({ ...asked, sessionTypes: undefined });
+    const sessions = await sessionsOf({ ...asked, sessionTypes: undefined }, { withNotes: true });
     const byId = new Map(sessions.map((session) => [session._id, session]));
     const rows = await rowsOf(asked, { sessions, keyOf: ({ _id }) => ({ teamSessionId: _id }) });
     return rows
@@ -95,8 +95,10 @@ export const teamAverages = {
 
 const liesIn = ({ from, to }: { from: Date; to: Date }, at: Date): boolean => at >= from && at <= to;
 
-const sessionsOf = ({ teamId, fromDate: from = daysAgo(7), toDate: to = new Date(), sessionTypes }: AskedAverages) =>
-  cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to });
+const sessionsOf = (
+  { teamId, fromDate: from = daysAgo(7), toDate: to = new Date(), sessionTypes }: AskedAverages,
+  { withNotes = false } = {},
+) => cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to, withNotes });
 
 type Inputs = Parameters<typeof playerDays>[0];
 type OfSessions = Pick<Inputs, 'sessions' | 'keyOf'>;

@@ -1,4 +1,4 @@
-import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { id, ids, optional, shortText } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
@@ -151,7 +151,7 @@ const mayList = (playerIds: readonly string[], before: readonly string[] = []): 
 
 export const groupMethods = methods({
   addGroup: {
-    args: { groupName: text, players: members, coachId: optional(id), teamId: id },
+    args: { groupName: shortText, players: members, coachId: optional(id), teamId: id },
     may: async (group) => {
       const user = await callingUser();
       const isOpen = user !== undefined && isCaller(group.coachId) && (await coachOfTeam(group));
@@ -160,7 +160,7 @@ export const groupMethods = methods({
     run: Group.addGroup,
   },
   updateGroup: {
-    args: { groupId: id, groupName: text, players: members, before: optional(ids) },
+    args: { groupId: id, groupName: shortText, players: members, before: optional(ids) },
     may: async (group) =>
       (await changerOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { flag, id, ids, longText, optional, text } from '../../platform/ddp/arguments.server';
+import { flag, id, ids, longText, optional, shortText, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
@@ -145,11 +145,11 @@ async function playersOf(rule: PlayerRule, coachId: UserId, teamId: string | und
 /** The fields that are known are of their kind; others are free, but nothing inside them is set by itself. */
 const changes = z
   .looseObject({
-    firstName: text.optional(),
-    lastName: text.optional(),
-    cellPhone: text.optional(),
-    playerNumber: text.nullish(),
-    transmitterId: text.nullish(),
+    firstName: shortText.optional(),
+    lastName: shortText.optional(),
+    cellPhone: shortText.optional(),
+    playerNumber: shortText.nullish(),
+    transmitterId: shortText.nullish(),
     surveysEnabled: flag.optional(),
     announcementsEnabled: flag.optional(),
     coach: id.optional(),
@@ -199,10 +199,10 @@ export const playerMethods = methods({
 
   addPlayer: {
     args: {
-      firstName: optional(text),
-      lastName: optional(text),
-      cellPhone: optional(text),
-      playerNumber: text.nullish(),
+      firstName: optional(shortText),
+      lastName: optional(shortText),
+      cellPhone: optional(shortText),
+      playerNumber: shortText.nullish(),
       coachId: optional(id),
       teamId: id,
       surveysEnabled: optional(flag),
@@ -228,7 +228,7 @@ export const playerMethods = methods({
   removePlayerFromGroup: { args: [id, id], may: inGroup, run: Player.removePlayerFromGroup, again: 'unless answered' },
 
   getMyPlayersCS: {
-    args: [optional(id), optional(id), optional(text)],
+    args: [optional(id), optional(id), optional(shortText)],
     may: isCaller,
     run: Player.getMyPlayersCS,
     again: true,

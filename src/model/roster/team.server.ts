@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { countWrongPasscode } from '../../platform/accounts/guesses.server';
-import { fieldList, id, ids, number, optional, text } from '../../platform/ddp/arguments.server';
+import { fieldList, id, ids, number, optional, shortText, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
@@ -189,18 +189,18 @@ const passcode = optional(z.union([text, number]).transform(String));
 export const teamMethods = methods({
   addTeam: {
     args: {
-      teamName: text,
+      teamName: shortText,
       coachId: id,
       playerIds: optional(ids),
       passcode,
-      orgId: optional(text),
-      _timezone: optional(text),
+      orgId: optional(shortText),
+      _timezone: optional(shortText),
     },
     may: mayAddTeam,
     run: Team.addTeam,
   },
   updateTeamNameAndPasscode: {
-    args: { teamId: id, teamName: text, passcode, speedMetric: text, distanceMetric: text },
+    args: { teamId: id, teamName: shortText, passcode, speedMetric: shortText, distanceMetric: shortText },
     may: coachOfTeam,
     run: Team.updateTeamNameAndPasscode,
     again: 'unless answered',

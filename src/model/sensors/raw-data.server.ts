@@ -1,7 +1,10 @@
 import { toCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
+import { makeWay } from '../../platform/ddp/callers.server';
 import { Failure } from '../../platform/failure';
-import { query } from '../../platform/store/database.server';
+import { mapInPieces } from '../../platform/pieces.server';
+import { SharedPlaces } from '../../platform/shared-places.server';
+import { query, readDocuments } from '../../platform/store/database.server';
 import { isPlain } from '../../platform/store/documents';
 import { fromText, toText } from '../../platform/values';
 import { administrator } from '../people/access.server';
@@ -12,9 +15,14 @@ import { type RawDataDoc, rawData, recordings } from './records.server';
  * thousand and nobody watches them, so they are read and removed in SQL.
  */
 
-/** Characters of a file that a page takes in one answer. */
+/** Characters of a file that a page takes in one answer, and readings that it may be made of. */
 const longestFile = 32_000_000;
-const page = 2000;
+const mostReadings = 300_000;
+/** Of readings that are in memory at a time. */
+const atATime = { bytes: 500_000, readings: 500 };
+
+/** A file is long in memory until it is whole. */
+const exporting = new SharedPlaces('exports', { each: 1, all: 2 });
 
 interface Selection {
   /** Whose; `null` for everybody's. */
@@ -54,7 +62,8 @@ export async function removeOldest(userId: string, bytes: number): Promise<void>
 }
 
 export async function exportData(): Promise<{ csv: string }> {
-  return { csv: await fileOf(await ownSelection()) };
+  const selection = await ownSelection();
+  return { csv: await exported(selection) };
 }
 
 /** What its owner's modules said while the recording ran. */
@@ -62,7 +71,7 @@ export async function exportRecordingData(recordingId: string): Promise<{ csv: s
   const recording = await recordings.get(recordingId);
   if (!recording) return undefined;
   const { userId, startTime: from, endTime: to } = recording;
-  return { csv: await fileOf({ userId, from, to }) };
+  return { csv: await exported({ userId, from, to }) };
 }
 
 export async function deleteAll(): Promise<void> {
@@ -72,36 +81,71 @@ export async function deleteAll(): Promise<void> {
 
 const columns = ['time', 'service', 'characteristic', 'device', 'pair'];
 
-/** Each page becomes text by itself, so that others are answered in between. */
+const exported = (selection: Selection): Promise<string> => {
+  // Other calls of the user go on meanwhile.
+  makeWay();
+  return exporting.run(`user ${callerId()}`, () => fileOf(selection));
+};
+
 async function fileOf(selection: Selection): Promise<string> {
   const lines: { text: string; words: number }[] = [];
   let length = 0;
-  for await (const readings of readingsOf(selection)) {
-    for (const reading of readings) {
-      const { source, words } = rowOf(reading);
-      const text = toCsv([[...source, ...words]]);
-      lines.push({ text, words: words.length });
-      length += text.length;
+  for (const ids of inParts(await listed(selection))) {
+    const some = await readDocuments(
+      'select doc from unnest($1::text[]) with ordinality as wanted (id, nth) join rawdata on _id = id order by nth',
+      [ids],
+      (rows: { doc: string }[]) => mapInPieces(rows, ({ doc }) => lineOf(fromText(doc) as RawDataDoc, selection)),
+    );
+    for (const line of some) {
+      if (line) lines.push(line);
+      length += line?.text.length ?? 0;
     }
-    if (length > longestFile) throw new Failure(413, 'These are too many readings for one file');
+    if (length > longestFile) throw tooMany();
   }
   const most = lines.reduce((longest, { words }) => Math.max(longest, words), 0);
   const header = toCsv([[...columns, ...Array.from({ length: most }, (_, index) => `word${index}`)]]);
-  return [header, ...lines.map(({ text, words }) => text + ','.repeat(most - words))].join('\n');
+  return [header, ...(await mapInPieces(lines, ({ text, words }) => text + ','.repeat(most - words)))].join('\n');
 }
 
-async function* readingsOf({ userId, from, to }: Selection): AsyncGenerator<RawDataDoc[]> {
-  for (let last = '0'; ; ) {
-    const rows = await query<{ at: string; doc: string }>(
-      `select place::text as at, doc from rawdata where ($1::text is null or "userId" = to_jsonb($1::text)) and place > $2
-       order by place limit ${page}`,
-      [userId, last],
-    );
-    const readings = rows.map(({ doc }) => fromText(doc) as RawDataDoc);
-    yield readings.filter(({ storedAt }) => (!from || storedAt >= from) && (!to || storedAt <= to));
-    if (rows.length < page) return;
-    last = rows.at(-1)?.at ?? last;
+const tooMany = () => new Failure(413, 'These are too many readings for one file');
+
+interface Listed {
+  id: string;
+  bytes: number;
+}
+
+/** In the order in which they came. */
+async function listed({ userId }: Selection): Promise<Listed[]> {
+  const found = await query<Listed>(
+    `select _id as id, pg_column_size(doc) as bytes from rawdata
+     where $1::text is null or "userId" = to_jsonb($1::text) order by place limit ${mostReadings + 1}`,
+    [userId],
+  );
+  if (found.length > mostReadings) throw tooMany();
+  return found;
+}
+
+function* inParts(found: readonly Listed[]): Generator<string[]> {
+  let part: string[] = [];
+  let held = 0;
+  for (const { id, bytes } of found) {
+    if (part.length === atATime.readings || (part.length > 0 && held + bytes > atATime.bytes)) {
+      yield part;
+      part = [];
+      held = 0;
+    }
+    part.push(id);
+    held += bytes;
   }
+  if (part.length > 0) yield part;
+}
+
+/** Nothing for what came at another time. */
+function lineOf(reading: RawDataDoc, { from, to }: Selection): { text: string; words: number } | undefined {
+  const { storedAt } = reading;
+  if ((from && storedAt < from) || (to && storedAt > to)) return undefined;
+  const { source, words } = rowOf(reading);
+  return { text: toCsv([[...source, ...words]]), words: words.length };
 }
 
 interface Row {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { flag, id, number, optional, text } from '../../platform/ddp/arguments.server';
+import { flag, id, number, optional, shortText } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam } from '../people/access.server';
 import { teamSessionTags } from './records.server';
@@ -44,12 +44,12 @@ const normalized = ({ name = '', sessionType, ...others }: SentDrill) => ({
 });
 
 const sent = {
-  name: optional(text),
+  name: optional(shortText),
   sequence: number.nullish(),
   defaultLoadPerMinute: number.nullish(),
   defaultDuration: number.nullish(),
   isActive: flag.nullish(),
-  sessionType: optional(text),
+  sessionType: optional(shortText),
 };
 const catalogueDrill = { teamId: id, tagId: id };
 

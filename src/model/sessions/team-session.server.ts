@@ -1,5 +1,16 @@
 import { z } from 'zod';
-import { date, dateOrText, flag, id, ids, longText, number, optional, text } from '../../platform/ddp/arguments.server';
+import {
+  date,
+  dateOrText,
+  flag,
+  id,
+  ids,
+  longText,
+  number,
+  optional,
+  shortText,
+  text,
+} from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam, signedIn } from '../people/access.server';
 import { getTeamSessionTagsDurationSecs } from './drills';
@@ -39,7 +50,7 @@ const figure = z
 
 const drillFields = {
   _id: id,
-  name: text.nullish().transform((name) => name ?? ''),
+  name: shortText.nullish().transform((name) => name ?? ''),
   duration: figure,
   sequence: optional(number),
   defaultLoadPerMinute: figure,
@@ -66,7 +77,7 @@ const editedDrills = z
 const sessionFields = {
   teamId: optional(id),
   date: when,
-  type: text.nullish(),
+  type: shortText.nullish(),
   notes: text.nullish(),
   tags: optional(drills),
   shownTags: optional(drills),
@@ -86,7 +97,7 @@ const drillOfSession = {
   ...session,
   tag: z.object({
     _id: optional(id),
-    name: optional(text),
+    name: optional(shortText),
     sequence: optional(number),
     startedAt: when,
     completedAt: when,

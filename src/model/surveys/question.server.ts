@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { id, ids, optional, shortText, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { signedIn } from '../people/access.server';
@@ -68,11 +68,11 @@ export const Question = {
 
 export const questionFields = {
   label: optional(text),
-  questionGroup: optional(text),
-  type: optional(text),
+  questionGroup: optional(shortText),
+  type: optional(shortText),
   /** A question that the form has just begun has an empty text here, and an emptied field gives no number. */
   weight: optional(z.union([z.number(), z.nan(), z.literal('').transform(() => 0)])),
-  reportLabel: optional(text),
+  reportLabel: optional(shortText),
 };
 
 export const questionMethods = methods({

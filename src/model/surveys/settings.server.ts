@@ -1,4 +1,4 @@
-import { clockTime, date, flag, optional, text } from '../../platform/ddp/arguments.server';
+import { clockTime, date, flag, optional, shortText, text } from '../../platform/ddp/arguments.server';
 import type { SurveyDoc } from './surveys';
 
 /** The settings that a coach gives a survey, as they come from clients. */
@@ -12,7 +12,7 @@ export const deliverySettings = {
   surveyReminderTime: instant,
   surveySecondReminderTime: instant,
   enableAutoSend: optional(flag),
-  localTimeZone: optional(text),
+  localTimeZone: optional(shortText),
   localSurveyDeliveryTime: localTime,
   localSurveyReminderTime: localTime,
   localSurveySecondReminderTime: localTime,

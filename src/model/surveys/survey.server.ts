@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { date, flag, id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { date, flag, id, ids, optional, shortText, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
@@ -197,7 +197,7 @@ export const surveyMethods = methods({
     again: 'unless answered',
   },
   updateSurveyWithQuestionIds: {
-    args: { surveyId: id, surveyTitle: text, questionIds: ids, ...allSettings, changed: optional(ids) },
+    args: { surveyId: id, surveyTitle: shortText, questionIds: ids, ...allSettings, changed: optional(ids) },
     may: inOrder(async ({ surveyId, questionIds }) => (await coachOfSurvey({ surveyId })) && mayList(questionIds)),
     run: Survey.updateSurveyWithQuestionIds,
     unblock: true,

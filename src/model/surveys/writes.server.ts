@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { date, id, ids, optional, text } from '../../platform/ddp/arguments.server';
+import { date, id, ids, optional, shortText } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { directWrites } from '../../platform/ddp/direct-writes.server';
@@ -20,7 +20,7 @@ import type { SurveyDoc } from './surveys';
 /** Fields of the player's record are named after surveys, so an id has no dots, nor is it `__proto__`. */
 const surveyId = id.regex(/^[a-zA-Z0-9]+$/);
 const madeBy = { created: optional(date), createdBy: optional(id), updated: optional(date), updatedBy: optional(id) };
-const surveyFields = { title: text, questions: ids, coach: id, teamId: optional(id), ...allSettings, ...madeBy };
+const surveyFields = { title: shortText, questions: ids, coach: id, teamId: optional(id), ...allSettings, ...madeBy };
 const survey = z.strictObject(surveyFields);
 
 /** The caller coaches the team, and the survey is the head coach's. */

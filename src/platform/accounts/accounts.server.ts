@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { id, optional, text } from '../ddp/arguments.server';
+import { id, optional, shortText } from '../ddp/arguments.server';
 import { caller, callerId } from '../ddp/caller.server';
 import { methods, publications } from '../ddp/contract.server';
 import { Failure } from '../failure';
@@ -174,7 +174,6 @@ async function signIn({ user, password: { digest }, device }: PasswordLogin): Pr
 const nameIn = ({ email, username = '' }: PasswordLogin['user']): [NameKind, string] =>
   email ? ['email', email] : ['username', username];
 
-const shortText = text.max(200);
 const password = z.object({ digest: z.string().regex(/^[0-9a-f]{64}$/), algorithm: z.literal('sha-256') });
 const passwordLogin = z.object({
   user: z.object({ id: optional(id), email: optional(shortText), username: optional(shortText) }),

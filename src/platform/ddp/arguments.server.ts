@@ -5,6 +5,8 @@ import { isSensible } from '../time/spans';
 /** The kinds of value that methods take. Every text and list has a bound, so that no call can hold up the server. */
 export const id = z.string().min(1).max(200);
 export const text = z.string().max(10_000);
+/** Of a name and the like, which lists show by the thousand. */
+export const shortText = text.max(200);
 /** A file's content. */
 export const longText = z.string().max(4_000_000);
 export const number = z.number();
