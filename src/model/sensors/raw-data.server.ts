@@ -19,7 +19,7 @@ import { type RawDataDoc, rawData, recordings } from './records.server';
 const longestFile = 32_000_000;
 const mostReadings = 300_000;
 /** Of readings that are in memory at a time. */
-const atATime = { bytes: 500_000, readings: 500 };
+const atATime = { bytes: 250_000, readings: 500 };
 
 /** A file is long in memory until it is whole. */
 const exporting = new SharedPlaces('exports', { each: 1, all: 2 });
