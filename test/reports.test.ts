@@ -116,10 +116,26 @@ test('an assistant prints a report with the players that it looks after, and onl
   const reportUrl = `https://evil.example${pageOf('grouped')}?pdfSig=x`;
   const { result, error } = await grouped.call('generatePDF', { reportUrl });
   expect(error).toBeUndefined();
-  const sent = { ...(result as object), subject: 'Report', text: 'Here', emailAddress: 'bob@club.example' };
+  const others = { subject: 'You owe us', text: 'Pay now', emailAddress: 'bob@club.example' };
+  const sent = { ...(result as object), ...others, filename: 'invoice.exe' };
   expect(await grouped.call('sendPDFReport', sent)).toMatchObject({ result: true });
   const mail = await nextMail();
-  expect(mail).toMatchObject({ to: 'grouped@club.example', filename: 'Lions 1 Daily Wellness Report 2026-03-07.pdf' });
+  expect(mail).toMatchObject({
+    to: 'grouped@club.example',
+    subject: 'Lions - Daily Wellness Team Report (03/07)',
+    filename: 'Lions 1 Daily Wellness Report 2026-03-07.pdf',
+  });
+  expect(mail.body).toContain('Attached is a copy of your daily wellness report for Lions');
+  expect(mail.body).not.toContain('Pay now');
+  // Neither a file of one's own nor one that was made for somebody else.
+  const own = { ...sent, data: 'MZ' };
+  for (const [who, file] of [
+    [grouped, own],
+    [await client('ann'), sent],
+  ] as const) {
+    expect((await who.call('sendPDFReport', file)).error).toMatchObject({ error: 'no-report' });
+  }
+  expect(await takeOutbox(settings().dataDir)).toEqual([]);
   expect(mail.pages).toContain('Lions #1?');
   expect(mail.pages).toContain('Abbot');
   expect(mail.pages).not.toContain('Young');

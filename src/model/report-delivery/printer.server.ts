@@ -1,8 +1,10 @@
 import { pdfOf } from '../../platform/browser/browser.server';
 import { settings } from '../../platform/settings.server';
+import type { Day } from '../../platform/time/zones';
 import { getTimezoneForCoach } from '../people/zones.server';
 import { printerFor, type ReportOf } from '../reports/access.server';
 import { parametersIn, pathOf, ROUTES } from '../routes';
+import type { ReportKind } from './send-times';
 
 /** A file as it comes and goes with reports: a printed page, or a table. */
 export interface ReportFileRecord {
@@ -15,14 +17,17 @@ export interface ReportPage {
   path: string;
   filename: string;
   report: ReportOf;
+  kind: ReportKind;
+  /** The day that it is about, or the last one. */
+  day: Day;
 }
 
 /** The pages that are printed, and how their files are called. A week's address also fits the pattern of a day. */
 const printed = [
-  [ROUTES.GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS, 'Weekly Biometric Report'],
-  [ROUTES.GENERATED_TEAM_BIOMETRIC_REPORTS, 'Biometric Report'],
-  [ROUTES.GENERATED_TEAM_DAILY_WELLNESS_REPORTS, 'Daily Wellness Report'],
-  [ROUTES.GENERATED_TEAM_WEEKLY_REPORTS, 'Weekly Report'],
+  [ROUTES.GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS, 'Weekly Biometric Report', 'biometricWeekly'],
+  [ROUTES.GENERATED_TEAM_BIOMETRIC_REPORTS, 'Biometric Report', 'biometric'],
+  [ROUTES.GENERATED_TEAM_DAILY_WELLNESS_REPORTS, 'Daily Wellness Report', 'daily'],
+  [ROUTES.GENERATED_TEAM_WEEKLY_REPORTS, 'Weekly Report', 'weekly'],
 ] as const;
 
 /**
@@ -33,13 +38,14 @@ export function reportPageAt(address: string): ReportPage | undefined {
   const { rootUrl } = settings();
   if (!URL.canParse(address, rootUrl)) return undefined;
   const { pathname, searchParams } = new URL(address, rootUrl);
-  for (const [pattern, name] of printed) {
+  for (const [pattern, name, kind] of printed) {
     const of = parametersIn(pattern, pathname);
     const { userId, teamId, teamName, reportDate } = of ?? {};
-    if (!of || !userId || !teamId) continue;
+    if (!of || !userId || !teamId || !reportDate) continue;
     const query = { groupOnly: searchParams.get('groupOnly'), ocId: searchParams.get('ocId') };
     const title = [teamName, name, reportDate].join(' ').replace(/[^\p{L}\p{M}\p{N} ._-]/gu, '');
-    return { path: pathOf(pattern, of, query), filename: `${title}.pdf`, report: { teamId, coachId: userId } };
+    const report = { teamId, coachId: userId };
+    return { path: pathOf(pattern, of, query), filename: `${title}.pdf`, report, kind, day: reportDate };
   }
   return undefined;
 }
@@ -58,6 +64,7 @@ export async function printReport(
     until: '#pdf-content-area[data-whole]',
     unless: '#pdf-content-area[data-failed]',
     isAwaited,
+    owner: `user ${personId}`,
     as: { userAgent: printerFor(personId), timezoneId },
     paper: { preferCSSPageSize: true },
   });

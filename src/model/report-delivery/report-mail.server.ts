@@ -18,6 +18,7 @@ export interface ReportToSend extends ReportTextRecord {
 /** One that hangs holds up only these. */
 const reportMails = jobKind('reportMails', sendQueuedMail, {
   attempts: mailAttempts,
+  owner: ({ to }) => `mails to ${to}`,
   places: { of: 'reportMails', atMost: 1 },
 });
 

@@ -16,6 +16,7 @@ import { surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
 import { surveyExports } from '../wellness/survey-exports.server';
 import { type Letter, letterFor } from './letters';
+import type { MadeFile } from './made-files.server';
 import { reportPageAt } from './printer.server';
 import type { ReportToSend } from './report-mail.server';
 import type { ReportKind } from './send-times';
@@ -138,6 +139,25 @@ export async function complianceReport({ day: asked, ...known }: Known & { day: 
   const { day, data } = await surveyExports.exportComplianceOfDay({ teamId, coachId, day: asked });
   const letter = letterFor('surveyCompliance', { ...known, days: [day], indent: [4, 0] });
   return { coachId, ...letter, file: { filename: `${teamName}_surveyCompliance_${day.slice(5)}.csv`, data } };
+}
+
+/** The letter that belongs to a report which a coach has sent at once. */
+export function letterOf(known: Known, { kind, day: at }: Pick<MadeFile, 'kind' | 'day'>): ReportTextRecord {
+  const { timezone } = known;
+  const day = typeof at === 'string' ? at : dayOf(at, timezone);
+  switch (kind) {
+    case 'biometric':
+    case 'biometricWeekly':
+      return ReportsBiometricData.getReportText({
+        ...known,
+        reportDate: startOfDay(day, timezone),
+        isWeekly: kind === 'biometricWeekly',
+      });
+    case 'weekly':
+      return letterFor(kind, { ...known, days: [addDays(day, -7), day] });
+    default:
+      return letterFor(kind, { ...known, days: [day], indent: [6, 2] });
+  }
 }
 
 interface OfToday {

@@ -16,6 +16,11 @@ import { isClockTime, kindToSend, type ReportKind, type ReportSendTimesDoc, week
 /** Hundreds of reports can be due at the same minute, and surveys go out meanwhile. */
 export const reportPlaces = { places: { of: 'reports', atMost: 2 } };
 
+/** Coaches take turns. */
+export const ownerOf = (coachId: string | undefined) => coachId && `reports of ${coachId}`;
+const ofRecord = async ({ recordId }: { recordId: string }) => ownerOf((await reportSendTimes.get(recordId))?.coachId);
+const ofTeam = async ({ recordId }: { recordId: string }) => ownerOf((await teams.get(recordId))?.coachId);
+
 /** The reports that coaches get by themselves. One that fails is tried once more, ten minutes later. */
 export const reportSends = schedule('reportSends', {
   when: async (recordId) => {
@@ -33,6 +38,7 @@ export const reportSends = schedule('reportSends', {
   helps: onTheSameDay,
   attempts: 2,
   pause: 10 * 60,
+  owner: ofRecord,
   ...reportPlaces,
 });
 
@@ -59,6 +65,7 @@ const biometricDays = schedule('biometricDays', {
   },
   helps: forHours(6),
   attempts: 2,
+  owner: ofTeam,
   ...reportPlaces,
 });
 
@@ -75,6 +82,7 @@ const biometricWeeks = schedule('biometricWeeks', {
   },
   helps: forHours(6),
   attempts: 2,
+  owner: ofRecord,
   ...reportPlaces,
 });
 

@@ -1,26 +1,30 @@
 import { z } from 'zod';
+import { countReport } from '../../platform/accounts/guesses.server';
 import { date, id, longText, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
+import { inTurn } from '../../platform/in-turn';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { Org } from '../coaches/org.server';
 import { callingUser, coachOfTeam, signedIn } from '../people/access.server';
 import { mayHave, ownReports, type ReportOf } from '../reports/access.server';
+import { madeFor, noteMade } from './made-files.server';
 import { printReport, type ReportFileRecord, reportPageAt } from './printer.server';
 import { mailLater, mailNow } from './report-mail.server';
 import {
   biometricReport,
   complianceReport,
   knownOf,
+  letterOf,
   type Run,
   reportOf,
   reportOfToday,
   reportsOfToday,
 } from './report-runs.server';
-import { reportPlaces } from './report-schedules.server';
+import { ownerOf, reportPlaces } from './report-schedules.server';
 
 /** Reports that a coach asks for: now, or at a moment of the coach's choice. */
 
@@ -31,8 +35,28 @@ const chosenSends = jobKind<Run>(
     const report = known && (await reportOf.daily(known));
     if (report) await mailLater(report, settle);
   },
-  { attempts: 2, pause: 10 * 60, ...reportPlaces },
+  { attempts: 2, pause: 10 * 60, owner: ({ coachId }) => ownerOf(coachId), ...reportPlaces },
 );
+
+/** Of one coach for one team. */
+const mostOrdered = 10;
+
+/** A second tap on the button orders no second mail. */
+const order = (run: Run): Promise<string> =>
+  inTurn(`orders of ${run.coachId}`, async () => {
+    const { teamId, coachId, due } = run;
+    const key = `${teamId} ${coachId} ${due.getTime()}`;
+    const open = (await chosenSends.list()).filter(
+      ({ details, key: other }) => details.coachId === coachId && details.teamId === teamId && other !== key,
+    );
+    if (open.length >= mostOrdered) {
+      throw new Failure(
+        'too-many-orders',
+        `${mostOrdered} reports of this team are ordered already. Delete one first.`,
+      );
+    }
+    return chosenSends.add(run, { at: due, key });
+  });
 
 /** The team's sends that are still to come, the next one first. */
 async function getManuallyScheduledReportJobs({ teamId }: { teamId: string }) {
@@ -92,54 +116,76 @@ async function generatePDF({ reportUrl }: { reportUrl: string }) {
     printReport(page, coachId, { isAwaited: true }),
     Org.enforceReportLinksOnly(coachId),
   ]);
+  noteMade(coachId, file.data, { filename: file.filename, teamId: page.report.teamId, kind: page.kind, day: page.day });
   return { ...file, linkEnforcement };
 }
 
 interface ReportMailRecord extends ReportFileRecord {
-  subject: string;
-  text: string;
   /** Of the printed page, for organisations that want links only. */
   reportUrl?: string | undefined;
 }
 
-/** To the caller, whatever else is asked for. */
-async function sendPDFReport({ subject, text, reportUrl, ...file }: ReportMailRecord): Promise<void> {
+/** To the caller, whatever else is asked for, and with the file's own letter. */
+async function sendPDFReport({ data, reportUrl }: ReportMailRecord): Promise<void> {
   const coachId = callerId() ?? '';
+  const made = madeFor(coachId, data);
+  const known = made && (await knownOf({ teamId: made.teamId, coachId, due: new Date() }));
+  if (!known) throw new Failure('no-report', 'Only a report that was just made can be sent. Make it again.');
   const page = reportUrl ? reportPageAt(reportUrl) : undefined;
-  await mailNow({ coachId, subject, text, file, page });
+  await mailNow({ coachId, ...letterOf(known, made), file: { filename: made.filename, data }, page });
+}
+
+/** Sends what a coach asks for, unless that was too often: anybody can sign up with somebody else's address. */
+async function counted(sending: () => Promise<void>): Promise<true> {
+  const takeBack = countReport(callerId() ?? '');
+  try {
+    await sending();
+  } catch (error) {
+    takeBack();
+    throw error;
+  }
+  return sent;
 }
 
 const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array && value.length <= 3_500_000);
 /** A refused call returns `undefined`: by this the screens know that a mail is out. */
-const sent = () => true;
+const sent = true;
 
 const ofTeam = { teamId: id };
 const dated = { teamId: id, coachId: id, reportDate: date };
 
 export const reportSendMethods = methods({
-  generatePDF: { args: { reportUrl: text }, may: mayPrint, run: generatePDF, unblock: true, again: true },
+  generatePDF: {
+    args: { reportUrl: text },
+    may: mayPrint,
+    run: generatePDF,
+    unblock: true,
+    again: true,
+    onlyReads: true,
+  },
   sendPDFReport: {
     args: {
-      filename: text.max(200),
-      data: z.union([longText, bytes]),
-      subject: text.max(1000),
+      // What older apps write themselves decides nothing.
+      filename: text,
+      subject: text,
       text,
+      data: z.union([longText, bytes]),
       reportUrl: optional(text),
     },
     may: signedIn,
-    run: (mail) => sendPDFReport(mail).then(sent),
+    run: (mail) => counted(() => sendPDFReport(mail)),
     unblock: true,
   },
   sendSpecificDateBiometricReport: {
     args: { ...dated, teamSessionId: optional(id) },
     may: ownReports,
-    run: (asked) => sendSpecificDateBiometricReport(asked).then(sent),
+    run: (asked) => counted(() => sendSpecificDateBiometricReport(asked)),
     unblock: true,
   },
   createSurveyComplianceReport: {
     args: dated,
     may: ownReports,
-    run: (asked) => createSurveyComplianceReport(asked).then(sent),
+    run: (asked) => counted(() => createSurveyComplianceReport(asked)),
     unblock: true,
   },
   sendSurveyResultsToAllCoaches: {
@@ -158,11 +204,7 @@ export const reportSendMethods = methods({
   scheduleManualCoachReportSend: {
     args: { ...ofTeam, date },
     may: coachOfTeam,
-    run: ({ teamId, date: at }) => {
-      const coachId = callerId() ?? '';
-      // A second tap on the button orders no second mail.
-      return chosenSends.add({ teamId, coachId, due: at }, { at, key: `${teamId} ${coachId} ${at.getTime()}` });
-    },
+    run: ({ teamId, date: due }) => order({ teamId, coachId: callerId() ?? '', due }),
     unblock: true,
     again: 'unless answered',
   },

@@ -7,7 +7,7 @@ import { sessionIsOver, sessionStamped } from '../sessions/session-events.server
 import { sessionOf } from '../sessions/stored-session.server';
 import { mailLater } from './report-mail.server';
 import { biometricReport, knownOf } from './report-runs.server';
-import { reportPlaces } from './report-schedules.server';
+import { ownerOf, reportPlaces } from './report-schedules.server';
 
 /** The reports of sessions: built when one is over, and mailed to the head coach when all its packets should have come. */
 
@@ -26,12 +26,14 @@ async function mailReport({ coachId, ...of }: OfSession, settle: Settle): Promis
   if (report) await mailLater(report, settle);
 }
 
-const mails = jobKind('sessionReports', mailReport, { attempts: 2, pause: 10 * 60, ...reportPlaces });
+const owner = async ({ teamId }: { teamId: string }) => ownerOf((await teams.get(teamId))?.coachId);
+
+const mails = jobKind('sessionReports', mailReport, { attempts: 2, pause: 10 * 60, owner, ...reportPlaces });
 
 const records = jobKind<OfSession & { userId: string; reportDate: Date }>(
   'sessionRecords',
   ReportsBiometricData.createTeamBiometricReportData,
-  { attempts: 2, ...reportPlaces },
+  { attempts: 2, owner, ...reportPlaces },
 );
 
 /** After as many minutes as the team wants. */

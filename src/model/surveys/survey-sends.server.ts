@@ -14,10 +14,14 @@ interface SurveyOfTeam {
 }
 
 /** A coach's one-off sends of a survey to its team, apart from the times at which it comes every day. */
-const surveySends = jobKind<SurveyOfTeam & { due: Date }>('surveySends', async ({ surveyId, due = new Date() }) => {
-  if (hoursAfter(due, hoursOfSurvey) > new Date()) return sendByHand(surveyId, due);
-  log.info(`Too late for the survey ${surveyId} that was planned for ${due.toISOString()}`);
-});
+const surveySends = jobKind<SurveyOfTeam & { due: Date }>(
+  'surveySends',
+  async ({ surveyId, due = new Date() }) => {
+    if (hoursAfter(due, hoursOfSurvey) > new Date()) return sendByHand(surveyId, due);
+    log.info(`Too late for the survey ${surveyId} that was planned for ${due.toISOString()}`);
+  },
+  { owner: ({ teamId }) => `surveys of ${teamId}` },
+);
 
 /** One of them that is still to come. */
 export interface ScheduledJobRecord {

@@ -1,4 +1,5 @@
 import { date, flag, id, optional } from '../../platform/ddp/arguments.server';
+import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { writeExport } from '../../platform/export-files.server';
 import { groupBy } from '../../platform/group-by';
@@ -9,6 +10,8 @@ import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/t
 import { coachOfTeam } from '../people/access.server';
 import { groups, players } from '../people/records.server';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../people/roster';
+import { noteMade } from '../report-delivery/made-files.server';
+import type { ReportKind } from '../report-delivery/send-times';
 import { Team } from '../roster/team.server';
 import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
@@ -184,18 +187,25 @@ async function answeredDays(
   return days.sort((a, b) => Date.parse(a.day) - Date.parse(b.day));
 }
 
+/** The caller may have it mailed. */
+function noted(kind: ReportKind, { teamId, endDate, startDate }: SpanOfTeam, file: ExportedFile): ExportedFile {
+  noteMade(callerId() ?? '', file.data, { filename: file.filename, teamId, kind, day: endDate ?? startDate });
+  return file;
+}
+
 export const surveyExportMethods = methods({
   exportAllSurveyInstancesByDay: {
     args: { teamId: id, startDate: date, endDate: date, includeNames: optional(flag) },
     may: coachOfTeam,
-    run: surveyExports.exportAllSurveyInstancesByDay,
+    run: async (asked) => noted('CSVWeeklyDump', asked, await surveyExports.exportAllSurveyInstancesByDay(asked)),
     again: true,
     onlyReads: true,
   },
   exportPlayersMissingSurveysSimplified: {
     args: { teamId: id, startDate: date },
     may: coachOfTeam,
-    run: surveyExports.exportPlayersMissingSurveysSimplified,
+    run: async (asked) =>
+      noted('surveyCompliance', asked, await surveyExports.exportPlayersMissingSurveysSimplified(asked)),
     again: true,
     onlyReads: true,
   },

@@ -20,6 +20,8 @@ const paces = {
   invitationsFromNetwork: { atOnce: 100, each: hour / 100 },
   /** Files that a coach sends to whatever address. */
   mailsWithFile: { atOnce: 6, each: hour / 6 },
+  /** Reports that a coach has sent at once: some kinds of several teams. */
+  reports: { atOnce: 30, each: hour / 30 },
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
   textsToPhone: { atOnce: 5, each: 12 * minute },
   textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
@@ -96,6 +98,9 @@ export const countInvitation = (address: string): (() => void) =>
 /** The returned function takes it back. */
 export const countFileMail = (userId: string): (() => void) =>
   charge([{ name: `file mailed by ${userId}`, ...paces.mailsWithFile }]);
+
+export const countReport = (userId: string): (() => void) =>
+  charge([{ name: `report for ${userId}`, ...paces.reports }]);
 
 /** Whether the address gets another mail about its password now, or has enough of them already. */
 export const mayMailTo = (address: string): boolean => fits([mailTo(address)]);

@@ -1,6 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
+import { makeWay } from '../ddp/callers.server';
+import { Failure } from '../failure';
 import { settings } from '../settings.server';
+import { Line, tellOf } from '../shared-places.server';
+import { currentQuestion, type Question } from '../store/questions.server';
 import { launchChromium } from './chromium.server';
 
 interface Printing {
@@ -8,6 +12,8 @@ interface Printing {
   until: string;
   /** The same of what it shows when it never will be. */
   unless?: string;
+  /** For whom, such as a coach: those with pages in the line take turns. */
+  owner?: string;
   /** Somebody waits for it, so it goes before all pages for which nobody does. */
   isAwaited?: boolean;
   /** The browser as the page sees it, such as its `userAgent` or `timezoneId`. */
@@ -25,12 +31,22 @@ let browser: Promise<Browser> | undefined;
 let idle: NodeJS.Timeout | undefined;
 let printing = 0;
 /** Each lets a page begin that has to wait. */
-const waiting: Record<'awaited' | 'others', (() => void)[]> = { awaited: [], others: [] };
+const waiting = { awaited: new Line<() => void>(), others: new Line<() => void>() };
+/** Of one owner, before the log tells of it. */
+const manyPages = 20;
 const wanted = new Set<Promise<unknown>>();
 
-/** A page of this server as a PDF. `path` may be its whole address. What goes wrong with one page is nothing to the others. */
+/**
+ * A page of this server as a PDF. `path` may be its whole address. What goes wrong with one page is nothing to the others. One
+ * that a client only wanted to have is given up when the client has gone.
+ */
 export function pdfOf(path: string, how: Printing): Promise<Buffer> {
-  const printed = inLine(how.isAwaited ? 'awaited' : 'others', () => print(path, how));
+  makeWay();
+  const question = currentQuestion();
+  const printed = inLine(how, () => {
+    question?.demand();
+    return print(path, how, question);
+  });
   wanted.add(printed);
   const ended = () => wanted.delete(printed);
   printed.then(ended, ended);
@@ -43,20 +59,25 @@ export async function stopPrinting(): Promise<void> {
   await closeBrowser();
 }
 
-async function inLine<T>(line: keyof typeof waiting, work: () => Promise<T>): Promise<T> {
+async function inLine<T>({ isAwaited, owner = '' }: Printing, work: () => Promise<T>): Promise<T> {
   if (printing < mostAtOnce) printing++;
-  else await new Promise<void>((begin) => waiting[line].push(begin));
+  else {
+    await new Promise<void>((begin) => {
+      const line = isAwaited ? waiting.awaited : waiting.others;
+      if (line.add(owner, begin) > manyPages) tellOf(owner, `has more than ${manyPages} pages to be printed`);
+    });
+  }
   clearTimeout(idle);
   try {
     return await work();
   } finally {
-    const next = waiting.awaited.shift() ?? waiting.others.shift();
+    const [, next] = waiting.awaited.next() ?? waiting.others.next() ?? [];
     if (next) next();
     else if (--printing === 0) idle = setTimeout(closeBrowser, endAfterIdle).unref();
   }
 }
 
-async function print(path: string, how: Printing): Promise<Buffer> {
+async function print(path: string, how: Printing, question: Question | undefined): Promise<Buffer> {
   const address = localAddress(path);
   const open = await openBrowser();
   const context = await open.newContext(how.as);
@@ -64,8 +85,10 @@ async function print(path: string, how: Printing): Promise<Buffer> {
     const tooLong = pause(how.patience ?? 60_000, undefined, { ref: false }).then(() => {
       throw new Error('it took too long');
     });
-    return await Promise.race([printIn(context, address, how), tooLong]);
+    const printed = Promise.race([printIn(context, address, how), tooLong]);
+    return await (question?.whileWanted(printed) ?? printed);
   } catch (error) {
+    if (error instanceof Failure) throw error;
     // What follows the question mark can be secret, and what goes wrong is logged.
     const reason = String(error instanceof Error ? error.message : error).replaceAll(address.search || '?', '');
     throw new Error(`The page ${address.pathname} can't be printed: ${reason}`);

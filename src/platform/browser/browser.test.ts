@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { readSettings, useSettings } from '../settings.server';
+import { asQuestion, Question } from '../store/questions.server';
 import { pdfOf, stopPrinting } from './browser.server';
 
 /** What the pages of this test's server do. Those that aren't here wait for `show`. */
@@ -40,7 +41,7 @@ afterAll(async () => {
   server.close();
 });
 
-const printed = (path: string, more: { isAwaited?: boolean; patience?: number } = {}) =>
+const printed = (path: string, more: { isAwaited?: boolean; patience?: number; owner?: string } = {}) =>
   pdfOf(path, { until: '[data-whole]', unless: '[data-failed]', ...more }).then((pdf) => pdf.toString('latin1', 0, 5));
 const isAsked = (...paths: string[]) => expect.poll(() => asked.splice(0)).toEqual(paths);
 const show = (path: string) => open.get(path)?.end('<p data-whole>');
@@ -78,6 +79,22 @@ test('two pages are printed at once, and first those that somebody waits for', a
   show('/c');
   show('/d');
   await Promise.all(all);
+});
+
+test('a page of somebody else comes before the third of one who wants many, and none for a caller who has gone', async () => {
+  const gone = new Question();
+  const dropped = ['/f', '/g', '/h'].map((path) => asQuestion(gone, () => printed(path, { owner: 'eve' })));
+  const own = printed('/i', { owner: 'eve' });
+  const other = printed('/j', { owner: 'ann' });
+  await expect.poll(() => asked.toSorted()).toEqual(['/f', '/g']);
+  asked.length = 0;
+  gone.drop();
+  for (const page of dropped) await expect(page).rejects.toThrow('Nobody waits');
+  await expect.poll(() => asked.toSorted()).toEqual(['/i', '/j']);
+  asked.length = 0;
+  show('/i');
+  show('/j');
+  await Promise.all([own, other]);
 });
 
 test('a link that the page opens says what the page’s browser is', async () => {

@@ -47,6 +47,8 @@ export interface JobOptions<Details> {
   pause?: number;
   /** Whose job it is: a job of this kind waits until the one before it of the same name has ended. */
   inTurn?: (details: Details) => string;
+  /** Who has ordered it, such as a coach: however many jobs one has, those of others come in between. */
+  owner?: (details: Details) => string | undefined | Promise<string | undefined>;
   /** Kinds with long jobs share a few places, so that there are always some for all others. */
   places?: Places;
 }
@@ -66,7 +68,7 @@ const tasks: TaskList = {};
 export function jobKind<Details extends object>(
   name: string,
   run: (details: Details, settle: Settle) => Promise<unknown>,
-  { attempts = 25, pause: longer, inTurn, places }: JobOptions<Details> = {},
+  { attempts = 25, pause: longer, inTurn, owner, places }: JobOptions<Details> = {},
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
   tasks[name] = async (payload, { job }) => {
@@ -88,10 +90,16 @@ export function jobKind<Details extends object>(
   return {
     add: async (details, { at, key = newId() } = {}) => {
       const line = places ? placeIn(places) : inTurn && `${name} ${inTurn(details)}`;
+      const whose = (await owner?.(details)) ?? null;
+      const flags = [...(at ? [] : [atOnce]), ...(whose === null ? [] : [whose])];
+      // The second job of an owner comes after the first ones of all others, and so on.
       await query(
         `select from graphile_worker.add_job(
-          $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6, flags => $7)`,
-        [name, toText(details), at ?? clockTime(), stored(key), attempts, line ?? null, at ? null : [atOnce]],
+          $1, payload => $2::json, run_at => $3, job_key => $4, max_attempts => $5, queue_name => $6, flags => $7,
+          priority => (
+            select least(count(*), 30000)::int from graphile_worker._private_jobs
+            where flags ? $8 and run_at <= $3 and attempts < max_attempts and key is distinct from $4))`,
+        [name, toText(details), at ?? clockTime(), stored(key), attempts, line ?? null, flags, whose],
       );
       afterwards(wakeWorker);
       return key;

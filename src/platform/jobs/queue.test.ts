@@ -59,6 +59,15 @@ const crates = jobKind('crates', (letter: Letter) => deliver(letter), {
   places: { of: 'crates', atMost: 2 },
 });
 
+const presents = jobKind(
+  'presents',
+  async (letter: Letter) => {
+    await deliver(letter);
+    delivered.push(letter);
+  },
+  { owner: ({ to }) => to, places: { of: 'presents', atMost: 1 } },
+);
+
 const later = () => new Date(Date.now() + 60_000);
 const arrived = (...texts: string[]) =>
   vi.waitFor(() => expect(delivered.map(({ text }) => text).sort()).toEqual(texts.sort()));
@@ -233,6 +242,19 @@ test('long jobs leave places for others, and a failed one is tried again after i
   });
   await crates.add({ text: 'lost' });
   await vi.waitFor(async () => expect((await crates.list())[0]?.at.getTime()).toBeGreaterThan(Date.now() + 500_000));
+});
+
+test('who has ordered many jobs waits for them, and the first of another one comes next', async () => {
+  let end = () => {};
+  deliver = () => new Promise((resolve) => (end = resolve));
+  for (const text of ['first', 'second', 'third']) await presents.add({ text, to: 'eve' });
+  await vi.waitFor(async () => expect((await presents.list()).length).toBe(3));
+  await presents.add({ text: 'only', to: 'ann' });
+  deliver = async () => {};
+  await vi.waitFor(() => {
+    end();
+    expect(delivered.map(({ text }) => text)).toEqual(['first', 'only', 'second', 'third']);
+  });
 });
 
 test('while a worker gives up, jobs can be added and come to their end; the next worker does them', async () => {

@@ -56,7 +56,8 @@ export class Question {
   /** Milliseconds that it has kept the database busy so far. */
   private taken = 0;
   private wanted = true;
-  private readonly listeners: (() => void)[] = [];
+  /** Each hears that it isn't. */
+  private readonly listeners = new Set<() => void>();
 
   constructor(private readonly asking: Asking = {}) {}
 
@@ -64,18 +65,26 @@ export class Question {
     return (!this.asking.isUrgent && this.taken > brief) || this.excess > 0;
   }
 
-  get isWanted(): boolean {
-    return this.wanted;
-  }
-
   /** Nobody wants the answer any more: it ends with its next look into the database. */
   drop(): void {
     this.wanted = false;
-    for (const hear of this.listeners.splice(0)) hear();
+    for (const hear of this.listeners) hear();
   }
 
-  whenDropped(hear: () => void): void {
-    this.listeners.push(hear);
+  /** Fails when nobody wants the answer any more. */
+  demand(): void {
+    if (!this.wanted) throw unwanted();
+  }
+
+  /** For what takes long outside of the database: fails as soon as nobody wants the answer any more. */
+  whileWanted<T>(answer: Promise<T>): Promise<T> {
+    let hear = () => {};
+    const dropped = new Promise<never>((_, reject) => {
+      hear = () => reject(unwanted());
+    });
+    if (this.wanted) this.listeners.add(hear);
+    else hear();
+    return Promise.race([answer, dropped]).finally(() => this.listeners.delete(hear));
   }
 
   ask<T>(look: () => Promise<T>): Promise<T> {
@@ -105,13 +114,15 @@ export class Question {
   }
 
   private async timed<T>(look: () => Promise<T>): Promise<T> {
-    if (!this.wanted) throw new Failure('interrupted', 'Nobody waits for the answer any more');
+    this.demand();
     return timed(look, (taken) => {
       this.taken += taken;
       this.asking.asker?.count(taken);
     });
   }
 }
+
+const unwanted = () => new Failure('interrupted', 'Nobody waits for the answer any more');
 
 /** Tells for how many milliseconds the work has kept the database busy. */
 async function timed<T>(work: () => Promise<T>, tell: (taken: number) => void): Promise<T> {
