@@ -43,14 +43,20 @@ export async function mayReassign({ newPlayerId, ...asked }: Reassignment): Prom
   const user = await callingUser();
   if (!user) return false;
   if ((user.profile?.orgId ?? undefined) !== asked.orgId) {
-    throw new Failure('other-organization', 'Your organization has changed. Please open the devices from the settings again.');
+    throw new Failure(
+      'other-organization',
+      'Your organization has changed. Please open the devices from the settings again.',
+    );
   }
   const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
   if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) {
     throw new Failure('unknown-player', 'This player is on none of your teams any more.');
   }
   if ((await reachableWearers(asked)).length === 0 && (await isWornBesideCaller(asked))) {
-    throw new Failure('worn-by-other', 'Another player of your club wears this device. Please ask a coach who sees that player.');
+    throw new Failure(
+      'worn-by-other',
+      'Another player of your club wears this device. Please ask a coach who sees that player.',
+    );
   }
   return true;
 }

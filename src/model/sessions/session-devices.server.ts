@@ -1,7 +1,5 @@
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
-import { query } from '../../platform/store/database.server';
-import { packetTable } from '../packets/packet-table.server';
 import { moveToPlayer } from '../packets/stamping.server';
 import { callingUser, openPlayers } from '../people/access.server';
 import { players } from '../people/records.server';
@@ -25,7 +23,7 @@ export interface SessionDeviceRecord {
   lastName?: string | undefined;
 }
 
-/** Those with packets that have once counted for the team, and those that were left out from the start. */
+/** Those with packets that count for the session, and those that were left out. */
 export async function getPlayersAndTransmittersForSession({
   teamId,
   teamSessionId,
@@ -35,7 +33,7 @@ export async function getPlayersAndTransmittersForSession({
 }): Promise<SessionDeviceRecord[] | undefined> {
   const session = teamSessionId ? await sessionOf({ teamId, teamSessionId }) : undefined;
   if (!session) return undefined;
-  const worn = session.startedAt ? await wornInSession(session, session.startedAt) : [];
+  const worn = session.startedAt ? await wornInSession(session) : [];
   const [wearers, seen] = await Promise.all([
     players.find({ _id: { $in: worn.map(({ playerId }) => playerId) } }, { fields: { firstName: 1, lastName: 1 } }),
     seenPlayers({ teamId }),
@@ -48,17 +46,30 @@ export async function getPlayersAndTransmittersForSession({
 }
 
 /** One player for each transmitter. */
-async function wornInSession(session: TeamSessionDoc, from: Date): Promise<Wearing[]> {
-  const { _id: teamSessionId, teamId, completedAt, excludedTransmitters: transmitterIds = [] } = session;
-  const during = { playerIds: await idsOfPlayersIn(teamId), from, to: completedAt ?? new Date() };
-  const counted = await wornIn({ ...during, teamId });
-  const leftOut = transmitterIds.length > 0 ? await wornIn({ ...during, transmitterIds }) : [];
-  const worn = [...counted, ...leftOut, ...(await wornIn({ teamSessionId }))];
+async function wornInSession(session: TeamSessionDoc): Promise<Wearing[]> {
+  const counted = await wornIn({ teamSessionId: session._id });
+  const worn = [...counted, ...(await wornDuring(session, session.excludedTransmitters))];
   const wearers = [...groupBy(worn, ({ transmitterId }) => transmitterId)].map(([transmitterId, wearings]) => ({
     transmitterId,
     playerId: wearings.map(({ playerId }) => playerId).sort()[0] ?? '',
   }));
   return wearers.sort(byTransmitter);
+}
+
+/** Which players of the team wore these transmitters at the time of the session, whether or not that counts. */
+async function wornDuring(session: TeamSessionDoc, transmitterIds: string[] = []): Promise<Wearing[]> {
+  if (transmitterIds.length === 0) return [];
+  const { from, to } = spanOf(session);
+  const playerIds = await idsOfPlayersIn(session.teamId);
+  return wornIn({ transmitterIds, playerIds, from: new Date(from), to: new Date(to) });
+}
+
+/** Who wore one of them in the session. */
+async function wearersIn(of: SessionOfTeam, transmitterId: string): Promise<string[]> {
+  const session = await sessionOf(of);
+  if (!session) return [];
+  const counted = await wornIn({ teamSessionId: session._id, transmitterIds: [transmitterId] });
+  return [...counted, ...(await wornDuring(session, [transmitterId]))].map(({ playerId }) => playerId);
 }
 
 interface Reassignment extends SessionOfTeam {
@@ -91,18 +102,10 @@ export async function reassignTransmitterForSession({
 
 /** Whether the caller sees all players of the team who have the transmitter or wore it in the session. */
 export async function seesWearers({ transmitterId, ...of }: SessionOfTeam & { transmitterId: string }) {
-  const { teamId } = of;
-  const { ids } = await seenPlayers(of);
-  if (!ids) return true;
-  if ((await players.count({ transmitterId, teams: teamId, _id: { $nin: [...ids] } })) > 0) return false;
-  const session = await sessionOf(of);
-  const { from, to } = session ? spanOf(session) : { from: 0, to: 0 };
-  const hidden = await query(
-    `select from ${packetTable} where "transmitterId" = $1 and "reportTime" between $2 and $3 and "teamId" = $4
-       and "playerId" <> all($5::text[]) limit 1`,
-    [transmitterId, new Date(from), new Date(to), teamId, ids],
-  );
-  return hidden.length === 0;
+  const seen = await seenPlayers(of);
+  if (!seen.ids) return true;
+  if ((await players.count({ transmitterId, teams: of.teamId, _id: { $nin: [...seen.ids] } })) > 0) return false;
+  return (await wearersIn(of, transmitterId)).every(seen.has);
 }
 
 /** Whether the player is on the team, and the transmitter one of the session or of a player whom the caller sees. */
@@ -112,9 +115,5 @@ export async function mayReassign({ transmitterId, newPlayerId, ...of }: Reassig
   if (!(await seesWearers({ ...of, transmitterId }))) return false;
   const open = await openPlayers(await callingUser());
   if ((await players.count({ transmitterId, $and: [open] })) > 0) return true;
-  const [packet] = await query(
-    `select from ${packetTable} where "teamSessionId" = $1 and "transmitterId" = $2 limit 1`,
-    [of.teamSessionId, transmitterId],
-  );
-  return packet !== undefined;
+  return (await wearersIn(of, transmitterId)).length > 0;
 }

@@ -54,11 +54,12 @@ test('an assistant decides on no transmitter of a player whom it doesn’t see',
   const session = { startedAt: at, completedAt: new Date(at.getTime() + 60_000), date };
   await teamSessions.insert({ _id: 'evening', teamId: 'lions', ...session });
   const packet = { clientId: 'lent', transmitterId: 'lent', playerId: 'lea', teamId: 'lions', reportTime: at };
-  await insertPackets([{ ...packet, tag: { teamSessionId: 'evening' }, storedAt: at }]);
+  const { teamId, ...leftOut } = { ...packet, clientId: 'left out', transmitterId: 'left out', storedAt: at };
+  await insertPackets([{ ...packet, tag: { teamSessionId: 'evening' }, storedAt: at }, leftOut]);
 
   const assistant = await clientOf(served.url(), 'some');
   const of = { teamId: 'lions', teamSessionId: 'evening' };
-  for (const transmitterId of ['tap-lea', 'lent', 'tap-leo']) {
+  for (const transmitterId of ['tap-lea', 'lent', 'left out', 'tap-leo']) {
     await assistant.call('excludeTransmitterFromSession', { ...of, transmitterId, shouldExcludeTransmitter: true });
   }
   await assistant.call('reassignTransmitterForSession', { ...of, transmitterId: 'lent', newPlayerId: 'leo' });
