@@ -9,6 +9,9 @@ import { sensorScreens } from '../src/app/routes/sensor';
 import { players, teams, users } from '../src/model/people/records.server';
 import { phoneOf } from '../src/model/roster/phones.server';
 import { ROUTES } from '../src/model/routes';
+import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
+import { Instances } from '../src/model/surveys/instances.server';
+import { responses } from '../src/model/surveys/records.server';
 import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
@@ -373,6 +376,38 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.getByRole('button', { name: 'Logout' }).click();
   await page.getByRole('button', { name: 'Login as a Coach' }).click();
   await page.getByLabel('Email Address').waitFor();
+});
+
+test('a removed player reads so in the middle of a survey, loses no answer, and signs in again once back on the team', async () => {
+  const { coachId, teamIds } = await coachOf('Geese');
+  const player = { lastName: 'Gray', cellPhone: '5550100144', coach: coachId, teams: teamIds, created: new Date() };
+  const playerId = await players.insert(player);
+  const { wellnessSurveyId } = await createInitialSurveys({ coachId, teamId: teamIds[0] ?? '' });
+  const instanceId = await Instances.createSurveyInstanceForUser(wellnessSurveyId, playerId);
+  const page = await program.open({ path: '/setup', size: phone });
+  await page.evaluate((id) => localStorage.setItem('playerId', id), playerId);
+  await page.goto(`/player/take-survey/${wellnessSurveyId}/${instanceId}`);
+  const answers = page.getByRole('radio');
+  await answers.first().check({ force: true });
+  await expect.poll(() => responses.count({ surveyInstanceId: instanceId })).toBe(1);
+  await page.context().setOffline(true);
+  await page.getByText('No connection').waitFor();
+  await answers.last().check({ force: true });
+
+  const coach = await program.open({ path: `/main/coach/players/${playerId}/edit`, userId: coachId });
+  await coach.getByRole('button', { name: 'Delete Player' }).click();
+  await coach.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect.poll(() => players.get(playerId)).toBeUndefined();
+  await page.context().setOffline(false);
+  await page.getByText('Your coach has removed you from the team.').waitFor();
+  await expect.poll(() => responses.count({ surveyInstanceId: instanceId })).toBe(2);
+
+  const again = await players.insert({ ...player, created: new Date() });
+  await page.getByRole('button', { name: 'Sign In Again' }).click();
+  await askForCode(page, '5550100144');
+  await enterCode(page, await codeFor('5550100144'));
+  await page.getByText('surveys will appear here').waitFor();
+  expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe(again);
 });
 
 test("a player's phone doesn't wait for the code of the coach's home screen", async () => {

@@ -7,7 +7,7 @@ import { teamSessions } from '../src/model/sessions/records.server';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
 import { phone, useBrowsers } from './browser';
 import { storeClubs } from './clubs';
-import { nextLooks, withClock } from './page-clock';
+import { nextLooks, pass, withClock } from './page-clock';
 
 /** People who belong to more than one team, or to more than one club. */
 
@@ -128,7 +128,7 @@ test('what an assistant has open goes with the access to it', async () => {
   await expect.poll(() => message.inputValue()).toBe('');
 });
 
-test("a deleted player's phone offers the set-up again", async () => {
+test("a deleted player's phone says so, and offers to sign in again", async () => {
   const page = await program.open({
     path: '/player/surveys',
     size: phone,
@@ -138,9 +138,12 @@ test("a deleted player's phone offers the set-up again", async () => {
     },
   });
   await page.getByText('Welcome to the Brovik Performance App.').waitFor();
+  const signIn = page.getByRole('button', { name: 'Sign In Again' });
+  await pass(page, 5000);
   await Player.removePlayer('kit');
+  await signIn.waitFor();
   await page.reload();
-  await nextLooks(page, page.getByRole('link', { name: 'Find My Account' }), 5000);
+  await nextLooks(page, signIn, 5000);
   // Should the server know the player again, the phone is the player's as before.
   expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe('kit');
 });

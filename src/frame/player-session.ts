@@ -1,7 +1,9 @@
 import { observable, reaction, runInAction } from 'mobx';
+import { players } from '../model/people/records.client';
 import { Player } from '../model/roster/player.client';
+import type { Subscription } from '../platform/ddp/link.client';
 import { DeviceValue } from '../platform/device.client';
-import { account, server } from '../platform/server.client';
+import { account, subscribe } from '../platform/server.client';
 import { router } from './navigation';
 
 /** The player whose device this is. Players have no sign-in: the device that has proved a number keeps the player's id. */
@@ -10,12 +12,22 @@ const player = new DeviceValue('playerId');
 /** Older versions of the page may have kept one of these for nobody. */
 const nobody = new Set<string | null>([null, '', 'undefined', 'null']);
 
-/** The player whom the server doesn't know. The device keeps the id: a server may have lost its data for an hour. */
-const missing = observable.box<string | null>(null);
+/** Tells whether the server knows the player, as long as the page is open. */
+const onRoster = observable.box<Subscription | undefined>(undefined, { deep: false });
 
+/** Both can be observed. */
 export const DevicePlayer = {
-  /** Observable. */
-  id: (): string | null => (nobody.has(player.value) || player.value === missing.get() ? null : player.value),
+  id: (): string | null => (nobody.has(player.value) || DevicePlayer.isRemoved() ? null : player.value),
+  /**
+   * Whether a coach has removed the player. The device keeps the id until somebody signs in again: a server may have lost its
+   * data for an hour.
+   */
+  isRemoved(): boolean {
+    const known = onRoster.get();
+    // An assistant who is signed in here too may be refused an answer.
+    if (!known?.ready || known.failure || account.userId) return false;
+    return player.value !== null && players().get(player.value) === undefined;
+  },
   set: (playerId: string): void => player.set(playerId),
   remove: (): void => player.remove(),
 };
@@ -23,23 +35,25 @@ export const DevicePlayer = {
 /** Milliseconds. What the player has opened loads first. */
 const afterStart = 5000;
 
-/**
- * Takes the device for nobody's while the coach has deleted its player. The player's screens then offer the set-up, where the
- * same number leads to the record on another team.
- */
+/** Hears when a coach removes the player. The same number may then lead to a record on another team. */
 export function followPlayer(): void {
   reaction(
-    () => server().connected,
-    async (connected) => {
-      const playerId = player.value;
-      if (!connected || !playerId || nobody.has(playerId)) return;
+    () => (nobody.has(player.value) ? null : player.value),
+    async (playerId) => {
+      onRoster.get()?.stop();
+      runInAction(() => onRoster.set(undefined));
+      if (!playerId) return;
       await new Promise((resolve) => setTimeout(resolve, afterStart));
-      const isThere = await Player.getPlayerById({ playerId }).then(Boolean, () => true);
-      // An assistant who is signed in here too may be refused an answer.
-      runInAction(() => missing.set(isThere || account.userId ? null : playerId));
+      if (player.value === playerId) runInAction(() => onRoster.set(subscribe('getPlayerOfPhone', playerId)));
     },
     { fireImmediately: true },
   );
+}
+
+/** Where the number that the coach has now leads to the player's record. */
+export function signInAgain(): void {
+  DevicePlayer.remove();
+  router.load('/setup');
 }
 
 /** What a player's app shows differs from a coach's, so the page starts anew. */

@@ -265,6 +265,12 @@ export const playerMethods = methods({
 });
 
 export const playerPublications = publications({
+  /** Whether a phone's player is still on the roster: the id alone. */
+  getPlayerOfPhone: {
+    args: [id],
+    may: phoneWith,
+    run: (playerId) => players.live({ _id: playerId }, { fields: { _id: 1 } }),
+  },
   getMyPlayers: {
     args: [optional(id)],
     may: signedIn,

@@ -95,6 +95,8 @@ export const surveyPublications = publications({
       if (!survey) return undefined;
       return [
         surveyInstances.live({ _id: surveyInstanceId }),
+        // By its absence a phone knows that its player was removed.
+        players.live({ _id: instance.playerId }, { fields: { _id: 1 } }),
         surveys.live({ _id: survey._id }, forPlayers),
         questions.live({ _id: { $in: survey.questions } }),
         responses.live({ surveyInstanceId }),

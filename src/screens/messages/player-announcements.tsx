@@ -4,6 +4,7 @@ import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../frame/navigation';
 import { NewAnnouncementAlert } from '../../frame/new-announcement-alert';
+import { NotSetUp } from '../../frame/not-set-up';
 import { DevicePlayer } from '../../frame/player-session';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Announcement } from '../../model/messages/announcement.client';
@@ -11,7 +12,7 @@ import { timeAgo } from '../../platform/time/said-time';
 import { Card } from '../../ui/kit/card';
 import { EntryList, Row, SectionBar } from '../../ui/kit/rows';
 import { PlayerIntro } from '../../ui/player-intro';
-import { NotSetUp, PlayerTask, PlayerTasks } from '../../ui/player-tasks';
+import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
 import { loadSentTime } from './sent-time';
 import './announcements.css';
 

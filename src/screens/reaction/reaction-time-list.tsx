@@ -1,6 +1,7 @@
 import CancelIcon from '@mui/icons-material/Cancel';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../frame/navigation';
+import { NotSetUp } from '../../frame/not-set-up';
 import { DevicePlayer } from '../../frame/player-session';
 import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
@@ -12,7 +13,7 @@ import { Row, SectionBar } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { PlayerReactionTimeIcon } from '../../ui/player-icons';
-import { NotSetUp, PlayerTask, PlayerTasks } from '../../ui/player-tasks';
+import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
 import { withUnsentResults } from './sending';
 
 /** Milliseconds in which the first test usually arrives. */

@@ -2,8 +2,10 @@ import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { router } from '../../../frame/navigation';
+import { PlayerRemoved } from '../../../frame/not-set-up';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { logserver } from '../../../model/messages/support.client';
+import { players } from '../../../model/people/records.client';
 import { pathOf, ROUTES } from '../../../model/routes';
 import { Question } from '../../../model/surveys/question.client';
 import { questionTypes, surveyInstances } from '../../../model/surveys/records.client';
@@ -54,9 +56,19 @@ const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
     const state = newState(surveyInstances().get(surveyInstanceId) ?? offered);
     if (ready || ((isLate || !server().connected) && state && isWhole(state))) begun.current = state;
   }
+  if (ready && isOfRemoved(surveyInstanceId)) return <SurveyOfRemoved inKiosk={Boolean(teamId)} />;
   if (begun.current) return <OpenSurvey {...of} start={begun.current} />;
   return ready ? <SurveyGone inKiosk={Boolean(teamId)} /> : <LoadingIndicator />;
 });
+
+/** Whether a coach has removed the player whose survey it is. What the player has answered goes to the survey all the same. */
+export function isOfRemoved(surveyInstanceId: string): boolean {
+  const instance = surveyInstances().get(surveyInstanceId);
+  return instance !== undefined && players().get(instance.playerId) === undefined;
+}
+
+const SurveyOfRemoved = ({ inKiosk }: { inKiosk: boolean }) =>
+  inKiosk ? <Empty>This player is no longer on the team.</Empty> : <PlayerRemoved />;
 
 /** In the kiosk the way back is the header's. */
 export const SurveyGone = ({ inKiosk = false }: { inKiosk?: boolean }) => (

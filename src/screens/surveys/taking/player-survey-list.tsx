@@ -3,6 +3,7 @@ import CancelIcon from '@mui/icons-material/Cancel';
 import CheckCircleIcon from '@mui/icons-material/CheckCircle';
 import { observer } from 'mobx-react-lite';
 import { router } from '../../../frame/navigation';
+import { NotSetUp } from '../../../frame/not-set-up';
 import { DevicePlayer } from '../../../frame/player-session';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { surveyInstances, surveys } from '../../../model/surveys/records.client';
@@ -14,7 +15,7 @@ import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { PlayerIntro } from '../../../ui/player-intro';
-import { NotSetUp, PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
+import { PlayerTask, PlayerTasks } from '../../../ui/player-tasks';
 import { submittedSurveys } from './sending';
 
 /** Milliseconds in which the first survey usually arrives. */
@@ -34,6 +35,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
   useSubscriptions(['getAllQuestionTypes'], ...open.map(({ _id }) => ['loadSurvey', _id] as const));
   const recent = [...sent, ...Survey.getCompleteOrExpiredSurveysForUser(playerId)];
 
+  if (DevicePlayer.isRemoved()) return <NotSetUp />;
   if (surveyInstances().find().length === 0) {
     if (!playerId) return <NotSetUp />;
     // Until the server has answered, a survey may still be on its way.
