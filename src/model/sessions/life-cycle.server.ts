@@ -250,7 +250,8 @@ async function changesOf(session: TeamSessionDoc, sent: SentSession): Promise<Pa
     ...(tags && updateTagArray(tags)),
     ...(type !== undefined && { type }),
     ...(notes !== undefined && { notes }),
-    ...(planned && { date: await instantFor(session, planned) }),
+    // A form that doesn't know that it runs has only a plan to change.
+    ...(planned && (startedAt || !session.startedAt) && { date: await instantFor(session, planned) }),
     ...(startedAt && { startedAt }),
     ...(completedAt && { completedAt }),
     ...(actualTotalDurationSecs !== undefined && { actualTotalDurationSecs }),

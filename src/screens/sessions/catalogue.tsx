@@ -1,11 +1,11 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
-import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { useKeptList } from '../../frame/kept-lists';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
+import { useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { Radios } from '../../ui/kit/radios';
@@ -96,25 +96,35 @@ const startOf = (tag: TeamSessionTagDoc | undefined) => ({
 
 const numberOf = (typed: string) => (typed.trim() && Number.isFinite(Number(typed)) ? Number(typed) : null);
 
+type Typed = ReturnType<typeof startOf>;
+
+/** As they are stored. */
+const fieldsOf = ({ sequence, defaultLoadPerMinute, defaultDuration, ...others }: Partial<Typed>) => ({
+  ...others,
+  ...(sequence !== undefined && { sequence: placeOf(sequence) }),
+  ...(defaultLoadPerMinute !== undefined && { defaultLoadPerMinute: numberOf(defaultLoadPerMinute) }),
+  ...(defaultDuration !== undefined && { defaultDuration: numberOf(defaultDuration) }),
+});
+
+function placeOf(typed: string): number | null {
+  const place = numberOf(typed);
+  return place === null ? null : Math.trunc(place);
+}
+
 function TagForm({ teamId, tag }: { teamId: string; tag?: TeamSessionTagDoc }) {
-  const [typed, setTyped] = useState(() => startOf(tag));
-  const change = (news: Partial<typeof typed>) => setTyped((before) => ({ ...before, ...news }));
+  const { values: typed, changed, change } = useTyped(startOf(tag));
 
   const submit = () => {
-    const place = numberOf(typed.sequence);
-    const fields = {
-      ...typed,
-      sequence: place === null ? null : Math.trunc(place),
-      defaultLoadPerMinute: numberOf(typed.defaultLoadPerMinute),
-      defaultDuration: numberOf(typed.defaultDuration),
-    };
+    const { name, sessionType } = typed;
     return save(
       () =>
         tag
-          ? TeamSessionTag.updateTagById({ teamId, tagId: tag._id }, fields)
-          : TeamSessionTag.addTag({ teamId, ...fields }),
+          ? // Another coach may have changed the rest.
+            TeamSessionTag.updateTagById({ teamId, tagId: tag._id }, { ...fieldsOf(changed), name, sessionType })
+          : TeamSessionTag.addTag({ teamId, ...fieldsOf(typed) }),
       unlessLeft(Navigation.goBack),
       'The tag could not be saved. Please try again.',
+      "This tag doesn't exist any more.",
     );
   };
 

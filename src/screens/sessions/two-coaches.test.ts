@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
-import { teamSessions } from '../../model/sessions/records.server';
+import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
 import { daysAfter, hoursAgo } from '../../platform/time/spans';
 
 const program = useBrowsers();
@@ -131,4 +131,20 @@ test('what another coach has started since is deleted only after a second questi
   expect(await teamSessions.count({})).toBe(1);
   await editor.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect.poll(() => teamSessions.count({})).toBe(0);
+});
+
+test('a tag that another coach has changed meanwhile keeps that, and one that is gone says so', async () => {
+  const tag = { teamId: 'lions', name: 'Rondo', defaultLoadPerMinute: 3, defaultDuration: 10, sessionType: null };
+  const tagId = await teamSessionTags.insert({ ...tag, isActive: true });
+  const open = () => program.open({ path: `/main/coach/tags/edit/${tagId}`, userId: 'ann' });
+  const [page, other] = [await open(), await open()];
+  await page.getByLabel('Default Duration (mins)').fill('20');
+  await teamSessionTags.updateOne({ _id: tagId }, { $set: { defaultLoadPerMinute: 5 } });
+  await page.getByRole('button', { name: 'Update Tag' }).click();
+  await expect.poll(() => teamSessionTags.get(tagId)).toMatchObject({ defaultDuration: 20, defaultLoadPerMinute: 5 });
+
+  await other.getByLabel('Tag Name').fill('Circle');
+  await teamSessionTags.remove({ _id: tagId });
+  await other.getByRole('button', { name: 'Update Tag' }).click();
+  await other.getByText("This tag doesn't exist any more.").waitFor();
 });

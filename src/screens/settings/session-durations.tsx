@@ -71,15 +71,18 @@ const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
 
 const types: Readonly<Record<SessionType, string>> = { practice: 'Practice', weights: 'Weights', game: 'Game' };
 
+const durationIsGone = "This duration doesn't exist any more.";
+
 export const NewSessionDuration = withTeam<{ mode?: 'edit' }>(function NewSessionDuration({ teamId, mode }) {
   const { sessionId = '' } = router.place.parameters;
-  const session = useLoaded(mode === 'edit' ? `${teamId} ${sessionId}` : undefined, () =>
-    Session.getSessionForTeamById({ teamId, sessionId }),
+  const session = useLoaded(
+    mode === 'edit' ? `${teamId} ${sessionId}` : undefined,
+    async () => (await Session.getSessionForTeamById({ teamId, sessionId })) ?? null,
   );
   if (mode !== 'edit') return <DurationForm teamId={teamId} />;
   return (
     <LoadedView of={session} failure="The session could not be loaded.">
-      {(found) => <DurationForm teamId={teamId} session={found} />}
+      {(found) => (found ? <DurationForm teamId={teamId} session={found} /> : <Empty>{durationIsGone}</Empty>)}
     </LoadedView>
   );
 });
@@ -107,6 +110,7 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
           : Session.addSession({ ...fields, teamId }),
       unlessLeft(Navigation.goBack),
       'The session could not be saved. Please try again.',
+      durationIsGone,
     );
   };
 

@@ -19,7 +19,7 @@ import { closeNotice, notify } from '../../../ui/notice';
 import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { useLoneStart } from '../run/lone-start';
-import { unlessGone } from '../session-gone';
+import { sessionIsGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
 import { type PlannedTagRecord, plannedAgain, sentTags } from './planned-tags';
@@ -109,7 +109,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   /** Only what was changed here: another coach may have changed the rest meanwhile. */
   const update = async ({ _id: teamSessionId, completedAt, ...stored }: TeamSessionDoc) => {
     const [edited, shown] = [sentTags(tags), sentTags(opened.tags)];
-    const found = await TeamSession.updateTeamSessionById(
+    return TeamSession.updateTeamSessionById(
       { teamId, teamSessionId },
       {
         partialUpdate: true,
@@ -119,7 +119,6 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
         ...(!completedAt && toText(edited) !== toText(shown) && { tags: edited, shownTags: shown }),
       },
     );
-    return unlessGone(found);
   };
 
   const add = async (isRunNow: boolean, alone: boolean) => {
@@ -161,7 +160,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
       closeNotice();
       leave();
     };
-    await save(send, done, 'The session could not be saved. Please try again.');
+    await save(send, done, 'The session could not be saved. Please try again.', sessionIsGone);
   };
 
   const time = (label: string) => (

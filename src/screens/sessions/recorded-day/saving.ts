@@ -5,7 +5,7 @@ import { account } from '../../../platform/server.client';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
 import { notify } from '../../../ui/notice';
-import { unlessGone } from '../session-gone';
+import { sessionIsGone } from '../session-gone';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
 import { clockAt, lastDayOf } from './session-times';
 
@@ -138,7 +138,7 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
     ...(form.notes !== (notes ?? '') && { notes: form.notes }),
     ...(form.sessionType !== type && { type: form.sessionType }),
   });
-  unlessGone(given(found));
+  if (given(found) === 0) throw new Failure('no-session', sessionIsGone);
   await TeamSession.updateTeamSessionTagsWithDuration({
     teamSessionDoc: { _id: teamSessionId, teamId },
     newOrUpdatedTags,
