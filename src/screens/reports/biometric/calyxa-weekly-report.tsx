@@ -47,7 +47,8 @@ export function CalyxaWeeklyReport({ report, teamName }: WeeklyInputs) {
           <Ratios
             id="days"
             of={report.acuteChronicAverages.ratios.map(({ acuteDaily, chronicDaily, ratio, formattedDate }) => ({
-              label: formattedDate,
+              // As short as the dates beside it: long ones would leave every other figure no room.
+              label: formattedDate.replace(/\d\d(?=\d\d$)/, ''),
               acute: acuteDaily,
               chronic: chronicDaily,
               ratio,

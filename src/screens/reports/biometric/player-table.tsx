@@ -92,11 +92,7 @@ function columnsOf({ unit, distanceFigure, speedFigure }: ReportUnits): readonly
       figure: ({ totalDistance }) => distanceFigure(totalDistance),
     },
     { name: 'AVG SPEED', unit: speedUnit, figure: ({ averageSpeed }) => speedFigure(averageSpeed) },
-    {
-      name: 'TOP SPEED',
-      unit: `(90TH PERCENTILE, ${unit.speed.toUpperCase()})`,
-      figure: ({ avgMaxSpeed }) => speedFigure(avgMaxSpeed),
-    },
+    { name: 'TOP SPEED (90TH PERCENTILE)', unit: speedUnit, figure: ({ avgMaxSpeed }) => speedFigure(avgMaxSpeed) },
     { name: 'ZONE 5:', unit: '> 90%', figure: ({ speedZoneFive }) => minutesText(speedZoneFive) },
     { name: 'ZONE 4:', unit: '80-90%', figure: ({ speedZoneFour }) => minutesText(speedZoneFour) },
     { name: 'ZONE 3:', unit: '60-80%', figure: ({ speedZoneThree }) => minutesText(speedZoneThree) },
