@@ -16,7 +16,6 @@ beforeAll(async () => {
     teamId: demo.teamId,
     reportDate: endOfDay(reportDate, timezone),
     timezone,
-    builtAt: new Date('2026-04-02T03:00Z'),
     analysisGraphsArr: [],
     reportZscores: [],
     teamBreakdown: { allCount: 15, redCount: 2, yellowCount: 3, greenCount: 10 },
@@ -45,7 +44,6 @@ test('the link of a report leads through the login back to it, whatever the team
   expect(await page.getByRole('heading', { name: 'U18 #1 A/B' }).count()).toBe(1);
   const text = await page.locator('#pdf-content-area').innerText();
   expect(text).toContain('• 29% (– from last week)');
-  expect(text).toContain('The players’ status is that of Apr 1, 2026.');
 });
 
 test('a report that could not be loaded says so, to the printer too, and comes with another try', async () => {

@@ -25,7 +25,7 @@ const playerOf = ({ _id, lastName, seed }: MadePlayer): WellnessPlayer => ({
   coach: 'coach',
   teams: ['team'],
   created,
-  playerColor: wellnessColor(seed === 4 ? Number.NaN : 0.2 + 0.8 * chance(seed)),
+  playerColor: wellnessColor(seed === 4 ? Number.NaN : seed % 6 === 1 ? 0 : 0.2 + 0.8 * chance(seed)),
   playerScoresArr: ['Sleep (hrs)', 'Nutrition', 'Practice Difficulty']
     .slice(seed === 5 ? 2 : 0)
     .map((reportLabel, at) => ({

@@ -4,8 +4,9 @@ import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
+import { colors } from '../colors';
 import { groups, players, users } from '../people/records.server';
-import type { PlayerDoc } from '../people/roster';
+import type { HealthColor, PlayerDoc } from '../people/roster';
 import { ReportsData } from '../reports/wellness-report.server';
 import { ReportsWeeklyData } from '../reports/wellness-weekly-report.server';
 import { passDays } from '../scores/passing-days.server';
@@ -140,7 +141,7 @@ describe.each([
     );
     return low.length > 0 ? `TODAY: ${low.at(-1)?.[0]}` : undefined;
   };
-  const colorOf = (playerId: string) => {
+  const colorOf = (playerId: string): HealthColor | null => {
     if (warningOf(playerId)) return 'red';
     const zScores = [0, 1, 2, 3, 4, 5].flatMap((ago) => {
       const last = dayBefore(day, ago);
@@ -183,6 +184,8 @@ describe.each([
     expect(mail?.subject).toContain('(11/11)');
     const [report] = (await ReportsData.getTeamDailyReportData({ ...of, userId: 'ann', reportDate: day })).data;
     expect(report?.teamPlayerDocsWithMoreStats.map(figuresOf)).toEqual(team.map(expectedOf));
+    const marks = report?.teamPlayerDocsWithMoreStats.map(({ playerColor }) => playerColor);
+    expect(marks).toEqual(team.map((playerId) => colors[colorOf(playerId) ?? 'lightgrey']));
     expect(report?.teamBreakdown).toEqual({ ...counted(team), allCount: 8 });
     const home = await TeamScores.getSummaryOfHome(of);
     expect(home.teamBreakdown).toEqual(report?.teamBreakdown);

@@ -1,6 +1,7 @@
 import { log } from '../../platform/log.server';
 import { meanIfAny, rounded } from '../../platform/statistics';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
+import { colors } from '../colors';
 import { SurveyComments } from '../messages/survey-comments.server';
 import { teams } from '../people/records.server';
 import type { PlayerDoc, ScoreDetail } from '../people/roster';
@@ -116,7 +117,8 @@ const withScores = (player: PlayerDoc, scores: readonly PlayerGroupScoreRecord[]
   playerScoresArr: scores.flatMap((score) =>
     score.questionTotal ? { ...score, questionColor: wellnessColor(score.questionTotal / 5) } : [],
   ),
-  playerColor: wellnessColor(player.playerHealth),
+  // As on the player's card, and as the breakdown counts the player.
+  playerColor: colors[player.playerColor ?? 'lightgrey'],
 });
 
 function averagesOf(of: readonly Pick<PlayerDoc, 'scoreDetail'>[]): AverageStats {

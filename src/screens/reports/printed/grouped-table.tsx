@@ -9,8 +9,6 @@ interface TableInputs<Player> {
   /** The rows of the head, which all lists share. */
   head: ReactNode;
   className?: string;
-  /** What else the marks mean on this sheet. */
-  note?: string | false | undefined;
   /** A player's cells. */
   children: (player: Player) => ReactNode;
 }
@@ -44,6 +42,6 @@ export const GroupedTable = <Player extends { _id: string }>(inputs: TableInputs
         </tbody>
       ))}
     </table>
-    <StatusKey note={inputs.note} />
+    <StatusKey />
   </div>
 );

@@ -34,9 +34,8 @@ const counted: readonly [Status, keyof ColorCounts][] = [
 ];
 
 /** What the shapes mean, for sheets that have no room for the words. */
-export const StatusKey = ({ note }: { note?: string | false | undefined }) => (
+export const StatusKey = () => (
   <p className="status-key">
-    {note && <span>{note}</span>}
     {counted.map(([status]) => (
       <span key={status}>
         <StatusMark status={status} size={10} /> {statusWords[status]}

@@ -85,7 +85,7 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
       <GroupScoresTable teamStats={teamStats} groups={groups} />
     </div>,
   ];
-  const players = wellnessTables({ report, teamName, isCounted: !groupOnly });
+  const players = wellnessTables({ report, teamName });
   const sheets = groupOnly ? players : [...team, ...players];
   // An assistant's groups may have no players.
   if (sheets.length === 0) sheets.push(<p key="none">There are no players to report on.</p>);

@@ -15,18 +15,13 @@ const questions = [
 
 const longestComment = 100;
 
-/** Else "Fair 0" stands over players who are marked as fair. */
-const warned = 'Players with a status comment count as Low in the team breakdown.';
-
 interface TablesInputs {
   report: DailyReport;
   teamName: string;
-  /** Beside the sheet that counts how many players are good, fair and low. */
-  isCounted: boolean;
 }
 
 /** The players of each group, or of a team that has no groups, on as many sheets as they need. */
-export function wellnessTables({ report, teamName, isCounted }: TablesInputs) {
+export function wellnessTables({ report, teamName }: TablesInputs) {
   const { teamGroupsWithPlayerDocs: groups = [], teamPlayerDocsWithMoreStats: players = [] } = report;
   const { groupsForCoach = [] } = report;
   const shown = groups.filter(({ _id }) => groupsForCoach.length === 0 || groupsForCoach.includes(_id));
@@ -41,7 +36,6 @@ export function wellnessTables({ report, teamName, isCounted }: TablesInputs) {
       className="wellness-players"
       page={page}
       columns={6}
-      note={isCounted && page.some((list) => list.players.some(({ coachWarning }) => coachWarning)) && warned}
       head={
         <tr>
           <ColumnHeads names={['Name', 'Status Comment', ...questions.map(([name]) => name), "Player's Comment"]} />
