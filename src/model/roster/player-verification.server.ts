@@ -129,7 +129,8 @@ export const playerverification = {
       const found = await playersWithNumber(unformat(phoneNumber));
       const claiming = choosesTeam ? await teamsClaiming(found) : [];
       const chosen = claiming.find((team) => team.playerId === playerId);
-      if (claiming.length > 1 && !chosen) return claiming;
+      // The chosen one may have gone since: then nobody else is taken in its place.
+      if (!chosen && claiming.length > (playerId ? 0 : 1)) return claiming;
       const claimed = { status: 'claimed', ...(validationType && { validationType }) } as const;
       await verifications.updateOne({ ...issued, serverToken }, { $set: claimed });
       return (chosen ?? claiming[0])?.playerId ?? found[0]?._id ?? false;

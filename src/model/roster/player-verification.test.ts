@@ -90,7 +90,9 @@ test('of several head coaches who have the number a page offers the teams, and o
   expect(await answer('device', await code())).toBe('leo');
   await players.updateOne({ _id: 'rex' }, { $unset: { cellPhone: true } });
   await ask('device');
-  expect(await choose(await code())).toBe('leo');
+  const last = await code();
+  expect(await choose(last, { playerId: 'rex' })).toEqual([offered[0]]);
+  expect(await choose(last)).toBe('leo');
   await players.updateOne({ _id: 'lea' }, { $unset: { cellPhone: true } });
 });
 

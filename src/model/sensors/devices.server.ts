@@ -7,6 +7,7 @@ import { log } from '../../platform/log.server';
 import { transaction } from '../../platform/store/database.server';
 import type { FindOptions, Selector } from '../../platform/store/documents';
 import { hearPackets } from '../packets/upload.server';
+import type { Wearing } from '../packets/worn.server';
 import { signedIn, userIfAny } from '../people/access.server';
 import { players, users } from '../people/records.server';
 import { Team } from '../roster/team.server';
@@ -121,11 +122,6 @@ async function devicesOfCoach(coachId: string): Promise<Selector<CalyxaDeviceDoc
 
 const wornIn = async (teamIds: string[]): Promise<string[]> =>
   (await Team.getPlayersInTeamWithDevices({ teamIds })).flatMap(({ transmitterId }) => transmitterId || []);
-
-interface Wearing {
-  transmitterId: string;
-  playerId: string;
-}
 
 /** Who has worn what since the start, each as a text. These devices are on their lists. */
 const known = new Set<string>();

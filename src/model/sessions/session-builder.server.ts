@@ -2,13 +2,13 @@ import { Failure } from '../../platform/failure';
 import { groupBy } from '../../platform/group-by';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { atLatestNow } from '../../platform/time/spans';
+import { type Wearing, wornIn } from '../packets/worn.server';
 import { players } from '../people/records.server';
 import { transmitterOf } from '../people/roster';
 import { seenPlayers } from '../people/seen.server';
 import { TimeUtils } from '../people/time-utils.server';
 import { type SentDrill, withEdits } from './drill-edits';
 import type { SessionTagRecord, TeamSessionDoc } from './sessions';
-import { type Wearing, wornIn } from './worn-transmitters.server';
 
 /** An instant, or what the clocks of the team show. */
 export type When = Date | string | null | undefined;

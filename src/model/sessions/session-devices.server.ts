@@ -1,6 +1,7 @@
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
 import { moveToPlayer } from '../packets/stamping.server';
+import { byTransmitter, type Wearing, wornIn } from '../packets/worn.server';
 import { callingUser, openPlayers } from '../people/access.server';
 import { players } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
@@ -11,7 +12,6 @@ import type { TeamSessionDoc } from './sessions';
 import { type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf } from './stretches';
 import { tagPlayerBiometrics } from './tagging.server';
-import { byTransmitter, type Wearing, wornIn } from './worn-transmitters.server';
 
 /** Which transmitters were worn in a session, and by whom: players mix them up. */
 

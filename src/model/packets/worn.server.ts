@@ -1,6 +1,7 @@
-import { packetFigures } from '../packets/packet-figures.server';
-import type { PacketSelection } from '../packets/packet-selection.server';
+import { packetFigures } from './packet-figures.server';
+import type { PacketSelection } from './packet-selection.server';
 
+/** A player with a transmitter. */
 export interface Wearing {
   transmitterId: string;
   playerId: string;
