@@ -20,7 +20,7 @@ export const CreateSessionFromDay = withTeam(function CreateSessionFromDay() {
   const zone = viewerZone();
   const [{ day, ...preset }] = useState(() => getDayFromQuery(router.place.query, zone));
   const [session] = useState(() => new NewSession());
-  const [startAlone, question] = useLoneStart();
+  const [startAlone, question] = useLoneStart({ isOver: true });
   const save = async (form: DayForm) => {
     const send = (alone: boolean) => {
       tellProgress('Creating session...');

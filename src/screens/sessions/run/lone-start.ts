@@ -25,24 +25,26 @@ export const otherRunning = (teamId: string, teamSessionId: string): OtherSessio
     .find({ teamId, _id: { $ne: teamSessionId } }, { sort: { startedAt: -1 } })
     .find(isOn);
 
-/** The dialog belongs into the screen. */
-export function useLoneStart(): [start: Start, dialog: ReactNode] {
+const stopIt = 'Stop It and Start This One';
+const anyway = 'Create Anyway';
+
+/** A session that is over takes nothing but its hours: what runs can go on beside it. The dialog belongs into the screen. */
+export function useLoneStart({ isOver = false } = {}): [start: Start, dialog: ReactNode] {
   const [ask, dialog] = useQuestion();
 
   /** How to go on: try once more, or whatever else is there. */
   const settle = async (teamId: string, other: OtherSession): Promise<'again' | 'anyway' | null> => {
     closeNotice();
     const teamSessionId = other._id;
-    if (isOn(other)) {
-      const choice = await ask({ ...toldOf(other), choices: ['Go There', 'Stop It and Start This One'] });
-      if (choice === 'Go There') router.go(`/liveteamstats/session/${teamSessionId}`);
-      if (choice !== 'Stop It and Start This One') return null;
-      await stopSession({ teamId, teamSessionId });
-      return 'again';
-    }
-    const choice = await ask({ ...toldOf(other), choices: ['Open It', 'Create Anyway'] });
-    if (choice === 'Open It') goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId });
-    return choice === 'Create Anyway' ? 'anyway' : null;
+    const runs = isOn(other);
+    const [lookAtIt, goOn] = [runs ? 'Go There' : 'Open It', runs && !isOver ? stopIt : anyway];
+    const choice = await ask({ ...toldOf(other), choices: [lookAtIt, goOn] });
+    if (choice === lookAtIt && runs) router.go(`/liveteamstats/session/${teamSessionId}`);
+    else if (choice === lookAtIt) goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId });
+    if (choice !== goOn) return null;
+    if (goOn === anyway) return 'anyway';
+    await stopSession({ teamId, teamSessionId });
+    return 'again';
   };
 
   const start: Start = async (teamId, begin, known) => {

@@ -123,14 +123,21 @@ interface SessionsInputs {
 
 export function TeamSessionCard({ teamSessions = [], timezone }: SessionsInputs) {
   const [isAdding, setAdding] = useState(false);
+  // Not in the row of the session: that may go while the question is open.
+  const [startAlone, question] = useLoneStart();
+  const [run, isStarting] = useOnce(async (session: TeamSessionDoc) => {
+    const open = unlessLeft(() => monitor(session));
+    if (await startAlone(session.teamId, (alone) => start(session, alone))) open();
+  });
   return (
     <Card className="home__wide" title="Upcoming Sessions">
       {teamSessions.length === 0 && <p className="card__note">No future team sessions scheduled</p>}
       <div className="home__sessions">
         {teamSessions.map((session) => (
-          <Session key={session._id} session={session} timezone={timezone} />
+          <Session key={session._id} {...{ session, timezone, run, isStarting }} />
         ))}
       </div>
+      {question}
       <Button variant="contained" onClick={() => setAdding(true)}>
         New Session
       </Button>
@@ -148,13 +155,15 @@ export function TeamSessionCard({ teamSessions = [], timezone }: SessionsInputs)
   );
 }
 
-function Session({ session, timezone }: { session: TeamSessionDoc; timezone: string }) {
+interface SessionInputs {
+  session: TeamSessionDoc;
+  timezone: string;
+  run: (session: TeamSessionDoc) => void;
+  isStarting: boolean;
+}
+
+function Session({ session, timezone, run, isStarting }: SessionInputs) {
   const { date, startedAt, completedAt, type, notes } = session;
-  const [startAlone, question] = useLoneStart();
-  const [run, isStarting] = useOnce(async () => {
-    const open = unlessLeft(() => monitor(session));
-    if (await startAlone(session.teamId, (alone) => start(session, alone))) open();
-  });
   return (
     <div className="home__session">
       <button type="button" className="home__when" onClick={() => edit(session)}>
@@ -174,7 +183,7 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
       )}
       {!startedAt && (
         <>
-          <Button startIcon={<PlayArrowIcon color="success" />} disabled={isStarting} onClick={run}>
+          <Button startIcon={<PlayArrowIcon color="success" />} disabled={isStarting} onClick={() => run(session)}>
             Start
           </Button>
           <Button startIcon={<EditIcon color="success" />} onClick={() => edit(session)}>
@@ -182,7 +191,6 @@ function Session({ session, timezone }: { session: TeamSessionDoc; timezone: str
           </Button>
         </>
       )}
-      {question}
     </div>
   );
 }
