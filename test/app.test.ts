@@ -428,12 +428,12 @@ test("a player's phone doesn't wait for the code of the coach's home screen", as
 test('a player whose number several coaches have chooses the own team, also after the page was loaded anew', async () => {
   const [stranger, own] = [await coachOf('Tigers'), await coachOf('Owls')];
   const listed = ({ coachId, teamIds }: typeof own) =>
-    players.insert({ cellPhone: '5550100133', coach: coachId, teams: teamIds, created: new Date() });
+    players.insert({ cellPhone: '5550100155', coach: coachId, teams: teamIds, created: new Date() });
   await listed(stranger);
   const playerId = await listed(own);
   const page = await program.open({ path: '/setup', size: phone });
-  await askForCode(page, '5550100133');
-  await enterCode(page, await codeFor('5550100133'));
+  await askForCode(page, '5550100155');
+  await enterCode(page, await codeFor('5550100155'));
   await page.getByText('Which team is yours?').waitFor();
   await page.reload();
   await page.getByRole('button', { name: 'Tigers' }).waitFor();

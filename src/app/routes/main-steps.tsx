@@ -10,7 +10,7 @@ import type { Place } from '../../frame/router';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
 import { hasEntry, isAssistant } from '../../model/people/access';
 import { groups, players } from '../../model/people/records.client';
-import { fullNameOf, type GroupDoc, type PlayerDoc } from '../../model/people/roster';
+import { coachNameOf, fullNameOf, type GroupDoc, type PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
@@ -182,7 +182,7 @@ export async function offerCoachDeletion(place: Place): Promise<void> {
   offerDeletion(
     'Coach',
     <>
-      Are you sure you want to delete <strong>“{fullNameOf(coach.profile ?? {})}”</strong>?
+      Are you sure you want to delete <strong>“{coachNameOf(coach)}”</strong>?
     </>,
     thenShow(place, ROUTES.COACH_SETTINGS_ADDITIONAL_COACHES, () => OtherCoaches.removeCoach({ otherCoachId })),
   );

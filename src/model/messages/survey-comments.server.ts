@@ -32,6 +32,7 @@ interface Comment {
   playerId: string;
   firstName: string | null;
   lastName: string | null;
+  cellPhone: string | null;
   comment: string;
   completed: number;
 }
@@ -57,6 +58,7 @@ export const SurveyComments = {
     const since = sent?.from ?? daysAfter(startOfUtcDay(startDate), -daysBackwards);
     const commented = await query<Comment>(
       `select player._id as "playerId", player.doc ->> 'firstName' as "firstName", player.doc ->> 'lastName' as "lastName",
+              player."cellPhone" #>> '{}' as "cellPhone",
               instance.doc ->> 'playerComments' as comment, (instance."completedOn" ->> '$date')::float8 as completed
        from surveyinstance as instance join players as player on instance."playerId" = to_jsonb(player._id)
        where player.teams @> $1::jsonb and instance."completedOn" >= $2::jsonb

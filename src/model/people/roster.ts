@@ -1,4 +1,5 @@
 import { groupBy } from '../../platform/group-by';
+import { format } from '../../platform/phone-number';
 import type { Doc } from '../../platform/store/documents';
 
 /** The records of who belongs to whom. Teams, players and groups belong to one head coach; assistants own nothing. */
@@ -121,14 +122,27 @@ export const transmitterOf = (player: { transmitterId?: string | null | undefine
 interface Named {
   firstName?: string | null;
   lastName?: string | null;
+  /** Stands in the place of a name that nobody has entered. */
+  cellPhone?: string | null;
 }
 
 /** As somebody is called, whatever is known of the name. */
-export const fullNameOf = ({ firstName, lastName }: Named): string => [firstName, lastName].filter(Boolean).join(' ');
+export const fullNameOf = ({ firstName, lastName, cellPhone }: Named): string =>
+  [firstName, lastName].filter(Boolean).join(' ') || format(cellPhone);
 
 /** As a list has it that goes by last names. */
-export const listedNameOf = ({ firstName, lastName }: Named): string =>
-  [lastName, firstName].filter(Boolean).join(', ');
+export const listedNameOf = ({ firstName, lastName, cellPhone }: Named): string =>
+  [lastName, firstName].filter(Boolean).join(', ') || format(cellPhone);
+
+/** For paper and the kiosk, where others read along: who has no name goes by the end of the phone number. */
+export const withNumberEnd = <P extends Named>(player: P): P =>
+  player.firstName || player.lastName || !player.cellPhone
+    ? player
+    : { ...player, lastName: `…${player.cellPhone.slice(-4)}` };
+
+/** Who was invited without a name goes by the address. */
+export const coachNameOf = ({ profile = {}, username, emails }: UserDoc): string =>
+  fullNameOf(profile) || username || (emails?.[0]?.address ?? '');
 
 /** Both names, that one first. */
 const bothNames = { lastName: listedNameOf, firstName: fullNameOf };

@@ -58,7 +58,10 @@ export async function playerRows(
     : res.map((row) => ({ ...row, playerIds: idsShownTo(seen, row.playerIds) }));
   if (!includePlayerName) return { rows, playerIds: [], playerDocs: [] };
   const playerIds = [...new Set(rows.flatMap((row) => row.playerIds))].filter(Boolean);
-  const playerDocs = await players.find({ _id: { $in: playerIds } }, { fields: { firstName: 1, lastName: 1 } });
+  const playerDocs = await players.find(
+    { _id: { $in: playerIds } },
+    { fields: { firstName: 1, lastName: 1, cellPhone: 1 } },
+  );
   const named = rows.map((row): PlayerRow => {
     const player = playerDocs.find(({ _id }) => row.playerIds.includes(_id));
     return player ? { ...row, playerName: fullNameOf(player), playerId: player._id } : row;

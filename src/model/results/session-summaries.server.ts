@@ -3,7 +3,7 @@ import { averageMuscleLoad } from '../biometrics/session-loads.server';
 import { type Expression, literal } from '../expressions.server';
 import { summedPackets } from '../packets/packet-figures.server';
 import { players, teams } from '../people/records.server';
-import type { PlayerDoc } from '../people/roster';
+import { type PlayerDoc, withNumberEnd } from '../people/roster';
 import { type DrillStamp, repeatedNames } from '../sessions/drills';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import type {
@@ -46,7 +46,10 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
   const perPlayer = summed.by('playerId');
   const playerIds = perPlayer.map(({ key }) => String(key.playerId));
   // Also those who have changed to another team since.
-  const trained = await players.find({ _id: { $in: playerIds } }, { fields: { firstName: 1, lastName: 1 } });
+  const trained = await players.find(
+    { _id: { $in: playerIds } },
+    { fields: { firstName: 1, lastName: 1, cellPhone: 1 } },
+  );
   const known = new Map(trained.map((player) => [player._id, player]));
   const byPlayer = perPlayer.map(({ key, figures }): SessionSummaryByPlayerRecord => {
     const playerId = String(key.playerId);
@@ -118,8 +121,12 @@ const stampOf = ({ tagName, tagId, tagSequence }: Record<keyof DrillStamp, strin
   tagSequence: tagSequence === null ? null : Number(tagSequence),
 });
 
-const namesOf = (player: PlayerDoc | undefined) =>
-  player && { playerLastName: player.lastName ?? '', playerFirstName: player.firstName ?? '' };
+/** They are printed too. */
+function namesOf(player: PlayerDoc | undefined) {
+  if (!player) return undefined;
+  const { firstName = '', lastName = '' } = withNumberEnd(player);
+  return { playerLastName: lastName, playerFirstName: firstName };
+}
 
 /** Divided among the transmitters. */
 function summaryOf(totals: SessionTotalsRecord, numPlayers: number): SessionSummaryRecord {

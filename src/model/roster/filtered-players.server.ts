@@ -7,7 +7,7 @@ import { openingGroups, rosterOf } from '../people/visible';
 import { byColor, type FilteredPlayers } from './filtered-players';
 
 /** What lists of players leave on the server: no card shows it, and it is most of the record. */
-export const shownInLists = { latestSurveyScores: 0, biometrics: 0, externalDevices: 0, cellPhone: 0 } as const;
+export const shownInLists = { latestSurveyScores: 0, biometrics: 0, externalDevices: 0 } as const;
 
 /** The order of a list: by last name or by health, either way. Anything else is by last name. */
 export const playerOrder = z

@@ -100,7 +100,7 @@ export const Group = {
   async getPlayerDocsForGroup({ groupId }: { groupId: string }) {
     const groupDoc = await shownGroup(await groups.get(groupId));
     if (!groupDoc) return undefined;
-    const fields = { firstName: 1, lastName: 1, playerHealth: 1, playerColor: 1 } as const;
+    const fields = { firstName: 1, lastName: 1, cellPhone: 1, playerHealth: 1, playerColor: 1 } as const;
     return { groupDoc, playerDocs: await players.find(membersOf([groupDoc]), { fields }) };
   },
 
@@ -125,7 +125,9 @@ export const Group = {
     const [teamGroups, seen] = await Promise.all([Group.getTeamGroups(teamId), seenPlayers({ teamId })]);
     if (teamGroups.length === 0) return [];
     const [listed, roster] = await Promise.all([
-      players.find(membersOf(teamGroups), { fields: { playerHealth: 1, lastName: 1, firstName: 1, scoreDetail: 1 } }),
+      players.find(membersOf(teamGroups), {
+        fields: { playerHealth: 1, lastName: 1, firstName: 1, cellPhone: 1, scoreDetail: 1 },
+      }),
       players.find({ teams: teamId }),
     ]);
     const isSeen = ({ _id }: PlayerDoc) => seen.has(_id);

@@ -46,7 +46,8 @@ export const addPlayer = ({
 
 type Person = Pick<PlayerDoc, 'firstName' | 'lastName' | 'cellPhone'>;
 
-const spoken = (person: Person): string => fullNameOf(person).trim().replace(/\s+/g, ' ').toLowerCase();
+const spoken = ({ firstName, lastName }: Person): string =>
+  fullNameOf({ firstName, lastName }).trim().replace(/\s+/g, ' ').toLowerCase();
 
 /** The team's players. Nobody else adds one until the transaction ends. */
 async function playersBefore(teamId: string): Promise<PlayerDoc[]> {
@@ -99,7 +100,8 @@ function playersIn(contents: string) {
       playerNumber: null,
     };
     if (isNumber(PhoneNumber)) return player;
-    const whose = fullNameOf(player) && ` of ${fullNameOf(player)}`;
+    const name = fullNameOf({ ...player, cellPhone: '' });
+    const whose = name && ` of ${name}`;
     throw new Failure(
       'wrong-number',
       `No players were imported: row ${row} has the phone number “${PhoneNumber.trim()}”${whose}, which should have 10 digits.`,

@@ -106,7 +106,7 @@ export const Team = {
     const open = user && isAssistant(user) ? [await openPlayers(user)] : [];
     return players.find(
       { $and: [{ teams: { $in: teamIds } }, ...open], transmitterId: { $exists: true, $ne: 'n/a' } },
-      { fields: { firstName: 1, lastName: 1, playerNumber: 1, transmitterId: 1 } },
+      { fields: { firstName: 1, lastName: 1, cellPhone: 1, playerNumber: 1, transmitterId: 1 } },
     );
   },
 

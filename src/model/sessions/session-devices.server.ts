@@ -21,6 +21,7 @@ export interface SessionDeviceRecord {
   playerId?: string;
   firstName?: string | undefined;
   lastName?: string | undefined;
+  cellPhone?: string | undefined;
 }
 
 /** Those with packets that count for the session, and those that were left out. */
@@ -35,13 +36,16 @@ export async function getPlayersAndTransmittersForSession({
   if (!session) return undefined;
   const worn = session.startedAt ? await wornInSession(session) : [];
   const [wearers, seen] = await Promise.all([
-    players.find({ _id: { $in: worn.map(({ playerId }) => playerId) } }, { fields: { firstName: 1, lastName: 1 } }),
+    players.find(
+      { _id: { $in: worn.map(({ playerId }) => playerId) } },
+      { fields: { firstName: 1, lastName: 1, cellPhone: 1 } },
+    ),
     seenPlayers({ teamId }),
   ]);
   return worn.map(({ transmitterId, playerId }) => {
     if (!seen.has(playerId)) return { transmitterId };
-    const { firstName, lastName } = wearers.find(({ _id }) => _id === playerId) ?? {};
-    return { transmitterId, playerId, firstName, lastName };
+    const { firstName, lastName, cellPhone } = wearers.find(({ _id }) => _id === playerId) ?? {};
+    return { transmitterId, playerId, firstName, lastName, cellPhone };
   });
 }
 

@@ -135,9 +135,10 @@ export const TeamScores = {
         ...group,
         players: playerDocs
           .filter(({ _id }) => group.players.includes(_id))
-          .map(({ firstName, lastName, playerNumber, lastSurvey }) => ({
+          .map(({ firstName, lastName, cellPhone, playerNumber, lastSurvey }) => ({
             firstName,
             lastName,
+            cellPhone,
             playerNumber,
             lastSurvey,
           })),

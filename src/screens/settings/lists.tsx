@@ -5,7 +5,7 @@ import { goTo } from '../../frame/navigation';
 import { NoGroups } from '../../frame/no-groups';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
-import { fullNameOf, listedNameOf, type PlayerDoc } from '../../model/people/roster';
+import { coachNameOf, listedNameOf, type PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { Survey } from '../../model/surveys/survey.client';
@@ -44,9 +44,9 @@ export const OtherCoachesList = withTeam(function OtherCoachesList({ teamId }) {
         </Empty>
       }
     >
-      {(ocDocs ?? []).map(({ _id, profile }) => (
-        <Row key={_id} onTouchTap={() => goTo('COACH_SETTINGS_ADDITIONAL_COACHES_EDIT', { coachId: _id })}>
-          {fullNameOf(profile ?? {})}
+      {(ocDocs ?? []).map((coach) => (
+        <Row key={coach._id} onTouchTap={() => goTo('COACH_SETTINGS_ADDITIONAL_COACHES_EDIT', { coachId: coach._id })}>
+          {coachNameOf(coach)}
         </Row>
       ))}
     </List>

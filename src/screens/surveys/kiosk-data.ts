@@ -1,5 +1,5 @@
 import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
-import { fullNameOf } from '../../model/people/roster';
+import { fullNameOf, withNumberEnd } from '../../model/people/roster';
 import type { SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { MissingPlayer } from '../../model/wellness/breakdowns';
 
@@ -35,7 +35,7 @@ export const offeredInKiosk = (instanceId: string): SurveyInstanceDoc | undefine
 /** Whose survey it is, so that nobody answers for somebody else. */
 export function nameInKiosk(playerId: string | undefined): string | undefined {
   const player = last?.data.allPlayerDocs.find(({ _id }) => _id === playerId);
-  return player && fullNameOf(player);
+  return player && fullNameOf(withNumberEnd(player));
 }
 
 /** All that the surveys of a team are made of. The kiosk's screens hold it, so that it is there for the next player. */

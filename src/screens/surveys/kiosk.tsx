@@ -8,7 +8,7 @@ import { Kiosk } from '../../frame/kiosk';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
-import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
+import { fullNameOf, type GroupDoc, type PlayerDoc, withNumberEnd } from '../../model/people/roster';
 import type { SurveyInstanceDoc } from '../../model/surveys/surveys';
 import type { MissingPlayer as MissingPlayerRecord } from '../../model/wellness/breakdowns';
 import { Search } from '../../ui/kit/choices';
@@ -169,9 +169,9 @@ interface RowInputs {
   take: ViewInputs['goToPlayerTakeSurvey'];
 }
 
-const PlayerRow = ({ player: { _id, firstName, lastName }, missing, take }: RowInputs) => (
+const PlayerRow = ({ player, missing, take }: RowInputs) => (
   <Row className="kiosk__player" icon={<Mark isOpen={missing !== undefined} />}>
-    <span>{`${firstName ?? ''}\u00A0 ${lastName ?? ''}`}</span>
+    <span>{fullNameOf(withNumberEnd(player))}</span>
     {missing?.inCompleteSurveys.map((instance) => {
       const survey = missing.surveyDocs.find((one) => one._id === instance.surveyId);
       return (
@@ -179,7 +179,7 @@ const PlayerRow = ({ player: { _id, firstName, lastName }, missing, take }: RowI
           key={instance._id}
           variant="contained"
           disabled={!survey}
-          onClick={() => take({ _id, inCompleteSurveyData: instance })}
+          onClick={() => take({ _id: player._id, inCompleteSurveyData: instance })}
         >
           {`${survey?.title ?? ''} Survey`}
         </Button>

@@ -7,7 +7,7 @@ import { answerOf } from '../../frame/answers';
 import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
-import type { PlayerDoc } from '../../model/people/roster';
+import { fullNameOf, type PlayerDoc } from '../../model/people/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { Fold } from '../../ui/kit/fold';
@@ -195,12 +195,10 @@ const fieldAfter = (field: HTMLInputElement) =>
   field.closest('label')?.nextElementSibling?.querySelector<HTMLInputElement>('input');
 
 const PlayerRow = observer(function PlayerRow({ player, weights }: { player: PlayerDoc; weights: TeamWeights }) {
-  const { _id, firstName, lastName } = player;
+  const { _id } = player;
   return (
     <label className="row team-weights__player">
-      <span className="row__text">
-        {firstName} {lastName}
-      </span>
+      <span className="row__text">{fullNameOf(player)}</span>
       <input
         inputMode="decimal"
         enterKeyHint="next"

@@ -32,7 +32,7 @@ export const DynamicBiometricView = forTeam(function DynamicBiometricView({ team
   const [player, setPlayer] = useState<PlayerOptionRecord | null>(null);
 
   const players = useLoadedOf({ teamId }, async (of) => {
-    const found = await Team.getPlayersInTeam({ ...of, fields: { firstName: 1, lastName: 1 } });
+    const found = await Team.getPlayersInTeam({ ...of, fields: { firstName: 1, lastName: 1, cellPhone: 1 } });
     return found?.map((one) => ({ _id: one._id, fullName: fullNameOf(one) }));
   });
   // Until a player is chosen the charts stay those of the team.

@@ -1,5 +1,5 @@
 import { answerOf } from '../../../frame/answers';
-import type { PlayerDoc } from '../../../model/people/roster';
+import { fullNameOf, type PlayerDoc } from '../../../model/people/roster';
 import type { FilteredPlayers } from '../../../model/roster/filtered-players';
 import { getFilteredPlayers } from '../../../model/roster/filtered-players.client';
 import { Group } from '../../../model/roster/group.client';
@@ -116,8 +116,8 @@ export function PlayerSearch<P extends PlayerDoc>({
 }: SearchInputs<P>) {
   if (searchText.length < minimumSearchLength) return { searchText, searchResults: [], searched: false };
   const wanted = searchText.toLowerCase();
-  const searchResults = playerDocs.filter(({ firstName, lastName, playerNumber }) =>
-    `${firstName ?? ''} ${lastName ?? ''} #${playerNumber ?? ''}`.toLowerCase().includes(wanted),
+  const searchResults = playerDocs.filter((player) =>
+    `${fullNameOf(player)} #${player.playerNumber ?? ''}`.toLowerCase().includes(wanted),
   );
   return { searchText, searchResults, searched: true };
 }

@@ -47,12 +47,12 @@ export function SessionDevicesContainer({
       side={<Button onClick={() => setIsOpen(!isOpen)}>{isOpen ? 'Hide' : `Show ${count}`}</Button>}
     >
       {isOpen &&
-        sessionTransmittersAndPlayers.map(({ transmitterId, firstName, lastName }) => (
+        sessionTransmittersAndPlayers.map(({ transmitterId, ...player }) => (
           <EditSessionDeviceCard
             key={transmitterId}
             {...session}
             transmitterId={transmitterId}
-            playerName={fullNameOf({ firstName, lastName })}
+            playerName={fullNameOf(player)}
             isExcluded={excluded.includes(transmitterId)}
             onExclude={(isExcluded) => exclude(transmitterId, isExcluded)}
             onReassign={fetchDevicesForSession}

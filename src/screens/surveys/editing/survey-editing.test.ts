@@ -180,11 +180,11 @@ test('a one-off send is planned, taken back, and one for this minute arrives', a
   const page = await program.open({ path: editor(), userId: 'ann' });
   await tap(page, 'Add New Survey Tiime');
   const plan = async (at: DateTime) => {
-    await page.getByLabel('Survey Date').fill(at.toFormat('yyyy-MM-dd'));
-    await page.getByLabel('Survey Delivery Time (Local Time)').last().fill(at.toFormat('HH:mm'));
+    await page.getByLabel('Survey Date', { exact: true }).fill(at.toFormat('yyyy-MM-dd'));
+    await page.getByLabel('Survey Delivery Time (Local Time)', { exact: true }).last().fill(at.toFormat('HH:mm'));
     await tap(page, 'Schedule');
   };
-  await page.getByLabel('Survey Date').fill('2030-01-02');
+  await page.getByLabel('Survey Date', { exact: true }).fill('2030-01-02');
   await tap(page, 'Schedule');
   await page.getByText('Please specify date and time').waitFor();
   await plan(DateTime.fromISO('2019-03-06T09:30'));

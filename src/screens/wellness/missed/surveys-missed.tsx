@@ -6,7 +6,7 @@ import { answerOf } from '../../../frame/answers';
 import { withTeam } from '../../../frame/for-team';
 import { useKeptListOf } from '../../../frame/kept-lists';
 import { masterController } from '../../../frame/master-controller';
-import type { PlayerDoc } from '../../../model/people/roster';
+import { fullNameOf, type PlayerDoc } from '../../../model/people/roster';
 import { GroupScores } from '../../../model/wellness/group-scores.client';
 import { TeamScores } from '../../../model/wellness/team-scores.client';
 import { toggled } from '../../../ui/kit/choice-list';
@@ -18,7 +18,7 @@ import './surveys-missed.css';
 
 /** Players with an open survey of the last day. */
 
-type MissingPlayer = Pick<PlayerDoc, 'firstName' | 'lastName' | 'playerNumber'> & { lastSurvey: string };
+type MissingPlayer = Pick<PlayerDoc, 'firstName' | 'lastName' | 'cellPhone' | 'playerNumber'> & { lastSurvey: string };
 
 /** Kiosk mode asks the same. */
 export async function GetSurveysMissedData({ userId, teamId }: { userId: string; teamId: string }) {
@@ -31,12 +31,12 @@ export async function GetGroupSurveysMissedData(of: { userId: string; teamId: st
   return { players: answer.playerDocs };
 }
 
-const PlayerRow = ({ player: { firstName, lastName, playerNumber, lastSurvey } }: { player: MissingPlayer }) => (
+const PlayerRow = ({ player }: { player: MissingPlayer }) => (
   <Row
     icon={<AssignmentIcon color="disabled" fontSize="large" />}
-    note={lastSurvey === 'N/A' ? 'No survey responses' : `Last Survey ${lastSurvey}`}
+    note={player.lastSurvey === 'N/A' ? 'No survey responses' : `Last Survey ${player.lastSurvey}`}
   >
-    <strong>{`${firstName ?? ''} ${lastName ?? ''} - #${playerNumber ?? ''}`}</strong>
+    <strong>{`${fullNameOf(player)} - #${player.playerNumber ?? ''}`}</strong>
   </Row>
 );
 

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { reportedPlayer } from '../reports/reported-player';
+import { coachNameOf, fullNameOf, listedNameOf, shortNames, withNumberEnd } from './roster';
+
+const created = new Date();
+
+test('who has no name goes by the phone number, and where others read along by its end', () => {
+  const player = { _id: 'leo', cellPhone: '2025550107', coach: 'ann', teams: [], created };
+  const named = { ...player, lastName: 'Young' };
+  for (const called of [fullNameOf, listedNameOf, shortNames([player, named])]) {
+    expect([called(player), called(named)]).toEqual(['(202) 555-0107', 'Young']);
+  }
+  expect([player, named].map((one) => fullNameOf(withNumberEnd(one)))).toEqual(['…0107', 'Young']);
+  expect(JSON.stringify(reportedPlayer(player))).not.toContain('2025550107');
+  expect(fullNameOf(reportedPlayer(player))).toBe('…0107');
+});
+
+test('a coach who was invited without a name goes by the address', () => {
+  const coach = { _id: 'eve', created, username: 'eve@club.example', profile: { firstName: '' } };
+  expect(coachNameOf(coach)).toBe('eve@club.example');
+  expect(coachNameOf({ ...coach, profile: { firstName: 'Eve' } })).toBe('Eve');
+});
