@@ -54,6 +54,8 @@ interface SummedPackets<F, K extends string> {
   by<const Fewer extends K = never>(...names: Fewer[]): FiguresRow<F, Fewer>[];
   /** Only those with such a key. */
   where(holds: (key: Record<K, string | number | null>) => boolean): SummedPackets<F, K>;
+  /** Under other keys: what has the same one then is put together. */
+  under(keyOf: (key: Record<K, string | number | null>) => Record<K, string | number | null>): SummedPackets<F, K>;
   /** With only these of the figures: each takes time wherever it is put together. */
   of<N extends keyof F>(figures: Readonly<Record<N, Figure>>): SummedPackets<Pick<F, N>, K>;
 }
@@ -126,6 +128,13 @@ function summed<F extends Record<string, Figure>, K extends string>(
         figures,
         names,
         found.filter(({ key }) => holds(key as Record<K, string | number | null>)),
+        places,
+      ),
+    under: (keyOf) =>
+      summed(
+        figures,
+        names,
+        found.map(({ key, values }) => ({ key: keyOf(key as Record<K, string | number | null>), values })),
         places,
       ),
     of: (some) => {

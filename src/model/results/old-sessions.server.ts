@@ -19,8 +19,9 @@ export async function mendOldSessions(): Promise<void> {
 async function countRunsApart(): Promise<void> {
   const repeated = await query<{ _id: string }>(
     `select _id from "teamSessions"
-     where jsonb_typeof(doc -> 'sessionData') = 'object' and jsonb_typeof(doc -> 'tags') = 'array'
-       and (select count(*) > count(distinct drill ->> 'name') from jsonb_array_elements(doc -> 'tags') as drill)
+     where jsonb_typeof(doc -> 'sessionData') = 'object'
+       and (select count(*) > count(distinct drill ->> 'name')
+            from jsonb_array_elements(case jsonb_typeof(doc -> 'tags') when 'array' then doc -> 'tags' end) as drill)
        and exists (select from ${packetTable} where "teamSessionId" = _id)`,
   );
   for (const { _id } of repeated) await refreshRecentSessions({ teamSessionId: _id });

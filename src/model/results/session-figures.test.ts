@@ -5,6 +5,7 @@ import { hurryJobs } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { stopJobs } from '../../platform/jobs/jobs.server';
 import { startQueue } from '../../platform/jobs/queue.server';
+import { query } from '../../platform/store/database.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { SimulatedWearer } from '../packets/simulated-wearer';
 import { Player } from '../roster/player.server';
@@ -128,10 +129,11 @@ test('the figures that are kept are those of the packets, whatever has changed s
     const cachedOn = (await teamSessions.get(teamSessionId))?.dataCachedOn;
     await change;
     await hurryJobs();
-    await vi.waitFor(
-      async () => expect((await teamSessions.get(teamSessionId))?.dataCachedOn).not.toEqual(cachedOn),
-      25_000,
-    );
+    await vi.waitFor(async () => {
+      expect((await teamSessions.get(teamSessionId))?.dataCachedOn).not.toEqual(cachedOn);
+      // What the change before has asked for may still be under way.
+      expect(await query('select from graphile_worker.jobs')).toEqual([]);
+    }, 25_000);
     return expectFresh(teamSessionId);
   };
   const moved = await next(reassignTransmitterForSession({ ...of, transmitterId: 'tap-lea', newPlayerId: 'leo' }));
@@ -195,4 +197,17 @@ test('an old session names players who were removed, and an assistant reads how 
   expect(await runFor('some', session)).toMatchObject(shown);
   const [listed] = await getTeamSessionsForTeam({ ...of, fields: { playerData: 0 } });
   expect(listed?.sessionData?.playerCount).toBe(2);
+});
+
+test('the seconds of muscles add up to the session’s time, also where a packet tells of a whole minute', async () => {
+  await teamSessions.remove({});
+  const packets = new SimulatedWearer('tap-leo', 3).fewPackets({ from: minute(60), to: minute(70), effort: 0.5 });
+  await insertPackets(packets.map((packet) => ({ ...packet, playerId: 'leo', storedAt: packet.reportTime })));
+  const times = { date: minute(60), startedAt: minute(60), completedAt: minute(70), actualTotalDurationSecs: 600 };
+  const teamSessionId = await TeamSession.addTeamSession({ teamId: 'lions', ...times });
+  await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+  const [leo] = (await getTeamSessionById({ teamId: 'lions', teamSessionId }))?.playerData ?? [];
+  expect(packets.length).toBeLessThan(300);
+  const zones = [leo?.leftQuadFrequencyZone1, leo?.leftQuadFrequencyZone2, leo?.leftQuadFrequencyZone3];
+  expect(zones.reduce((sum = 0, seconds = 0) => sum + seconds, 0)).toBe(600);
 });

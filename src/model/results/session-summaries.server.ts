@@ -1,6 +1,5 @@
 import { rounded } from '../../platform/statistics';
 import { averageMuscleLoad } from '../biometrics/session-loads.server';
-import { type Expression, literal } from '../expressions.server';
 import { summedPackets } from '../packets/packet-figures.server';
 import { players, teams } from '../people/records.server';
 import { type PlayerDoc, withNumberEnd } from '../people/roster';
@@ -34,11 +33,15 @@ export interface OfDrill<Figures> {
 export async function figuresOfSession(session: TeamSessionDoc): Promise<SessionFigures | null> {
   const { _id: teamSessionId, teamId, actualTotalDurationSecs, tags } = session;
   const team = await teams.get(teamId);
-  const summed = await summedPackets({
+  const measured = await summedPackets({
     of: { teamSessionId },
-    by: { ...runsOf(repeatedNames(tags)), playerId: '"playerId"' },
+    by: { tagName: '"tagName"', tagId: '"tagId"', tagSequence: '"tagSequence"', playerId: '"playerId"' },
     figures: summaryFigures(team),
   });
+  const repeated = new Set<unknown>(repeatedNames(tags));
+  const summed = measured.under((key) =>
+    repeated.has(key.tagName) ? { ...key, tagId: key.tagId ?? '' } : { ...key, tagId: null, tagSequence: null },
+  );
   const [total] = summed.by();
   if (!total) return null;
 
@@ -106,13 +109,6 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
       };
     }),
   };
-}
-
-/** By what packets are told apart in a session in which these drills ran more than once. */
-function runsOf(names: readonly string[]): Record<keyof DrillStamp, Expression> {
-  const ofRun = (column: Expression) =>
-    names.length > 0 ? `case when "tagName" in (${names.map(literal).join(', ')}) then ${column} end` : 'null';
-  return { tagName: '"tagName"', tagId: ofRun(`coalesce("tagId", '')`), tagSequence: ofRun('"tagSequence"') };
 }
 
 const stampOf = ({ tagName, tagId, tagSequence }: Record<keyof DrillStamp, string | number | null>): DrillStamp => ({
