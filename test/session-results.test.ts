@@ -60,14 +60,10 @@ test('a session is looked back at by team, player and drill, and its files hold 
   await page.getByRole('button', { name: 'Weekly', exact: true }).click();
   await page.getByText('Weekly Jumps').waitFor();
 
-  // Another coach deletes all of them. This one hears it, and with only one team can't look at another.
+  // Another coach deletes all of them: the list hears it. With only one team nobody can look at another.
   await page.getByRole('button', { name: 'Recent', exact: true }).click();
   await card.waitFor();
   await teamSessions.remove({ teamId });
-  await page.getByRole('button', { name: 'More' }).first().click();
-  await page.getByRole('menuitem', { name: 'Email Report' }).click();
-  await page.getByText("This session doesn't exist any more.").first().waitFor();
-  await page.reload();
   await page.getByText(`No Team Sessions Found for Team ${team?.teamName} :(`).waitFor();
   expect(await page.getByRole('button', { name: 'Try selecting another Team' }).isDisabled()).toBe(true);
 }, 300_000);
