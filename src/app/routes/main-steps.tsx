@@ -151,7 +151,8 @@ export async function offerPlayerDeletion(place: Place): Promise<void> {
 /** Leaves for the list that the coach came from when the player is gone. */
 async function deletePlayer(playerId: string, place: Place): Promise<void> {
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
-  if (!gone) return notify('The player could not be deleted. Please try again.');
+  // Another coach may have been quicker.
+  if (gone === undefined) return notify('The player could not be deleted. Please try again.');
   const { groupId } = masterController;
   if (!isStillAt(place)) return;
   const fromGroup = header.themeName === 'dark' && groupId !== null;

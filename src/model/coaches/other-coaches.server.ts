@@ -92,12 +92,15 @@ export const OtherCoaches = {
     note({ status: 'Adding new coach to system and team.', addedBy, newCoachId, teamId });
   },
 
-  /** Changes the access to one team and, when the assistant's own head coach asks, also name and address. */
-  async updateCoach({ otherCoachId, updatingCoachId, ...changed }: ChangedAssistant): Promise<void> {
+  /**
+   * Changes the access to one team and, when the assistant's own head coach asks, also name and address. Returns how many
+   * assistants of the team it found, 0 or 1.
+   */
+  async updateCoach({ otherCoachId, updatingCoachId, ...changed }: ChangedAssistant): Promise<number> {
     const { teamId, firstName, lastName, emailAddress } = changed;
     const coach = await users.get(otherCoachId);
     const before = accessFor(coach, teamId);
-    if (!coach?.access || !before || !isAssistant(coach)) return;
+    if (!coach?.access || !before || !isAssistant(coach)) return 0;
     note({ status: 'Updating coach for team.', updatedBy: updatingCoachId, teamId, coachChanged: otherCoachId });
     const isOwn = coach.adminCoachId === updatingCoachId;
     if (isOwn) await Accounts.setEmail(otherCoachId, emailAddress, () => refuseShared(otherCoachId, updatingCoachId));
@@ -106,7 +109,7 @@ export const OtherCoaches = {
     const seen = await seenPlayers({ teamId, coachId: updatingCoachId });
     const unseen = before.playerArray?.filter((playerId) => !seen.has(playerId)) ?? [];
     const playerArray = [...unseen, ...(changed.playerArray ?? [])];
-    await users.updateOne(
+    return users.updateOne(
       { _id: otherCoachId, [`access.${place}.teamId`]: teamId },
       {
         $set: {
@@ -222,8 +225,7 @@ export const otherCoachesMethods = methods({
     may: ({ updatingCoachId, teamId }) => isCaller(updatingCoachId) && coachOfTeam({ teamId }),
     run: async (changed) => {
       await refuseMore(changed, await users.get(changed.otherCoachId));
-      await OtherCoaches.updateCoach(changed);
-      return true;
+      return OtherCoaches.updateCoach(changed);
     },
     again: 'unless answered',
   },

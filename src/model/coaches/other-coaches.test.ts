@@ -206,7 +206,7 @@ test.each([
   ['bob', { playerAccess: 'all_players' }, false],
 ])('%s gives another assistant %j: %s', async (user, access, allowed) => {
   const { result, error } = await update(user, target, access);
-  expect(result).toBe(allowed || undefined);
+  expect(result).toBe(allowed ? 1 : undefined);
   // Whoever coaches the team hears why.
   const isAssistant = user !== 'bob';
   expect(error).toEqual(allowed || !isAssistant ? undefined : expect.objectContaining({ error: 'more-than-own' }));

@@ -151,6 +151,10 @@ const shownGroup = async (group: GroupDoc | undefined): Promise<GroupDoc | undef
 const mayList = (playerIds: readonly string[], before: readonly string[] = []): Promise<boolean> =>
   coachOfPlayers(playerIds.filter((playerId) => !before.includes(playerId)));
 
+/** Of a group that is gone the operation finds none, and says so. */
+const changerIfThere = async ({ groupId }: { groupId: string }): Promise<boolean> =>
+  signedIn() && (!(await groups.get(groupId)) || changerOfGroup({ groupId }));
+
 export const groupMethods = methods({
   addGroup: {
     args: { groupName: shortText, players: members, coachId: optional(id), teamId: id },
@@ -164,11 +168,11 @@ export const groupMethods = methods({
   updateGroup: {
     args: { groupId: id, groupName: shortText, players: members, before: optional(ids) },
     may: async (group) =>
-      (await changerOfGroup(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
+      (await changerIfThere(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,
     again: 'unless answered',
   },
-  removeGroup: { args: { groupId: id }, may: changerOfGroup, run: Group.removeGroup, again: true },
+  removeGroup: { args: { groupId: id }, may: changerIfThere, run: Group.removeGroup, again: true },
   getGroupById: {
     args: [id, optional(id)],
     may: async (groupId, coachId) => isCaller(coachId) && coachOfGroup({ groupId }),

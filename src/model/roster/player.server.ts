@@ -159,12 +159,13 @@ const changes = z
 
 /**
  * Whoever may see a player may change it, but hands it only to teams and coaches that it acts for itself, and gives it no
- * transmitter that it couldn't move.
+ * transmitter that it couldn't move. Of a player who is gone the operation finds none, and says so.
  */
 async function mayUpdate(playerId: string, fields: z.output<typeof changes>): Promise<boolean> {
   const { coach, teams: teamIds = [] } = fields;
   const [user, player] = await Promise.all([callingUser(), players.get(playerId)]);
-  if (!user || !player || !(await coachOfPlayer({ playerId }))) return false;
+  if (!user || !player) return user !== undefined;
+  if (!(await coachOfPlayer({ playerId }))) return false;
   const [transmitterId, worn] = [transmitterOf(fields), transmitterOf(player)];
   const orgId = user.profile?.orgId ?? undefined;
   const isNew = transmitterId !== null && transmitterId !== worn;
@@ -220,7 +221,7 @@ export const playerMethods = methods({
   updatePlayer: { args: [id, changes], may: mayUpdate, run: Player.updatePlayer, again: 'unless answered' },
   removePlayer: {
     args: [id],
-    may: (playerId) => coachOfPlayer({ playerId }),
+    may: async (playerId) => signedIn() && (!(await players.get(playerId)) || coachOfPlayer({ playerId })),
     run: Player.removePlayer,
     again: 'unless answered',
   },

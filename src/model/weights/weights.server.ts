@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { countWeightOf } from '../../platform/accounts/guesses.server';
 import { date, id, ids, number, optional } from '../../platform/ddp/arguments.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
+import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { mean } from '../../platform/statistics';
 import { transaction } from '../../platform/store/database.server';
@@ -160,6 +161,11 @@ async function dummyDatesNWeights(playerId: string): Promise<void> {
 const playerOrCoach = async ({ playerId }: OfPlayer): Promise<boolean> =>
   signedIn() ? coachOfPlayer({ playerId }) : (await players.get(playerId)) !== undefined;
 
+async function mayAdd(of: OfPlayer): Promise<boolean> {
+  if (signedIn() && !(await players.get(of.playerId))) throw new Failure(404, "This player doesn't exist any more.");
+  return playerOrCoach(of);
+}
+
 /** Whoever holds a player's id can add to its records, but not fill the store with them. */
 const adding =
   <A extends OfPlayer, R>(add: (given: A) => R) =>
@@ -189,7 +195,7 @@ const range = { playerId: id, startDate: instant, endDate: instant };
 export const weightMethods = methods({
   addPlayerWeight: {
     args: { ...weighIn, date: optional(date) },
-    may: playerOrCoach,
+    may: mayAdd,
     run: adding(PlayerWeights.addPlayerWeight),
     again: true,
   },

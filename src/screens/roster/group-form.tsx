@@ -74,6 +74,7 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
           : Group.addGroup(group),
       unlessLeft(Navigation.goBack),
       'The group could not be saved. Please try again.',
+      "This group doesn't exist any more.",
     );
   };
 

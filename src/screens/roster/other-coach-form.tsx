@@ -96,6 +96,7 @@ function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
           : OtherCoaches.addCoach({ ...coach, mainCoach: caller, addedBy: caller }),
       unlessLeft(Navigation.goBack),
       'The coach could not be saved. Please try again.',
+      'This coach no longer has access to the team.',
     );
   };
 

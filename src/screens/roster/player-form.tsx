@@ -214,6 +214,7 @@ function SamePlayer({ known, close, addAnother }: SameInputs) {
 }
 
 const notChanged = 'That could not be changed. Please try again.';
+const isGone = "This player doesn't exist any more.";
 
 function EditPlayer({ teamId, player, groups }: { teamId: string; player: PlayerDoc; groups: readonly GroupDoc[] }) {
   const playerId = player._id;
@@ -256,6 +257,7 @@ function EditPlayer({ teamId, player, groups }: { teamId: string; player: Player
           duration: 3000,
         }),
       notChanged,
+      isGone,
     );
     if (!saved) show(!on);
   };
@@ -280,6 +282,7 @@ function EditPlayer({ teamId, player, groups }: { teamId: string; player: Player
       },
       unlessLeft(Navigation.goBack),
       'The player could not be saved. Please try again.',
+      isGone,
     );
   };
 

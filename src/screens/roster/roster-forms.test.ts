@@ -146,6 +146,41 @@ test('what another coach saves in the same moment, or while a broken link comes 
   expect(await players.get('both')).toMatchObject({ lastName: 'Both', ...others });
 });
 
+test('who saves what another coach has deleted, and hears of it late, is not told to try again', async () => {
+  const gone = { lastName: 'Late', coach: 'ann', teams: ['lions'], created: new Date() };
+  await players.insert({ _id: 'late', ...gone });
+  await groups.insert({ _id: 'lates', groupName: 'Lates', players: [], coachId: 'ann', teams: ['lions'] });
+  /** The news that something was deleted are still on their way. */
+  const onOpen = (opened: Page) =>
+    opened.routeWebSocket('**', (socket) => {
+      const server = socket.connectToServer();
+      server.onMessage((text) => void (JSON.parse(String(text)).msg === 'removed' || socket.send(text)));
+    });
+  const open = (path: string) => program.open({ path, userId: 'ann', onOpen });
+  const [player, group, weight, other] = await Promise.all([
+    open('/main/coach/players/late/edit'),
+    open('/main/coach/settings/groups/lates/edit'),
+    open('/main/coach/players/late/add-weight'),
+    open('/main/coach/players/late/edit'),
+  ]);
+  await player.getByLabel('Player Number').fill('7');
+  await group.getByLabel('Group Name').fill('Latest');
+  await weight.getByPlaceholder('Enter Player weight').fill('180');
+  await other.getByRole('button', { name: 'Delete Player' }).click();
+  await players.remove({ _id: 'late' });
+  await groups.remove({ _id: 'lates' });
+
+  await tap(player, 'Update Player Details');
+  await player.getByText("This player doesn't exist any more.").waitFor();
+  await tap(group, 'Save Group');
+  await group.getByText("This group doesn't exist any more.").waitFor();
+  await tap(weight, 'Add Player Weight');
+  await weight.getByText("This player doesn't exist any more.").waitFor();
+  // What is wanted is done already.
+  await tap(other, 'Delete');
+  await closed(other, '/edit');
+});
+
 test('a new name of a team leaves the units that another coach has chosen since the form was opened', async () => {
   const page = await program.open({ path: '/main/coach/teams/kites/edit', userId: 'ann' });
   await page.getByLabel('Team Name').fill('Red Kites');

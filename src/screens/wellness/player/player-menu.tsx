@@ -41,7 +41,8 @@ const entries: readonly Entry[] = [
 async function remove(playerId: string): Promise<void> {
   const back = unlessLeft(Navigation.goBack);
   const gone = await Player.removePlayer(playerId).catch((error) => console.error(error));
-  if (!gone) return notify('The player could not be deleted. Please try again.');
+  // Another coach may have been quicker.
+  if (gone === undefined) return notify('The player could not be deleted. Please try again.');
   back();
 }
 
