@@ -1,6 +1,6 @@
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { Logo } from '../ui/logo';
 import { ConnectionNotice, WaitingAlone } from './connection-notice';
 import { MasterView } from './master-view';
@@ -15,11 +15,7 @@ import './frame.css';
 export const PageView = observer(function PageView() {
   const { place } = router;
   const shown = router.lost ? <NotFound /> : laidOut();
-  const before = useRef(place);
-  useEffect(() => {
-    if (before.current !== place) keepFocus();
-    before.current = place;
-  });
+  useEffect(keepFocus);
   return (
     <FailureBoundary content={place} broken={<Broken />}>
       {shown}
@@ -27,7 +23,10 @@ export const PageView = observer(function PageView() {
   );
 });
 
-/** Whoever works by keyboard or screen reader goes on in the new screen, when what had the focus went with the old one. */
+/**
+ * Whoever works by keyboard or screen reader begins in the screen, which then scrolls by the arrow keys, and goes on in the new
+ * one when what had the focus went with the old one.
+ */
 function keepFocus(): void {
   if (document.activeElement === document.body) document.querySelector('main')?.focus({ preventScroll: true });
 }

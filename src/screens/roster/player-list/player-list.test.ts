@@ -90,3 +90,20 @@ test('a list that could not be loaded after a change is not shown as it was befo
   await page.getByText('Player00').first().waitFor();
   expect(await page.getByText('Abbot').count()).toBe(0);
 });
+
+test('the Tab key follows the names, over all columns', async () => {
+  const page = await program.open({ path: '/main/players', userId: 'ann' });
+  const cards = page.locator('.player-card__name');
+  await cards.nth(5).waitFor();
+  const names = new Set<string>();
+  while (names.size < 6) {
+    await page.keyboard.press('Tab');
+    const card = page.locator('.player-card:focus-within .player-card__name');
+    if (await card.count()) names.add(await card.innerText());
+  }
+  const rows = await cards.evaluateAll((found) =>
+    found.map((name) => ({ name: name.textContent ?? '', box: name.getBoundingClientRect() })),
+  );
+  const read = rows.toSorted((a, b) => a.box.top - b.box.top || a.box.left - b.box.left).map(({ name }) => name);
+  expect([...names]).toEqual(read.slice(0, 6));
+});

@@ -1,6 +1,6 @@
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { masterController } from '../../../frame/master-controller';
 import { Search } from '../../../ui/kit/choices';
 import { Empty } from '../../../ui/kit/states';
@@ -39,9 +39,14 @@ export function PlayerListView(inputs: PlayerListViewInputs) {
     masterController.playerListScrollTop = 0;
     scroller.current?.scrollTo(0, 0);
   }, [listKey]);
+  // It scrolls in place of the main part, by the arrow keys too.
+  useLayoutEffect(() => {
+    if (document.activeElement?.matches('body, main')) scroller.current?.focus({ preventScroll: true });
+  }, []);
   return (
     <div
       ref={scroller}
+      tabIndex={-1}
       className={`players ${kind}-players__main-container`}
       onScroll={({ currentTarget }) => {
         masterController.playerListScrollTop = currentTarget.scrollTop;
@@ -80,16 +85,18 @@ interface ColumnsInputs extends Pick<PlayerListViewInputs, 'kind' | 'nameOf'> {
 }
 
 /**
- * As many columns as there is room for. A card goes to the next one in turn, so that they are read in rows, and an open card
- * moves only what is below it.
+ * As many columns as there is room for. A card goes to the next one in turn, so that they are read in rows, by keyboard too, and
+ * an open card moves only what is below it.
  */
-function Columns({ players, scroller, ...rest }: ColumnsInputs) {
+function Columns({ kind, players, nameOf, scroller, open }: ColumnsInputs) {
   const two = useMediaQuery('(min-width: 760px)', { noSsr: true });
   const three = useMediaQuery('(min-width: 1130px)', { noSsr: true });
   const count = 1 + Number(two) + Number(three);
-  const columns = Array.from({ length: count }, (_, column) => players.filter((_, index) => index % count === column));
   const place = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<number>();
+  const of = { players, scroller, top, count };
+  const columns = [useColumn(0, of), useColumn(1, of), useColumn(2, of)];
+  const cards = columns.flatMap((column) => column.cards).sort((a, b) => a.index - b.index);
 
   useLayoutEffect(() => setTop(place.current?.offsetTop ?? 0), []);
   useLayoutEffect(() => {
@@ -97,16 +104,20 @@ function Columns({ players, scroller, ...rest }: ColumnsInputs) {
     if (top !== undefined) scroller.current?.scrollTo(0, masterController.playerListScrollTop);
   }, [top, scroller]);
 
+  const height = Math.max(...columns.map((column) => column.height));
   return (
-    <div ref={place} className="players__columns">
-      {top !== undefined &&
-        columns.map((column, index) => (
-          <Column
-            // biome-ignore lint/suspicious/noArrayIndexKey: a column is its position
-            key={`${count} ${index}`}
-            {...{ ...rest, players: column, scroller, top }}
-          />
-        ))}
+    <div ref={place} className="players__columns" style={{ height, '--columns': count } as CSSProperties}>
+      {cards.map(({ player, row, column, start, measure }) => (
+        <div
+          key={`${kind}-player-card-${count}-${player._id}`}
+          ref={measure}
+          data-index={row}
+          className="players__place"
+          style={{ '--column': column, transform: `translateY(${start}px)` } as CSSProperties}
+        >
+          <PlayerCard playerDoc={player} name={nameOf(player)} onTouchTap={open} />
+        </div>
+      ))}
     </div>
   );
 }
@@ -114,36 +125,30 @@ function Columns({ players, scroller, ...rest }: ColumnsInputs) {
 /** Of a closed card. */
 const cardHeight = 177;
 
-/** Only the cards in view exist, and a few around them. */
-function Column({ kind, players, nameOf, scroller, open, top }: ColumnsInputs & { top: number }) {
+interface ColumnInputs extends Pick<ColumnsInputs, 'players' | 'scroller'> {
+  /** Where the columns begin, once that is known. */
+  top: number | undefined;
+  /** Of the columns. */
+  count: number;
+}
+
+/** The cards of one column. Only those in view exist, and a few around them. */
+function useColumn(column: number, { players, scroller, top, count }: ColumnInputs) {
   const gap = useWide() ? 16 : 10;
+  const indexOf = (row: number) => row * count + column;
   const rows = useVirtualizer({
-    count: players.length,
+    count: top !== undefined && column < count ? Math.ceil((players.length - column) / count) : 0,
     getScrollElement: () => scroller.current,
     estimateSize: () => cardHeight + gap,
-    getItemKey: (index) => players[index]?._id ?? index,
+    getItemKey: (row) => players[indexOf(row)]?._id ?? row,
     initialOffset: () => masterController.playerListScrollTop,
-    scrollMargin: top,
+    scrollMargin: top ?? 0,
     overscan: 3,
   });
-  return (
-    <div className="players__column" style={{ height: rows.getTotalSize() }}>
-      {rows.getVirtualItems().map(({ key, index, start }) => {
-        const player = players[index];
-        return (
-          player && (
-            <div
-              key={`${kind}-player-card-${key}`}
-              ref={rows.measureElement}
-              data-index={index}
-              className="players__place"
-              style={{ transform: `translateY(${start - top}px)` }}
-            >
-              <PlayerCard playerDoc={player} name={nameOf(player)} onTouchTap={open} />
-            </div>
-          )
-        );
-      })}
-    </div>
-  );
+  const cards = rows.getVirtualItems().flatMap(({ index: row, start }) => {
+    const index = indexOf(row);
+    const player = players[index];
+    return player ? { player, index, row, column, start: start - (top ?? 0), measure: rows.measureElement } : [];
+  });
+  return { cards, height: rows.getTotalSize() };
 }
