@@ -79,9 +79,11 @@ export class Router {
    * network only the path is shown: the browser would have nothing but an error to load.
    */
   load = (url: string): void => {
-    if (!server().connected) this.go(url);
-    else if (url === this.address()) window.location.reload();
-    else window.location.assign(url);
+    if (!server().connected) return this.go(url);
+    pageHistory.atScreen(() => {
+      if (url === this.address()) window.location.reload();
+      else window.location.assign(url);
+    });
   };
 
   /** Shows a path, as the next entry of the browser's history or in place of the present one. */

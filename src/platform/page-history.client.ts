@@ -29,15 +29,19 @@ let shown = '';
 let show = (): void => {};
 let goHome = (): void => {};
 
-function step(count: number, arrived?: () => void): void {
+function awaitStep(arrived?: () => void): void {
   const own = { arrived };
   underWay = own;
-  window.history.go(-count);
   setTimeout(() => {
     if (underWay !== own) return;
     underWay = undefined;
     own.arrived?.();
   }, longestStep);
+}
+
+function step(count: number, arrived?: () => void): void {
+  awaitStep(arrived);
+  window.history.go(-count);
 }
 
 /** The browser is at another entry: one that we have asked for, or somebody has gone back or forth. */
@@ -101,6 +105,8 @@ export const pageHistory = {
     show = enter;
     goHome = home;
     window.addEventListener('popstate', arrive);
+    // A step of ours would hold somebody back who leaves for another page.
+    window.addEventListener('beforeunload', () => awaitStep());
     // The browser may have kept the page as it was when a step led out of it.
     window.addEventListener('pageshow', ({ persisted }) => persisted && arrive());
     // After a reload nothing lies on the screen.

@@ -30,8 +30,9 @@ export function Dialog({ open, close, closesOutside = false, ...dialog }: Dialog
         ref={area}
         open={open}
         onClose={(_, reason) => (closesOutside || reason === 'escapeKeyDown') && leave()}
-        // What is tapped in the dialog is not meant for the row that it belongs to.
+        // What is tapped or sent in the dialog is not meant for the row or the form that it belongs to.
         onClick={(event) => event.stopPropagation()}
+        onSubmit={(event) => event.stopPropagation()}
         {...dialog}
       />
       {open && isAsking && <DiscardDialog close={() => setAsking(false)} discard={close} />}
@@ -83,16 +84,18 @@ const DiscardDialog = ({ close, discard }: { close: () => void; discard: () => v
   </ConfirmDialog>
 );
 
-/**
- * For a form that is a screen: whoever goes back from typed text is asked first. The answered `area` is the `ref` of the form,
- * and `question` stands anywhere in it.
- */
-export function useTypedScreen() {
+/** Around fields that are part of a screen: whoever leaves what was typed in them by a step back is asked first. */
+export function TypedArea({ children }: { children: ReactNode }) {
   const { area, isTyped, hasTyped } = useTypedText();
   const [asked, ask] = useState<{ leave: () => void }>();
   useEffect(() => {
     if (!isTyped) return undefined;
     return pageHistory.lay({ isTypedText: true, close: (leave) => (hasTyped() ? ask({ leave }) : leave()) });
   }, [isTyped, hasTyped]);
-  return { area, question: asked && <DiscardDialog close={() => ask(undefined)} discard={asked.leave} /> };
+  return (
+    <div ref={area} style={{ display: 'contents' }}>
+      {children}
+      {asked && <DiscardDialog close={() => ask(undefined)} discard={asked.leave} />}
+    </div>
+  );
 }

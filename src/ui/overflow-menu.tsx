@@ -3,7 +3,6 @@ import IconButton from '@mui/material/IconButton';
 import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import { type ReactNode, useState } from 'react';
-import { useLayer } from './kit/layer';
 
 interface MenuButtonInputs {
   icon?: ReactNode;
@@ -16,7 +15,6 @@ interface MenuButtonInputs {
 export function MenuButton({ icon = <MoreVertIcon />, color = 'inherit', children }: MenuButtonInputs) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const close = () => setAnchor(null);
-  useLayer(anchor !== null, close);
   return (
     <>
       <IconButton

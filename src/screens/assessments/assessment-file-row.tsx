@@ -9,7 +9,6 @@ import {
 } from '../../model/assessments/assessments.client';
 import { phoneShell } from '../../platform/phone-shell';
 import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
-import { useLayer } from '../../ui/kit/layer';
 import { save } from '../../ui/kit/saving';
 import { Tile } from '../../ui/tiles';
 import { EmailDialog, RenameDialog, useAddress } from './assessment-dialogs';
@@ -40,7 +39,6 @@ export function AssessmentFileRow({
   const address = useAddress();
   const place = useRef<HTMLDivElement>(null);
   const close = () => setOpen(undefined);
-  useLayer(open === 'menu', close);
   const isPhone = phoneShell.files !== undefined;
   const { customName } = fileObj;
 

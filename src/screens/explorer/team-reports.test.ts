@@ -116,6 +116,24 @@ test('days of the last period don’t pass for those of one that couldn’t be l
   await rowOf(page, shown(40)).waitFor();
 });
 
+test('the back button closes the details of a row, and Escape the settings, from which the focus comes back', async () => {
+  const page = await open();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await rowOf(page, 'Away').click();
+  await button('View Details').click();
+  await button('Clear Filter').waitFor();
+  await page.goBack();
+  await button('View Details').waitFor();
+
+  await button('Settings').first().focus();
+  await page.keyboard.press('Enter');
+  const settings = page.getByRole('dialog', { name: 'Settings' });
+  await expect.poll(() => settings.evaluate((panel) => panel.contains(document.activeElement))).toBe(true);
+  await page.keyboard.press('Escape');
+  await settings.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Settings');
+});
+
 test('what a coach arranges stays with the team', async () => {
   const page = await open();
   await heading(page, 'Notes').dragTo(heading(page, 'Load'));

@@ -6,6 +6,7 @@ import { DevicePlayer } from '../../frame/player-session';
 import { sendFeedbackEmail } from '../../model/messages/support.client';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { TypedArea } from '../../ui/dialog';
 import { notify } from '../../ui/notice';
 import { SignInPage } from './sign-in-page';
 
@@ -35,14 +36,16 @@ export function Feedback() {
   return (
     <SignInPage onSubmit={send}>
       <h1 className="sign-in-page__accent">Have an idea, question or comment? Let us know!</h1>
-      <TextField
-        multiline
-        rows={6}
-        variant="outlined"
-        label="Your Message"
-        value={message}
-        onChange={({ target }) => setMessage(target.value)}
-      />
+      <TypedArea>
+        <TextField
+          multiline
+          rows={6}
+          variant="outlined"
+          label="Your Message"
+          value={message}
+          onChange={({ target }) => setMessage(target.value)}
+        />
+      </TypedArea>
       <Button type="submit" variant="contained" size="large" disabled={!message.trim()}>
         Send Feedback
       </Button>

@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import Switch from '@mui/material/Switch';
 import { type ReactNode, useId } from 'react';
 import { BusyForm } from '../busy-form';
-import { useTypedScreen } from '../dialog';
+import { TypedArea } from '../dialog';
 import './kit.css';
 import './form-page.css';
 
@@ -12,6 +12,8 @@ interface FormPageInputs {
   button: string | false;
   /** While something that the form needs is missing. */
   disabled?: boolean;
+  /** Whoever comes back finds what was typed, so that nothing is lost with the page. */
+  keepsText?: boolean;
   /** Beside the button, such as "Cancel". */
   beside?: ReactNode;
   onSubmit: () => unknown;
@@ -21,23 +23,19 @@ interface FormPageInputs {
  * A form on a page of its own: one card of fields, its main action always in reach. It is sent once at a time, and asks before
  * typed text is lost.
  */
-export function FormPage({ children, button, disabled, beside, onSubmit }: FormPageInputs) {
-  const { area, question } = useTypedScreen();
-  return (
-    <BusyForm ref={area} className="form-page" onSubmit={onSubmit}>
-      <div className="card form-card">{children}</div>
-      {button && (
-        <ActionBar>
-          {beside}
-          <Button type="submit" variant="contained" disabled={disabled}>
-            {button}
-          </Button>
-        </ActionBar>
-      )}
-      {question}
-    </BusyForm>
-  );
-}
+export const FormPage = ({ children, button, disabled, keepsText, beside, onSubmit }: FormPageInputs) => (
+  <BusyForm className="form-page" onSubmit={onSubmit}>
+    <div className="card form-card">{keepsText ? children : <TypedArea>{children}</TypedArea>}</div>
+    {button && (
+      <ActionBar>
+        {beside}
+        <Button type="submit" variant="contained" disabled={disabled}>
+          {button}
+        </Button>
+      </ActionBar>
+    )}
+  </BusyForm>
+);
 
 /** At the bottom, above the keyboard and the phone's own bar. */
 export const ActionBar = ({ children }: { children: ReactNode }) => <div className="action-bar">{children}</div>;

@@ -3,7 +3,7 @@ import { pageHistory } from '../../platform/page-history.client';
 
 /**
  * For whatever lies on a screen and can be closed: while it is open, a step back closes it and the screen stays. `Dialog` and
- * the menus do it by themselves.
+ * all menus do it by themselves.
  */
 export function useLayer(isOpen: boolean, close: () => void): void {
   const closeNow = useEffectEvent(close);

@@ -2,8 +2,11 @@ import { useCallback, useRef, useState } from 'react';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 
+/** What is typed to find something isn't missed, and nobody keeps a password for somebody else to see. */
+const isKept = ({ type, role }: HTMLInputElement) => type !== 'password' && type !== 'search' && role !== 'combobox';
+
 const isTextField = (target: EventTarget | null): target is TextField =>
-  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type !== 'password');
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && isKept(target));
 
 /** What is being sent isn't lost. */
 const isOpen = (field: TextField, before: string): boolean =>

@@ -3,7 +3,6 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import type { ReactNode } from 'react';
-import { useLayer } from '../../../ui/kit/layer';
 
 /** Where somebody points, in px of the window. */
 export interface Spot {
@@ -26,25 +25,22 @@ interface CellMenuInputs {
 }
 
 /** What can be done at a place of the calendar. */
-export function CellMenu({ at, entries, close }: CellMenuInputs) {
-  useLayer(true, close);
-  return (
-    <Menu open onClose={close} anchorReference="anchorPosition" anchorPosition={at}>
-      {entries.flatMap((group, index) => [
-        index > 0 && <Divider key={`before ${group[0]?.text}`} />,
-        ...group.map(({ text, icon, choose }) => (
-          <MenuItem
-            key={text}
-            onClick={() => {
-              close();
-              choose?.();
-            }}
-          >
-            <ListItemIcon>{icon}</ListItemIcon>
-            {text}
-          </MenuItem>
-        )),
-      ])}
-    </Menu>
-  );
-}
+export const CellMenu = ({ at, entries, close }: CellMenuInputs) => (
+  <Menu open onClose={close} anchorReference="anchorPosition" anchorPosition={at}>
+    {entries.flatMap((group, index) => [
+      index > 0 && <Divider key={`before ${group[0]?.text}`} />,
+      ...group.map(({ text, icon, choose }) => (
+        <MenuItem
+          key={text}
+          onClick={() => {
+            close();
+            choose?.();
+          }}
+        >
+          <ListItemIcon>{icon}</ListItemIcon>
+          {text}
+        </MenuItem>
+      )),
+    ])}
+  </Menu>
+);

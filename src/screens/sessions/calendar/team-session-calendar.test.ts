@@ -94,6 +94,12 @@ test('a session that is dragged to another day moves there with its drills, or a
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect.poll(() => page.locator('.schedule__event').count()).toBe(1);
   expect(await teamSessions.count({})).toBe(1);
+
+  await page.locator('.schedule__event').click();
+  await drawer.waitFor();
+  await page.goBack();
+  await drawer.waitFor({ state: 'detached' });
+  expect(await page.locator('.schedule__event').count()).toBe(1);
 });
 
 test('a session that another coach has moved meanwhile comes to the day on which it is dropped', async () => {

@@ -14,6 +14,7 @@ import { textOfDay } from '../../../platform/time/calendar';
 import { dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';
 import { colors } from '../../../ui/colors';
+import { TypedArea } from '../../../ui/dialog';
 import { Card } from '../../../ui/kit/card';
 import { ActionBar } from '../../../ui/kit/form-page';
 import { useLoaded } from '../../../ui/kit/loaded';
@@ -132,94 +133,96 @@ export function SessionOfDay({
   const isBackward = session !== undefined && session.to < session.from;
   return (
     <BusyForm className="recorded-day" onSubmit={submit}>
-      {/* Enter would press it: a drill's name and a search end so, when the session is far from done. */}
-      <button type="submit" disabled hidden />
-      <div className="recorded-day__columns">
-        <div className="recorded-day__form">
-          <DateTimeHelpGraphContainer
-            form={form}
-            isBackward={isBackward}
-            zone={zone}
-            load={load}
-            hasGraph={hasGraph}
-            pickDay={(picked) => setForm(withDay(form, picked, zone, timesOfNewDay))}
-            pickTimes={(times) => setForm(withTimes(form, times))}
-            saveBrush={(bars) => setForm(withBars(form, bars, zone))}
-          />
-          {other && <OtherSession session={other} />}
-          <Card title="Type of Session:">
-            <Radios
-              row
-              options={types}
-              value={form.sessionType}
-              change={(sessionType) => setForm({ ...form, sessionType })}
+      <TypedArea>
+        {/* Enter would press it: a drill's name and a search end so, when the session is far from done. */}
+        <button type="submit" disabled hidden />
+        <div className="recorded-day__columns">
+          <div className="recorded-day__form">
+            <DateTimeHelpGraphContainer
+              form={form}
+              isBackward={isBackward}
+              zone={zone}
+              load={load}
+              hasGraph={hasGraph}
+              pickDay={(picked) => setForm(withDay(form, picked, zone, timesOfNewDay))}
+              pickTimes={(times) => setForm(withTimes(form, times))}
+              saveBrush={(bars) => setForm(withBars(form, bars, zone))}
             />
-          </Card>
-          {edited ? (
-            edited.devices
-          ) : (
-            <PlayersInSession
-              {...form}
-              playerData={playerData}
-              change={(changes) => setForm({ ...form, ...changes })}
-            />
-          )}
-          <Card title="Session Description:">
-            <TextField
-              id="notes"
-              fullWidth
-              placeholder="Game or practice details"
-              value={form.notes}
-              onChange={({ target }) => setForm({ ...form, notes: target.value })}
-              slotProps={{ htmlInput: { 'aria-label': 'Session Description' } }}
-            />
-          </Card>
-          {hasData && hasSelection && minutes.failed && (
-            <Failed retry={minutes.reload}>The session's minutes could not be loaded.</Failed>
-          )}
-          {hasData && hasSelection && session && minutes.series && (
-            <div ref={tags}>
-              <SessionTaggingContainer
-                form={form}
-                setForm={setForm}
-                graphData={minutes.series}
-                session={session}
-                zone={zone}
+            {other && <OtherSession session={other} />}
+            <Card title="Type of Session:">
+              <Radios
+                row
+                options={types}
+                value={form.sessionType}
+                change={(sessionType) => setForm({ ...form, sessionType })}
               />
-            </div>
+            </Card>
+            {edited ? (
+              edited.devices
+            ) : (
+              <PlayersInSession
+                {...form}
+                playerData={playerData}
+                change={(changes) => setForm({ ...form, ...changes })}
+              />
+            )}
+            <Card title="Session Description:">
+              <TextField
+                id="notes"
+                fullWidth
+                placeholder="Game or practice details"
+                value={form.notes}
+                onChange={({ target }) => setForm({ ...form, notes: target.value })}
+                slotProps={{ htmlInput: { 'aria-label': 'Session Description' } }}
+              />
+            </Card>
+            {hasData && hasSelection && minutes.failed && (
+              <Failed retry={minutes.reload}>The session's minutes could not be loaded.</Failed>
+            )}
+            {hasData && hasSelection && session && minutes.series && (
+              <div ref={tags}>
+                <SessionTaggingContainer
+                  form={form}
+                  setForm={setForm}
+                  graphData={minutes.series}
+                  session={session}
+                  zone={zone}
+                />
+              </div>
+            )}
+          </div>
+          {hasSchedule && (
+            <aside className="recorded-day__schedule">
+              <h2>{day === dayOf(Date.now(), zone) ? 'Today' : textOfDay(day)}</h2>
+              <Region>
+                <SessionSchedule
+                  key={day}
+                  day={day}
+                  zone={zone}
+                  previousSessions={previousSessions.answer ?? none}
+                  teamSessionId={edited?.teamSessionId}
+                  {...(session && !isBackward && { selection: session })}
+                  sessionType={form.sessionType}
+                  notes={form.notes}
+                />
+              </Region>
+            </aside>
           )}
         </div>
-        {hasSchedule && (
-          <aside className="recorded-day__schedule">
-            <h2>{day === dayOf(Date.now(), zone) ? 'Today' : textOfDay(day)}</h2>
-            <Region>
-              <SessionSchedule
-                key={day}
-                day={day}
-                zone={zone}
-                previousSessions={previousSessions.answer ?? none}
-                teamSessionId={edited?.teamSessionId}
-                {...(session && !isBackward && { selection: session })}
-                sessionType={form.sessionType}
-                notes={form.notes}
-              />
-            </Region>
-          </aside>
-        )}
-      </div>
-      <ActionBar>
-        <Button variant="outlined" onClick={router.back}>
-          Cancel
-        </Button>
-        {hasData && hasSchedule && (
-          <Button variant="outlined" disabled={edited ? form.tags.length > 0 : !hasSelection} onClick={tagSession}>
-            Tag Session
+        <ActionBar>
+          <Button variant="outlined" onClick={router.back}>
+            Cancel
           </Button>
-        )}
-        <Button type="submit" variant="contained" disabled={!hasSelection || isBackward}>
-          {texts.button}
-        </Button>
-      </ActionBar>
+          {hasData && hasSchedule && (
+            <Button variant="outlined" disabled={edited ? form.tags.length > 0 : !hasSelection} onClick={tagSession}>
+              Tag Session
+            </Button>
+          )}
+          <Button type="submit" variant="contained" disabled={!hasSelection || isBackward}>
+            {texts.button}
+          </Button>
+        </ActionBar>
+      </TypedArea>
     </BusyForm>
   );
 }

@@ -3,6 +3,8 @@ import Button from '@mui/material/Button';
 import { useRef, useState } from 'react';
 import { hasStarted, type TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { Failure } from '../../../platform/failure';
+import { TypedArea } from '../../../ui/dialog';
+import { useLayer } from '../../../ui/kit/layer';
 import { useOnce } from '../../../ui/kit/once';
 import { notify } from '../../../ui/notice';
 import { EditedTagRow } from './edited-tag-row';
@@ -23,6 +25,7 @@ interface EditedInputs {
 
 /** The list between "Edit Tags" and "Save Changes". */
 export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs) {
+  useLayer(true, leave);
   const [asked, setAsked] = useState<{ key: string; hasStarted?: boolean }>();
   // What is typed while the server answers stays.
   const latest = useRef(draft);
@@ -75,33 +78,35 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
   };
 
   return (
-    <div className="session__drills">
-      <ol className="session__edited">
-        {draft.map((tag, place) => (
-          <EditedTagRow
-            key={tag.key}
-            tag={tag}
-            place={place}
-            allTags={allTags}
-            question={asked?.key === tag.key && (asked.hasStarted ? sinceStarted : 'Really delete this tag?')}
-            onTagChange={(changed) => change((before) => changeTags(before, place, changed, allTags))}
-            onDelete={() => setAsked({ key: tag.key })}
-            onKeep={() => setAsked(undefined)}
-            onConfirmDelete={() => remove(tag)}
-          />
-        ))}
-      </ol>
-      <div className="session__bar session__bar--save" aria-busy={waiting > 0}>
-        <Button startIcon={<AddIcon />} onClick={() => change((before) => [...before, newTag()])}>
-          Add Tag
-        </Button>
-        <span>
-          <Button onClick={leave}>Cancel</Button>
-          <Button variant="contained" onClick={submit}>
-            Save Changes
+    <TypedArea>
+      <div className="session__drills">
+        <ol className="session__edited">
+          {draft.map((tag, place) => (
+            <EditedTagRow
+              key={tag.key}
+              tag={tag}
+              place={place}
+              allTags={allTags}
+              question={asked?.key === tag.key && (asked.hasStarted ? sinceStarted : 'Really delete this tag?')}
+              onTagChange={(changed) => change((before) => changeTags(before, place, changed, allTags))}
+              onDelete={() => setAsked({ key: tag.key })}
+              onKeep={() => setAsked(undefined)}
+              onConfirmDelete={() => remove(tag)}
+            />
+          ))}
+        </ol>
+        <div className="session__bar session__bar--save" aria-busy={waiting > 0}>
+          <Button startIcon={<AddIcon />} onClick={() => change((before) => [...before, newTag()])}>
+            Add Tag
           </Button>
-        </span>
+          <span>
+            <Button onClick={leave}>Cancel</Button>
+            <Button variant="contained" onClick={submit}>
+              Save Changes
+            </Button>
+          </span>
+        </div>
       </div>
-    </div>
+    </TypedArea>
   );
 }

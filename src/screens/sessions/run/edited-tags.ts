@@ -1,4 +1,4 @@
-import { type SentDrill, wholeMinutes } from '../../../model/sessions/drill-edits';
+import { minutesOf, type SentDrill, wholeMinutes } from '../../../model/sessions/drill-edits';
 import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { newId } from '../../../platform/ids';
 import { changeDrills, type DrillChange, type DrillDraft, ofCatalogue } from '../edited-drills';
@@ -58,7 +58,7 @@ export function verifyTags(tags: readonly EditedTag[]): { verified: SentDrill[];
         ...stored,
         ...tag,
         name: tag.name ?? '',
-        duration: minutes ? Number(tag.duration) : stored?.duration,
+        duration: minutes ? minutesOf(tag.duration) : stored?.duration,
         ...(stored && stored._id !== tag._id && { storedId: stored._id }),
       },
     ];
