@@ -1,6 +1,7 @@
-import type { FormEvent, ReactNode, Ref } from 'react';
+import { type FormEvent, type ReactNode, useState } from 'react';
 import './busy-form.css';
 import { untilThrough } from './held';
+import { Tried } from './kit/checked-field';
 import { useOnce } from './kit/once';
 import { closeNotice } from './notice';
 
@@ -9,24 +10,27 @@ interface BusyFormInputs {
   className?: string;
   /** By which a button outside of the form names it. */
   id?: string;
-  ref?: Ref<HTMLFormElement>;
   onSubmit: () => unknown;
 }
 
-/** A form that is sent once, however often its button is tapped. The button keeps the focus while the server answers. */
-export function BusyForm({ children, className, id, ref, onSubmit }: BusyFormInputs) {
+/** A form that is sent once, however often its button is tapped, and only when none of its `CheckedField`s has a fault. The button keeps the focus while the server answers. */
+export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) {
   const [send, isBusy] = useOnce(() => {
     // What was said of the last try no longer counts.
     closeNotice();
     return untilThrough(onSubmit());
   });
+  const [isTried, setTried] = useState(false);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void send();
+    setTried(true);
+    const faulty = event.currentTarget.querySelector<HTMLElement>('[data-fault] :is(input, textarea)');
+    if (faulty) faulty.focus();
+    else void send();
   };
   return (
-    <form ref={ref} id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
-      {children}
+    <form id={id} className={className} onSubmit={submit} aria-busy={isBusy} noValidate>
+      <Tried value={isTried}>{children}</Tried>
     </form>
   );
 }

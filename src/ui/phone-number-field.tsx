@@ -1,9 +1,12 @@
-import TextField, { type TextFieldProps } from '@mui/material/TextField';
+import type { TextFieldProps } from '@mui/material/TextField';
 import { type ChangeEvent, useLayoutEffect, useRef, useState } from 'react';
 import { format, isTooLong, nationalDigits, PhoneNumberErrors, unformat } from '../platform/phone-number';
+import { CheckedField } from './kit/checked-field';
 
 type Inputs = Omit<TextFieldProps, 'value' | 'onChange' | 'onBlur' | 'onFocus' | 'error' | 'helperText'> & {
   initialValue?: string;
+  /** For somebody who may have no number: what is stored so far. That stays as it is, however short. */
+  stored?: string;
   /** Hears the digits alone. */
   onChange?: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>, digits: string) => void;
   displayType?: 'input' | 'text';
@@ -18,7 +21,7 @@ function errorOf(digits: string): string {
  * The one input for a phone number. Leaving it incomplete shows a message, and the tenth digit takes that away. One digit too
  * many is told at once.
  */
-export function PhoneNumberField({ initialValue = '', onChange, displayType = 'input', ...field }: Inputs) {
+export function PhoneNumberField({ initialValue = '', stored, onChange, displayType = 'input', ...field }: Inputs) {
   const [digits, setDigits] = useState(initialValue);
   const [given, setGiven] = useState(initialValue);
   const [error, setError] = useState('');
@@ -42,6 +45,8 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
 
   if (displayType === 'text') return <span>{format(digits)}</span>;
 
+  const faultOf = (typed: string) =>
+    stored !== undefined && ['', unformat(stored)].includes(typed) ? '' : errorOf(typed);
   const edit = (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
     const { value, selectionStart } = event.target;
     // Also after a wrong key, which changes nothing else: the browser has moved the caret to the end.
@@ -49,12 +54,12 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
     const next = nationalDigits(value);
     setDigits(next);
     if (next === unformat(digits)) return;
-    if (error || isTooLong(next)) setError(errorOf(next));
+    if (error || isTooLong(next)) setError(faultOf(next));
     onChange?.(event, next);
   };
 
   return (
-    <TextField
+    <CheckedField
       label="Your Phone Number"
       placeholder="e.g. 5550100199"
       type="tel"
@@ -63,8 +68,9 @@ export function PhoneNumberField({ initialValue = '', onChange, displayType = 'i
       inputRef={input}
       value={format(digits)}
       onChange={edit}
-      onBlur={() => setError(errorOf(unformat(digits)))}
-      error={error !== ''}
+      onBlur={() => setError(faultOf(unformat(digits)))}
+      fault={faultOf(unformat(digits))}
+      wrong={error}
       // The message has its place from the start: what stands below must not move away from under a finger.
       helperText={error || ' '}
     />

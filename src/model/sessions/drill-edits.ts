@@ -1,5 +1,6 @@
 import { newId } from '../../platform/ids';
 import { sum } from '../../platform/statistics';
+import { isUnclear, typedNumber } from '../../platform/typed-number';
 import { normalizeSessionTag, placeOf } from './drills';
 import type { SessionTagRecord } from './sessions';
 
@@ -11,19 +12,23 @@ interface Planned {
   defaultLoadPerMinute?: number | null | undefined;
 }
 
-/** The whole minutes that a field means: the digits at its beginning. Without any there is no answer. */
+/** The minutes that stand in a field. Without a number there is no answer. */
+export const minutesOf = (duration: Planned['duration']): number | undefined => typedNumber(String(duration ?? ''));
+
+/** Only the whole ones: the digits at the beginning. */
 export function wholeMinutes(duration: Planned['duration']): number | undefined {
-  const minutes = Number.parseInt(String(duration ?? ''), 10);
+  const text = String(duration ?? '');
+  const minutes = isUnclear(text) ? Number.NaN : Number.parseInt(text, 10);
   return Number.isNaN(minutes) ? undefined : minutes;
 }
 
 /** Numbers the drills by their places and adds up what is planned. */
 export function updateTagArray<Drill extends Planned>(drills: readonly Drill[]) {
-  const minutesOf = ({ duration }: Planned) => wholeMinutes(duration) ?? 0;
+  const planned = ({ duration }: Planned) => wholeMinutes(duration) ?? 0;
   return {
     tags: drills.map((drill, sequence) => ({ ...drill, sequence })),
-    plannedDuration: sum(drills.map(minutesOf)),
-    plannedLoad: sum(drills.map((drill) => minutesOf(drill) * (drill.defaultLoadPerMinute ?? 1))),
+    plannedDuration: sum(drills.map(planned)),
+    plannedLoad: sum(drills.map((drill) => planned(drill) * (drill.defaultLoadPerMinute ?? 1))),
   };
 }
 

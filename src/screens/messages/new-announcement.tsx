@@ -1,5 +1,4 @@
 import FormHelperText from '@mui/material/FormHelperText';
-import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
@@ -11,6 +10,7 @@ import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { pathOf, ROUTES } from '../../model/routes';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { todayAt } from '../../ui/kit/clock-time';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -33,14 +33,12 @@ const schedules: Readonly<Record<AnnouncementDoc['schedule'], string>> = {
 };
 
 const groupGone = 'A group that you chose was deleted. Please look at your choice.';
-const required = 'An announcement message is required.';
 
 /** A coach writes to the players: to all or some of them, at once or later in the day. */
 export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
   const { userId } = masterController;
   const ready = useSubscriptions(['getMyPlayers', teamId], ['getMyGroups', teamId]);
   const [message, setMessage] = useState('');
-  const [announcementMessageInvalid, setInvalid] = useState(false);
   const [audience, setAudience] = useState<AnnouncementDoc['audience']>('all_players');
   const [playerArray, setPlayers] = useState<string[]>([]);
   const [ticked, setTicked] = useState<string[]>([]);
@@ -54,10 +52,6 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
   const sendDate = time && schedule === 'send_later' ? todayAt(time) : undefined;
 
   const handleFinish = async () => {
-    if (!message) {
-      setInvalid(true);
-      return notify(required, { duration: 4000 });
-    }
     // It would reach nobody.
     if (audience === 'player_groups' && isGroupGone && groupArray.length === 0) return notify(groupGone);
     await save(
@@ -71,18 +65,14 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
   return (
     <FormPage button="Finish" onSubmit={handleFinish}>
       <WholeRow>
-        <TextField
+        <CheckedField
           label="Your Announcement"
           placeholder="Your Message Here"
           multiline
           minRows={3}
           value={message}
-          error={announcementMessageInvalid}
-          helperText={announcementMessageInvalid && required}
-          onChange={({ target }) => {
-            setMessage(target.value);
-            setInvalid(false);
-          }}
+          fault={!message && 'An announcement message is required.'}
+          onChange={({ target }) => setMessage(target.value)}
           slotProps={{ htmlInput: { maxLength: 10_000 } }}
         />
       </WholeRow>

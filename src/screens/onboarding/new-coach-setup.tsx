@@ -85,7 +85,6 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
     onPasscodeChange: setter('passcode'),
     async onCreateTeam() {
       const { teamName, passcode, enablePlayersSelfAdd } = state;
-      if (!teamName.trim()) return notify('Please enter a name for the team.');
       try {
         const team = await Team.addTeam({ teamName, coachId, ...(enablePlayersSelfAdd && { passcode }) });
         if (!team) return notify(unreachable);
@@ -108,7 +107,6 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
     onPlayerEnableAnnouncementsChange: setter('playerEnableAnnouncements'),
     /** The form keeps what was typed until the server has the player. */
     async onAddNewPlayer() {
-      if (!state.playerFirstName.trim() && !state.playerLastName.trim()) return notify('Please enter a name.');
       const player: SetupPlayerRecord = {
         firstName: state.playerFirstName,
         lastName: state.playerLastName,

@@ -4,6 +4,7 @@ import Checkbox from '@mui/material/Checkbox';
 import FormControlLabel from '@mui/material/FormControlLabel';
 import TextField from '@mui/material/TextField';
 import { BusyForm } from '../../ui/busy-form';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { ActionBar, FormPage, SwitchRow } from '../../ui/kit/form-page';
 import { Row } from '../../ui/kit/rows';
 import { PasscodeField, passcodeNote } from '../../ui/passcode-field';
@@ -29,9 +30,10 @@ export const CreateTeamView = (inputs: CreateTeamInputs) => (
       team you create.
     </Band>
     <div className="onboarding__fields">
-      <TextField
+      <CheckedField
         label="Team Name"
         placeholder="Enter Team Name"
+        fault={!inputs.teamName.trim() && 'Please enter a name for the team.'}
         autoFocus
         value={inputs.teamName}
         onChange={({ target }) => inputs.onTeamNameChange(target.value)}
@@ -116,9 +118,10 @@ type AddNewPlayerInputs = Shown<
 >;
 
 export const AddNewPlayerView = (inputs: AddNewPlayerInputs) => (
-  <FormPage button="Add Player" onSubmit={inputs.onAddNewPlayer}>
-    <TextField
+  <FormPage keepsText button="Add Player" onSubmit={inputs.onAddNewPlayer}>
+    <CheckedField
       label="First Name"
+      fault={!inputs.playerFirstName.trim() && !inputs.playerLastName.trim() && 'Please enter a name.'}
       value={inputs.playerFirstName}
       onChange={({ target }) => inputs.onPlayerFirstNameChange(target.value)}
     />
@@ -131,6 +134,7 @@ export const AddNewPlayerView = (inputs: AddNewPlayerInputs) => (
       label="Mobile Phone"
       autoComplete="off"
       initialValue={inputs.playerPhone}
+      stored=""
       onChange={(_, digits) => inputs.onPlayerPhoneChange(digits)}
     />
     <TextField

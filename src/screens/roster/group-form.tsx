@@ -1,4 +1,3 @@
-import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { masterController } from '../../frame/master-controller';
@@ -11,6 +10,7 @@ import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { account } from '../../platform/server.client';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -18,7 +18,6 @@ import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
-import { notify } from '../../ui/notice';
 
 interface GroupFormInputs {
   edit?: boolean;
@@ -65,7 +64,6 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
   };
 
   const submit = async () => {
-    if (!groupName.trim()) return notify('Please enter a name for the group.');
     const group = { groupName, players: [...members] };
     await save(
       () =>
@@ -96,9 +94,10 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
   return (
     <FormPage button={myGroup ? 'Save Group' : 'Create Group'} onSubmit={submit}>
       <WholeRow>
-        <TextField
+        <CheckedField
           label="Group Name"
           placeholder="e.g. Starters"
+          fault={!groupName.trim() && 'Please enter a name for the group.'}
           value={groupName}
           onChange={({ target }) => setGroupName(target.value)}
         />

@@ -13,6 +13,7 @@ import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -20,7 +21,6 @@ import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
-import { notify } from '../../ui/notice';
 
 interface Inputs {
   coachId?: string;
@@ -77,7 +77,6 @@ function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
   const isOthers = otherCoachDoc !== undefined && otherCoachDoc.adminCoachId !== account.userId;
 
   const submit = async () => {
-    if (!/^\S+@\S+$/.test(emailAddress.trim())) return notify('Please enter an email address.');
     const coach = {
       teamId,
       firstName,
@@ -117,9 +116,10 @@ function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
         onChange={({ target }) => setLastName(target.value)}
       />
       <WholeRow>
-        <TextField
+        <CheckedField
           label="Email Address"
           placeholder="e.g. coach@example.com"
+          fault={!/^\S+@\S+$/.test(emailAddress.trim()) && 'Please enter an email address.'}
           type="email"
           autoComplete="off"
           disabled={isOthers}

@@ -18,6 +18,7 @@ import { pathOf, ROUTES } from '../../model/routes';
 import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { Dialog } from '../../ui/dialog';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks, useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow } from '../../ui/kit/form-page';
@@ -45,17 +46,19 @@ const emptyNames: Names = { firstName: '', lastName: '', cellPhone: '', playerNu
 
 interface FieldInputs {
   names: Names;
+  storedPhone?: string | undefined;
   change: (names: Partial<Names>) => void;
   groups: readonly GroupDoc[];
   joined: readonly string[];
   toggleGroup: (groupId: string) => void;
 }
 
-const NameFields = ({ names, change, ...ofGroups }: FieldInputs) => (
+const NameFields = ({ names, storedPhone = '', change, ...ofGroups }: FieldInputs) => (
   <>
-    <TextField
+    <CheckedField
       label="First Name"
       placeholder="e.g. Maria"
+      fault={!names.firstName.trim() && !names.lastName.trim() && 'Please enter a first or a last name.'}
       value={names.firstName}
       onChange={({ target }) => change({ firstName: target.value })}
     />
@@ -69,6 +72,7 @@ const NameFields = ({ names, change, ...ofGroups }: FieldInputs) => (
       label="Mobile Phone"
       autoComplete="off"
       initialValue={names.cellPhone}
+      stored={storedPhone}
       onChange={(_, cellPhone) => change({ cellPhone })}
     />
     <TextField
@@ -122,11 +126,6 @@ function GroupSelector({ groups, joined, toggleGroup }: Pick<FieldInputs, 'group
   );
 }
 
-/** Whether somebody could tell the player from the others. */
-const isNamed = ({ firstName, lastName }: Names) => Boolean(firstName.trim() || lastName.trim());
-
-const nameMissing = 'Please enter a first or a last name.';
-
 function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [names, setNames] = useState(emptyNames);
   const [surveysEnabled, setSurveys] = useState(true);
@@ -136,7 +135,6 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [known, setKnown] = useState<Failure>();
 
   const add = async (unlessKnown: boolean) => {
-    if (!isNamed(names)) return notify(nameMissing);
     const player = { ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined], unlessKnown };
     const leave = unlessLeft(Navigation.goBack);
     let like: Failure | undefined;
@@ -274,7 +272,6 @@ function EditPlayer({ teamId, player, groups }: { teamId: string; player: Player
   };
 
   const update = async () => {
-    if (!isNamed(values)) return notify(nameMissing);
     await save(
       async () => {
         const found = await Player.updatePlayer(playerId, changed);
@@ -289,6 +286,7 @@ function EditPlayer({ teamId, player, groups }: { teamId: string; player: Player
   return (
     <FormPage button="Update Player Details" onSubmit={update}>
       <NameFields
+        storedPhone={player.cellPhone}
         names={values}
         change={change}
         groups={groups}

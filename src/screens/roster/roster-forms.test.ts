@@ -37,8 +37,10 @@ test('a player is added, changed and deleted, and a reload right after each lose
   expect(await phoneField.inputValue()).toBe('(202) 555-0110');
   await phoneField.press('8');
   await page.getByText('This number has more than 10 digits.').waitFor();
+  await phoneField.fill('202555');
   await page.getByRole('button', { name: 'Add Player' }).click();
-  await page.getByRole('alert').filter({ hasText: 'more than 10 digits' }).waitFor();
+  await page.getByText('Please enter your full 10 digit number.').waitFor();
+  expect(await phoneField.evaluate((field) => field === document.activeElement)).toBe(true);
   await phoneField.fill('+1 (202) 555-0107');
   await page.getByLabel('Groups').click();
   await page.getByLabel('Cubs').check();
@@ -287,14 +289,14 @@ test('a notice leaves the button free, and a form sent without a network is save
   // So low that the button stands where notices usually do.
   await page.setViewportSize({ width: 1280, height: Math.round(y + height / 2 + 110) });
   await button.click();
-  const notice = await boxOf(page.getByRole('alert').filter({ hasText: 'Please enter a name for the group.' }));
-  expect(notice.y + notice.height).toBeLessThanOrEqual((await boxOf(button)).y);
+  await page.getByText('Please enter a name for the group.').waitFor();
 
   await page.getByLabel('Group Name').fill('Patient');
   await page.context().setOffline(true);
   await page.getByText('No connection.').waitFor();
   await button.click();
-  await page.getByText('This is sent as soon as there is a connection.').waitFor();
+  const notice = await boxOf(page.getByRole('alert').filter({ hasText: 'This is sent as soon as' }));
+  expect(notice.y + notice.height).toBeLessThanOrEqual((await boxOf(button)).y);
   await page.context().setOffline(false);
   await closed(page, '/add');
   expect(await groups.count({ groupName: 'Patient' })).toBe(1);

@@ -9,6 +9,7 @@ import { Org } from '../../model/coaches/org.client';
 import type { TeamDoc } from '../../model/people/roster';
 import { Team } from '../../model/roster/team.client';
 import { account } from '../../platform/server.client';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { save } from '../../ui/kit/saving';
@@ -27,20 +28,17 @@ interface Typed {
 interface FieldInputs {
   typed: Typed;
   change: (changes: Partial<Typed>) => void;
-  /** The form was sent: from then on a missing name is marked, until it is there. */
-  tried: boolean;
 }
 
-const TeamFields = ({ typed: { teamName, hasPasscode, passcode }, change, tried }: FieldInputs) => (
+const TeamFields = ({ typed: { teamName, hasPasscode, passcode }, change }: FieldInputs) => (
   <>
     <WholeRow>
-      <TextField
+      <CheckedField
         label="Team Name"
         placeholder="e.g. M Basketball"
         value={teamName}
         onChange={({ target }) => change({ teamName: target.value })}
-        error={tried && !isNamed(teamName)}
-        helperText={tried && !isNamed(teamName) && 'Please enter the name of the team.'}
+        fault={!teamName.trim() && 'Please enter the name of the team.'}
       />
     </WholeRow>
     <SwitchRow label="Enable Passcode" checked={hasPasscode} change={(on) => change({ hasPasscode: on })} />
@@ -56,7 +54,6 @@ const TeamFields = ({ typed: { teamName, hasPasscode, passcode }, change, tried 
   </>
 );
 
-const isNamed = (teamName: string) => teamName.trim() !== '';
 const sent = ({ hasPasscode, passcode }: Typed) => (hasPasscode ? passcode.trim() : '');
 const notSaved = 'The team could not be saved. Please try again.';
 
@@ -68,10 +65,7 @@ function open(teamId: string): void {
 
 export function AddTeam() {
   const [typed, setTyped] = useState<Typed>(() => ({ teamName: '', hasPasscode: false, passcode: newPasscode() }));
-  const [tried, setTried] = useState(false);
   const add = async () => {
-    setTried(true);
-    if (!isNamed(typed.teamName)) return;
     let teamId = '';
     await save(
       async () => {
@@ -91,7 +85,7 @@ export function AddTeam() {
   };
   return (
     <FormPage button="Add Team" onSubmit={add}>
-      <TeamFields typed={typed} change={(changes) => setTyped({ ...typed, ...changes })} tried={tried} />
+      <TeamFields typed={typed} change={(changes) => setTyped({ ...typed, ...changes })} />
     </FormPage>
   );
 }
@@ -143,10 +137,7 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
     distanceMetric: myTeam.metrics?.distance ?? 'miles',
   });
   const { speedMetric, distanceMetric } = values;
-  const [tried, setTried] = useState(false);
   const update = async () => {
-    setTried(true);
-    if (!isNamed(values.teamName)) return;
     const teamId = myTeam._id;
     const changed = { teamId, teamName: values.teamName.trim(), passcode: sent(values), speedMetric, distanceMetric };
     await save(
@@ -157,7 +148,7 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
   };
   return (
     <FormPage button="Update Team" onSubmit={update}>
-      <TeamFields typed={values} change={change} tried={tried} />
+      <TeamFields typed={values} change={change} />
       <Unit what="Speed" units={speeds} value={speedMetric} change={(unit) => change({ speedMetric: unit })} />
       <Unit
         what="Distance"

@@ -1,10 +1,11 @@
 import Button from '@mui/material/Button';
-import TextField from '@mui/material/TextField';
 import { withTeam } from '../../frame/for-team';
 import { useKeptList } from '../../frame/kept-lists';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
+import { typedNumber } from '../../platform/typed-number';
+import { CheckedField, NumberField } from '../../ui/kit/checked-field';
 import { useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
@@ -94,7 +95,7 @@ const startOf = (tag: TeamSessionTagDoc | undefined) => ({
   isActive: tag ? Boolean(tag.isActive) : true,
 });
 
-const numberOf = (typed: string) => (typed.trim() && Number.isFinite(Number(typed)) ? Number(typed) : null);
+const numberOf = (typed: string) => typedNumber(typed) ?? null;
 
 type Typed = ReturnType<typeof startOf>;
 
@@ -129,21 +130,15 @@ function TagForm({ teamId, tag }: { teamId: string; tag?: TeamSessionTagDoc }) {
   };
 
   const figure = (name: 'sequence' | 'defaultLoadPerMinute' | 'defaultDuration', label: string) => (
-    <TextField
-      id={name}
-      label={label}
-      type="number"
-      value={typed[name]}
-      onChange={({ target }) => change({ [name]: target.value })}
-      slotProps={{ htmlInput: { inputMode: 'decimal', min: 0, step: 'any' } }}
-    />
+    <NumberField id={name} label={label} value={typed[name]} change={(text) => change({ [name]: text })} />
   );
   return (
     <FormPage button={tag ? 'Update Tag' : 'Add New Tag'} onSubmit={submit}>
       <WholeRow>
-        <TextField
+        <CheckedField
           id="tagName"
           label="Tag Name"
+          fault={!typed.name.trim() && 'Tag name is required.'}
           value={typed.name}
           onChange={({ target }) => change({ name: target.value })}
         />

@@ -1,10 +1,12 @@
 import DeleteIcon from '@mui/icons-material/Delete';
 import KeyboardArrowDownIcon from '@mui/icons-material/KeyboardArrowDown';
 import KeyboardArrowUpIcon from '@mui/icons-material/KeyboardArrowUp';
+import FormHelperText from '@mui/material/FormHelperText';
 import IconButton from '@mui/material/IconButton';
 import TextField from '@mui/material/TextField';
 import type { ReactNode } from 'react';
 import { TimeUtils } from '../../model/people/time-utils.client';
+import { faultOfNumber } from '../../platform/typed-number';
 import { Pill } from '../../ui/kit/choices';
 import './edited-drill.css';
 import type { DrillChange, DrillDraft } from './edited-drills';
@@ -66,6 +68,7 @@ interface MinutesInputs {
 
 /** The planned minutes, typed or changed in steps. */
 function Minutes({ of, duration, onChange }: MinutesInputs) {
+  const fault = faultOfNumber(String(duration ?? ''));
   const chip = (step: number) => {
     const text = `${step > 0 ? '+' : ''}${step}`;
     return (
@@ -79,17 +82,20 @@ function Minutes({ of, duration, onChange }: MinutesInputs) {
       <span className="minutes__label"># mins:</span>
       {chip(-5)}
       {chip(-1)}
-      <input
-        type="number"
-        inputMode="numeric"
-        min={0}
-        aria-label={`Minutes, ${of}`}
-        value={duration ?? ''}
-        onChange={({ target }) => onChange({ duration: target.value })}
-      />
+      <span data-fault={fault}>
+        <input
+          inputMode="decimal"
+          autoComplete="off"
+          aria-label={`Minutes, ${of}`}
+          aria-invalid={fault !== undefined}
+          value={duration ?? ''}
+          onChange={({ target }) => onChange({ duration: target.value })}
+        />
+      </span>
       <span>min</span>
       {chip(1)}
       {chip(5)}
+      {fault && <FormHelperText error>{fault}</FormHelperText>}
     </div>
   );
 }

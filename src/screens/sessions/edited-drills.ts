@@ -47,10 +47,11 @@ export function changeDrills<Drill extends DrillDraft>(
   return drills.with(place, { ...drill, duration: changedDuration(drill, change, emptyMinutes) });
 }
 
-/** Below 0 there are no minutes. */
+/** Below 0 there are no minutes. What is typed stands as it is until it is one number. */
 function changedDuration({ duration }: DrillDraft, { duration: typed, step = 0 }: DrillChange, empty = Number.NaN) {
-  const changed = typed ?? (wholeMinutes(duration) ?? empty) + step;
-  return Number(changed) >= 0 ? changed : duration;
+  if (typed !== undefined) return /^[\d.,]*$/.test(typed) ? typed : duration;
+  const changed = (wholeMinutes(duration) ?? empty) + step;
+  return changed >= 0 ? changed : duration;
 }
 
 /** Drills of the catalogue that are for sessions of this type. */

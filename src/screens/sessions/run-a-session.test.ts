@@ -189,6 +189,7 @@ test('what one coach edits in a running session takes nothing from the other', a
       if (String(payload).includes('"Sprints"')) isHeard = true;
     }),
   );
+  await page.getByRole('button', { name: 'Edit Tags' }).waitFor();
   await page.goto(`/main/coach/teamsession/edit/${teamSessionId}`);
   await page.getByLabel('Session Notes').fill('Windy');
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: { tags: [...(await drills()), tag('Sprints')] } });

@@ -61,7 +61,12 @@ const Profile = observer(function Profile({ user }: { user: UserDoc }) {
         value={lastName}
         onChange={({ target }) => setLastName(target.value)}
       />
-      <PhoneNumberField label="Phone Number" initialValue={phone} onChange={(_, digits) => setPhone(digits)} />
+      <PhoneNumberField
+        label="Phone Number"
+        initialValue={phone}
+        stored={user.profile?.phone ?? ''}
+        onChange={(_, digits) => setPhone(digits)}
+      />
       <div>
         <BusyButton variant="outlined" run={resetPassword}>
           Reset Password

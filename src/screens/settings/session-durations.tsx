@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
@@ -8,13 +7,14 @@ import { Session } from '../../model/wellness/session-log.client';
 import { textOfDay } from '../../platform/time/calendar';
 import { zoneHere } from '../../platform/time/zone-names';
 import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
+import { typedNumber } from '../../platform/typed-number';
+import { NumberField } from '../../ui/kit/checked-field';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
-import { notify } from '../../ui/notice';
 import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */
@@ -92,16 +92,15 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
   const [sessionDuration, setDuration] = useState(String(session?.sessionDuration ?? ''));
   const [sessionType, setType] = useState<SessionType>(session?.sessionType ?? 'practice');
 
+  const minutes = typedNumber(sessionDuration);
+  const isDuration = minutes !== undefined && Number.isInteger(minutes) && minutes >= 0 && minutes <= 24 * 60;
+
   const submit = async () => {
-    const minutes = Number(sessionDuration);
-    if (!sessionDuration.trim() || !Number.isInteger(minutes) || minutes < 0 || minutes > 24 * 60) {
-      return notify('Please enter the duration in whole minutes.');
-    }
     const fields = {
       sessionDate: startOfDay(sessionDate, zoneHere()),
       localSessionDate: textOfDay(sessionDate),
       sessionType,
-      sessionDuration: minutes,
+      sessionDuration: minutes ?? 0,
     };
     await save(
       () =>
@@ -117,13 +116,12 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
   return (
     <FormPage button="Add Session Duration" onSubmit={submit}>
       <DateField id="sessionDate" label="When was the session?" value={sessionDate} change={setDate} />
-      <TextField
+      <NumberField
         id="practiceDuration"
         label="How long was the session (minutes)?"
-        type="number"
         value={sessionDuration}
-        onChange={({ target }) => setDuration(target.value)}
-        slotProps={{ htmlInput: { inputMode: 'numeric', min: 0 } }}
+        change={setDuration}
+        fault={!isDuration && 'Please enter the duration in whole minutes.'}
       />
       <WholeRow>
         <Radios label="Type of session:" options={types} value={sessionType} change={setType} />

@@ -8,7 +8,7 @@ import { Failure, reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
 import { notify } from '../../ui/notice';
-import { isLongEnough, NewPasswordField } from './new-password';
+import { NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
 
 export const unreachable = 'The server could not be reached. Please try again.';
@@ -32,7 +32,6 @@ export async function mailNewLink(email: string): Promise<void> {
 export function Login() {
   const [form, setForm] = useState<'login' | 'newAccount'>('login');
   const [typed, setTyped] = useState({ email: '', password: '', firstName: '', lastName: '' });
-  const [tried, setTried] = useState(false);
   const isNew = form === 'newAccount';
   const change = (changed: Partial<typeof typed>) => setTyped((before) => ({ ...before, ...changed }));
   const field = (name: keyof typeof typed) => ({
@@ -54,8 +53,6 @@ export function Login() {
   };
 
   const createAccount = async () => {
-    setTried(true);
-    if (!isLongEnough(typed.password)) return;
     const email = typed.email.trim();
     const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: zoneHere() };
     try {
@@ -88,12 +85,7 @@ export function Login() {
         {...field('email')}
       />
       {isNew ? (
-        <NewPasswordField
-          label="Password"
-          value={typed.password}
-          change={(password) => change({ password })}
-          tried={tried}
-        />
+        <NewPasswordField label="Password" value={typed.password} change={(password) => change({ password })} />
       ) : (
         <TextField
           type="password"

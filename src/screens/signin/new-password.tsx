@@ -1,22 +1,21 @@
-import TextField from '@mui/material/TextField';
+import { CheckedField } from '../../ui/kit/checked-field';
 
 const shortest = 8;
+const note = `At least ${shortest} characters`;
 
 /** Only the page can tell: the server gets a digest. */
-export const isLongEnough = (password: string): boolean => password.length >= shortest;
+const isLongEnough = (password: string): boolean => password.length >= shortest;
 
 interface NewPasswordInputs {
   label: string;
   value: string;
   change: (password: string) => void;
-  /** The form was sent: from then on a short password is marked, until it is mended. */
-  tried: boolean;
   autoFocus?: boolean;
 }
 
 /** Where somebody chooses a password. */
-export const NewPasswordField = ({ label, value, change, tried, autoFocus }: NewPasswordInputs) => (
-  <TextField
+export const NewPasswordField = ({ label, value, change, autoFocus }: NewPasswordInputs) => (
+  <CheckedField
     autoFocus={autoFocus ?? false}
     type="password"
     name="new-password"
@@ -25,7 +24,7 @@ export const NewPasswordField = ({ label, value, change, tried, autoFocus }: New
     autoComplete="new-password"
     value={value}
     onChange={({ target }) => change(target.value)}
-    error={tried && !isLongEnough(value)}
-    helperText={`At least ${shortest} characters`}
+    fault={!isLongEnough(value) && note}
+    helperText={note}
   />
 );

@@ -8,6 +8,7 @@ import { playerverification } from '../../model/roster/player-verification.clien
 import type { ClaimingTeamRecord } from '../../model/roster/player-verification.server';
 import { reasonOf } from '../../platform/failure';
 import { BusyForm } from '../../ui/busy-form';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { useOnce } from '../../ui/kit/once';
 import { Row } from '../../ui/kit/rows';
 import { notify } from '../../ui/notice';
@@ -102,7 +103,6 @@ function TeamChoice({ teams, choose }: ChoiceInputs) {
 function JoinForm() {
   const [name, setName] = useState({ firstName: '', lastName: '' });
   const complete = async () => {
-    if (!name.firstName.trim() && !name.lastName.trim()) return notify('Please enter your name.');
     try {
       const player = { ...name, ...PendingPlayer.details(), surveysEnabled: true, announcementsEnabled: true };
       const playerId = await Player.addPlayer(player);
@@ -116,9 +116,10 @@ function JoinForm() {
   };
   return (
     <BusyForm className="sign-in-page__column" onSubmit={complete}>
-      <TextField
+      <CheckedField
         label="First Name"
         placeholder="Enter First Name"
+        fault={!name.firstName.trim() && !name.lastName.trim() && 'Please enter your name.'}
         autoComplete="given-name"
         value={name.firstName}
         onChange={({ target }) => setName({ ...name, firstName: target.value })}

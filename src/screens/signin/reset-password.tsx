@@ -7,7 +7,7 @@ import { account } from '../../platform/server.client';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { notify } from '../../ui/notice';
 import { mailNewLink, unreachable } from './login';
-import { isLongEnough, NewPasswordField } from './new-password';
+import { NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
 
 interface ResetPasswordInputs {
@@ -35,10 +35,7 @@ export function ResetPassword({ token = '', mode, isInvited = false }: ResetPass
 
 function ChoosePassword({ token, isInvited, expired }: { token: string; isInvited: boolean; expired: () => void }) {
   const [password, setPassword] = useState('');
-  const [tried, setTried] = useState(false);
   const save = async () => {
-    setTried(true);
-    if (!isLongEnough(password)) return;
     try {
       await account.resetPassword(token, password);
     } catch (error) {
@@ -56,7 +53,7 @@ function ChoosePassword({ token, isInvited, expired }: { token: string; isInvite
           <p>An account has been made for you. Choose a password, and you can start.</p>
         </>
       )}
-      <NewPasswordField autoFocus label="New Password" value={password} change={setPassword} tried={tried} />
+      <NewPasswordField autoFocus label="New Password" value={password} change={setPassword} />
       <Button type="submit" variant="contained" size="large">
         Continue
       </Button>

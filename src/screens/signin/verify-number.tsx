@@ -1,10 +1,9 @@
 import Button from '@mui/material/Button';
-import TextField from '@mui/material/TextField';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { logserver, sendDidNotReceiveTextEmail } from '../../model/messages/support.client';
 import { BusyButton } from '../../ui/busy-button';
-import { notify } from '../../ui/notice';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { SignInPage, TextLink } from './sign-in-page';
 
 /** A text message takes a moment. */
@@ -36,10 +35,7 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
     }
   };
 
-  const confirm = () => {
-    if (!code.trim()) return notify('Please enter the security code.');
-    router.go(`/pc?${new URLSearchParams({ s: 'manual', c: code.trim() })}`);
-  };
+  const confirm = () => router.go(`/pc?${new URLSearchParams({ s: 'manual', c: code.trim() })}`);
 
   return (
     <SignInPage onSubmit={confirm}>
@@ -48,9 +44,10 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
           ? 'Please enter the security code of the last text that you got from us:'
           : 'We just sent you a text, please enter the security code:'}
       </p>
-      <TextField
+      <CheckedField
         autoFocus
         label="Security Code"
+        fault={!code.trim() && 'Please enter the security code.'}
         placeholder="123456"
         autoComplete="one-time-code"
         slotProps={{ htmlInput: { inputMode: 'numeric' } }}

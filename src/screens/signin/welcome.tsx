@@ -6,7 +6,6 @@ import { logserver } from '../../model/messages/support.client';
 import { playerverification } from '../../model/roster/player-verification.client';
 import { Team } from '../../model/roster/team.client';
 import { Failure, reasonOf } from '../../platform/failure';
-import { PhoneNumberErrors } from '../../platform/phone-number';
 import { zoneHere } from '../../platform/time/zone-names';
 import { notify } from '../../ui/notice';
 import { PasscodeField } from '../../ui/passcode-field';
@@ -63,7 +62,6 @@ function FindAccount() {
   };
 
   const find = async () => {
-    if (phoneNumber.length !== 10) return notify(PhoneNumberErrors.invalidPhoneNumber);
     try {
       await textCode();
       // Somebody else may have begun to join on this device.

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { daysRange, labelOf, presetRange, rangeLabels, upToNow } from './ranges';
-import { asTyped, weightOf } from './typed-weight';
+import { asTyped, faultOfWeight, weightOf } from './typed-weight';
 
 const here = vi.hoisted(() => ({ zone: 'UTC' }));
 vi.mock(import('../../platform/time/zone-names'), async (original) => ({
@@ -53,4 +53,10 @@ test('pasted texts that are no weight empty the field; whole pounds never grow b
   expect(['0.04', '-5', 'heavy', '1e3'].map((text) => asTyped(text))).toEqual(['', '', '', '']);
   expect(weightOf(typed('185.73', 'wholePounds'))).toBe(185);
   expect(asTyped('0.6', 'wholePounds')).toBe('');
+});
+
+test('what nobody weighs is refused, and not taken for something else', () => {
+  expect(['185.5', '1000', ''].map((text) => faultOfWeight(typed(text)))).toEqual([undefined, undefined, undefined]);
+  expect(faultOfWeight(typed('219822'))).toBe('Nobody weighs more than 1,000 lbs.');
+  expect(faultOfWeight(typed('1,000'))).toBe('Please enter this number without a comma.');
 });

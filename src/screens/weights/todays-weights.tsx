@@ -1,5 +1,6 @@
 import PeopleIcon from '@mui/icons-material/People';
 import Button from '@mui/material/Button';
+import FormHelperText from '@mui/material/FormHelperText';
 import { observable, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
@@ -16,7 +17,8 @@ import { Empty } from '../../ui/kit/states';
 import { GetPlayerListData } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
 import { UpdatePlayerDailyWeight, unsentWeightsOfToday } from './sending';
-import { asText, asTyped, weightOf } from './typed-weight';
+import { useTypedOver } from './typed-over';
+import { asText, asTyped, faultOfWeight, weightOf } from './typed-weight';
 import './weights.css';
 
 /** Weighs in a whole team on one device. What is typed is saved by itself. */
@@ -62,11 +64,12 @@ class TeamWeights {
     );
   }
 
-  /** What hasn't changed since the last time isn't sent again. */
+  /** What hasn't changed since the last time isn't sent again, and what is no weight isn't sent at all. */
   save(playerId: string): void {
     if (!this.due.has(playerId)) return;
     clearTimeout(this.due.get(playerId));
     this.due.delete(playerId);
+    if (faultOfWeight(this.textOf(playerId))) return;
     UpdatePlayerDailyWeight({ playerId, dailyWeight: weightOf(this.textOf(playerId)) });
   }
 
@@ -78,7 +81,8 @@ class TeamWeights {
   leave(playerId: string): void {
     this.current = undefined;
     this.save(playerId);
-    runInAction(() => this.texts.set(playerId, asText(weightOf(this.textOf(playerId)))));
+    const text = this.textOf(playerId);
+    if (!faultOfWeight(text)) runInAction(() => this.texts.set(playerId, asText(weightOf(text))));
   }
 }
 
@@ -196,16 +200,21 @@ const fieldAfter = (field: HTMLInputElement) =>
 
 const PlayerRow = observer(function PlayerRow({ player, weights }: { player: PlayerDoc; weights: TeamWeights }) {
   const { _id } = player;
+  const typedOver = useTypedOver();
+  const wrong = faultOfWeight(weights.textOf(_id));
   return (
     <label className="row team-weights__player">
-      <span className="row__text">{fullNameOf(player)}</span>
+      <span className="row__text">
+        {fullNameOf(player)}
+        {wrong && <FormHelperText error>{wrong}</FormHelperText>}
+      </span>
       <input
         inputMode="decimal"
         enterKeyHint="next"
         autoComplete="off"
         value={weights.textOf(_id)}
-        // A new weight takes the place of the old one.
-        onFocus={({ target }) => target.select()}
+        aria-invalid={wrong !== undefined}
+        {...typedOver}
         onChange={({ target }) => weights.change(_id, target.value)}
         onBlur={() => weights.leave(_id)}
         onKeyDown={(event) => event.key === 'Enter' && fieldAfter(event.currentTarget)?.focus()}

@@ -1,3 +1,5 @@
+import { faultOfNumber, typedNumber } from '../../platform/typed-number';
+
 /** Weights as one types them. The field is emptied by whatever is no weight. */
 
 const precisions = {
@@ -11,6 +13,8 @@ const tenths = (value: number) => Number(`${Math.round(Number(`${value}e1`))}e-1
 
 /** What the field shows after a key: 185.26 becomes 185.3, and "185." stays on its way to 185.2. */
 export function asTyped(text: string, precision: keyof typeof precisions = 'tenths'): string {
+  // Nobody weighs so little: a thousand is on its way.
+  if (/^\d,\d*$/.test(text)) return text;
   const { onItsWay, cut } = precisions[precision];
   const typed = text.trim().replace(',', '.');
   if (!/^\d*\.?\d*$/.test(typed)) return '';
@@ -19,7 +23,13 @@ export function asTyped(text: string, precision: keyof typeof precisions = 'tent
 }
 
 /** In pounds; nothing for an empty field. */
-export const weightOf = (text: string): number | null => Number(text) || null;
+export const weightOf = (text: string): number | null => typedNumber(text) || null;
 
 /** What the field shows when it is left, and for a stored weight. */
 export const asText = (weight: number | null): string => (weight ? String(weight) : '');
+
+const heaviest = 1000;
+
+/** What is wrong with a typed weight that must not be stored. */
+export const faultOfWeight = (text: string): string | undefined =>
+  faultOfNumber(text) ?? ((weightOf(text) ?? 0) > heaviest ? 'Nobody weighs more than 1,000 lbs.' : undefined);

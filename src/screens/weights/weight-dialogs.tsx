@@ -12,10 +12,13 @@ import { YunmaiScale } from '../../model/readers/scale-reader.client';
 import type { WeightType } from '../../model/weights/weights';
 import { phoneShell } from '../../platform/phone-shell';
 import { addDays } from '../../platform/time/zones';
+import { BusyForm } from '../../ui/busy-form';
 import { Dialog } from '../../ui/dialog';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { DateField } from '../../ui/kit/moment-fields';
 import { dayOf, daysRange, type WeightRange } from './ranges';
-import { asText, asTyped, weightOf } from './typed-weight';
+import { useTypedOver } from './typed-over';
+import { asText, asTyped, faultOfWeight, weightOf } from './typed-weight';
 import './weights.css';
 
 interface WeightFieldInputs {
@@ -26,20 +29,24 @@ interface WeightFieldInputs {
   autoFocus?: boolean;
 }
 
-export const WeightField = ({ value, change, precision, ...field }: WeightFieldInputs) => (
-  <TextField
-    {...field}
-    label="Player Weight"
-    value={value}
-    onChange={({ target }) => change(asTyped(target.value, precision))}
-    onFocus={({ target }) => target.select()}
-    onBlur={() => change(asText(weightOf(value)))}
-    slotProps={{
-      htmlInput: { inputMode: 'decimal', autoComplete: 'off' },
-      input: { endAdornment: <InputAdornment position="end">lbs</InputAdornment> },
-    }}
-  />
-);
+export function WeightField({ value, change, precision, ...field }: WeightFieldInputs) {
+  const typedOver = useTypedOver();
+  const wrong = faultOfWeight(value);
+  return (
+    <CheckedField
+      {...field}
+      label="Player Weight"
+      value={value}
+      onChange={({ target }) => change(asTyped(target.value, precision))}
+      onBlur={() => wrong || change(asText(weightOf(value)))}
+      wrong={wrong}
+      slotProps={{
+        htmlInput: { inputMode: 'decimal', autoComplete: 'off', ...typedOver },
+        input: { endAdornment: <InputAdornment position="end">lbs</InputAdornment> },
+      }}
+    />
+  );
+}
 
 const weightTypes: Readonly<Record<WeightType, string>> = {
   daily: 'Daily Recording',
@@ -77,12 +84,7 @@ function Modal({ title, open, close, onOk, disabled, children }: ModalInputs) {
   const id = useId();
   return (
     <Dialog open={open} close={close} fullWidth maxWidth="xs" aria-labelledby={id}>
-      <form
-        onSubmit={(event) => {
-          event.preventDefault();
-          onOk();
-        }}
-      >
+      <BusyForm onSubmit={onOk}>
         <DialogTitle id={id} className="weight-dialog__title">
           {title}
         </DialogTitle>
@@ -93,7 +95,7 @@ function Modal({ title, open, close, onOk, disabled, children }: ModalInputs) {
             Ok
           </Button>
         </DialogActions>
-      </form>
+      </BusyForm>
     </Dialog>
   );
 }

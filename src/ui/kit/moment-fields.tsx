@@ -60,15 +60,27 @@ interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 
   /** Earliest and latest choice, in the same form. */
   min?: string;
   max?: string;
+  /** Shows the icon that empties the field. */
+  canClear?: boolean;
   /** An example, shown while the field is empty. */
   hint?: string;
 }
 
 /** A time or a date, picked with what the device offers for it: phones have their own wheels and calendars. */
-function MomentField({ type, value, change, clear, min, max, hint, ...field }: MomentFieldInputs & { type: Moment }) {
+function MomentField({
+  type,
+  value,
+  change,
+  clear,
+  canClear,
+  min,
+  max,
+  hint,
+  ...field
+}: MomentFieldInputs & { type: Moment }) {
   // The field's own `onBlur` is the caller's.
   const { onBlur, ...typed } = useTypedMoment({ type, value, change, clear });
-  const clearButton = clear && value && (
+  const clearButton = canClear && value && (
     <InputAdornment position="end">
       <IconButton aria-label={`Clear ${field.label ?? ''}`.trim()} onClick={clear}>
         <ClearIcon />
@@ -118,5 +130,6 @@ export const BrovikTimePicker = ({
     value={value ? clockTime(value) : undefined}
     change={(time) => onChange(todayAt(time))}
     clear={clearOnTouchTap}
+    canClear={clearOnTouchTap !== undefined}
   />
 );

@@ -14,6 +14,14 @@ export function OwnTimeField({ label, value, change }: OwnTimeInputs) {
   const zone = viewerZone();
   const note = zone === zoneHere() ? undefined : { helperText: `On the clocks of ${zone.replaceAll('_', ' ')}` };
   return (
-    <TimeField label={label} hint="e.g. 9 am" {...note} value={value} change={change} clear={() => change(undefined)} />
+    <TimeField
+      label={label}
+      hint="e.g. 9 am"
+      {...note}
+      canClear
+      value={value}
+      change={change}
+      clear={() => change(undefined)}
+    />
   );
 }

@@ -2,11 +2,12 @@ import Button from '@mui/material/Button';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { updateTagArray } from '../../../model/sessions/drill-edits';
 import type { TeamSessionTagDoc } from '../../../model/sessions/sessions';
+import { BusyForm } from '../../../ui/busy-form';
 import { Dialog } from '../../../ui/dialog';
+import { CheckedField } from '../../../ui/kit/checked-field';
 import { Pill } from '../../../ui/kit/choices';
 import { changeDrills, tagsForType } from '../edited-drills';
 import { PlannedTagRow } from './planned-tag-row';
@@ -63,23 +64,26 @@ export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
         ))}
       </ol>
       <Dialog open={isNaming} closesOutside close={() => setNaming(false)} fullWidth maxWidth="xs">
-        <DialogTitle>Add a new tag</DialogTitle>
-        <DialogContent>
-          <TextField
-            autoFocus
-            id="newTagName"
-            label="Tag/Drill Name"
-            placeholder="e.g. Shuttles"
-            value={newName}
-            onChange={({ target }) => setNewName(target.value)}
-          />
-        </DialogContent>
-        <DialogActions>
-          <Button onClick={() => setNaming(false)}>Cancel</Button>
-          <Button variant="contained" onClick={addNew}>
-            Save
-          </Button>
-        </DialogActions>
+        <BusyForm onSubmit={addNew}>
+          <DialogTitle>Add a new tag</DialogTitle>
+          <DialogContent>
+            <CheckedField
+              autoFocus
+              id="newTagName"
+              label="Tag/Drill Name"
+              placeholder="e.g. Shuttles"
+              fault={!newName.trim() && 'Tag name is required.'}
+              value={newName}
+              onChange={({ target }) => setNewName(target.value)}
+            />
+          </DialogContent>
+          <DialogActions>
+            <Button onClick={() => setNaming(false)}>Cancel</Button>
+            <Button type="submit" variant="contained">
+              Save
+            </Button>
+          </DialogActions>
+        </BusyForm>
       </Dialog>
     </>
   );

@@ -1,4 +1,4 @@
-import { type SentDrill, updateTagArray } from '../../../model/sessions/drill-edits';
+import { minutesOf, type SentDrill, updateTagArray } from '../../../model/sessions/drill-edits';
 import type { SessionTagRecord, TeamSessionTagDoc } from '../../../model/sessions/sessions';
 import { newId } from '../../../platform/ids';
 import { type DrillDraft, ofCatalogue } from '../edited-drills';
@@ -45,5 +45,5 @@ export function plannedAgain(tag: SessionTagRecord, catalogue: readonly TeamSess
 export const sentTags = (tags: readonly PlannedTagRecord[]): SentDrill[] =>
   updateTagArray(tags).tags.map(({ duration, ...tag }) => ({
     ...tag,
-    duration: duration === '' || duration === undefined || duration === null ? null : Number(duration),
+    duration: minutesOf(duration) ?? null,
   }));

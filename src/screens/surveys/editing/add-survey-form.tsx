@@ -1,11 +1,11 @@
 import Button from '@mui/material/Button';
-import TextField from '@mui/material/TextField';
 import { useRef, useState } from 'react';
 import { withTeam } from '../../../frame/for-team';
 import { Navigation, unlessLeft } from '../../../frame/navigation';
 import { Question } from '../../../model/surveys/question.client';
 import { Survey } from '../../../model/surveys/survey.client';
 import { newId } from '../../../platform/ids';
+import { CheckedField } from '../../../ui/kit/checked-field';
 import { FormPage, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { save } from '../../../ui/kit/saving';
 import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
@@ -65,8 +65,9 @@ export const AddSurveyForm = withTeam(function AddSurveyForm({ teamId }) {
     >
       <h2 className="form-card__heading form-card__whole">Survey Basics:</h2>
       <WholeRow>
-        <TextField
+        <CheckedField
           label="Survey Name"
+          fault={!surveyName.trim() && 'Please enter a name for the survey.'}
           placeholder="e.g. Wellness Survey"
           value={surveyName}
           onChange={({ target }) => setSurveyName(target.value)}

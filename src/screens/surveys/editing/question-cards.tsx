@@ -8,6 +8,7 @@ import { Survey } from '../../../model/surveys/survey.client';
 import type { QuestionDoc } from '../../../model/surveys/surveys';
 import { rounded } from '../../../platform/statistics';
 import { BusyButton } from '../../../ui/busy-button';
+import { NumberField } from '../../../ui/kit/checked-field';
 import { useTyped } from '../../../ui/kit/following';
 import { save } from '../../../ui/kit/saving';
 import './survey-editing.css';
@@ -80,13 +81,11 @@ export const EditQuestionForm = observer(function EditQuestionForm(inputs: CardI
         onChange={({ target }) => change({ questionGroup: target.value })}
       />
       <QuestionTypeSelector value={record.type} onChange={(type) => change({ type })} />
-      <TextField
+      <NumberField
         className="question-card__weight"
         label="Weight (%)"
-        type="number"
-        value={record.weight}
-        onChange={({ target }) => change({ weight: target.value })}
-        slotProps={{ htmlInput: { inputMode: 'numeric', step: 'any' } }}
+        value={String(record.weight)}
+        change={(weight) => change({ weight })}
       />
     </section>
   );

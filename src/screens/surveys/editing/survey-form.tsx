@@ -1,6 +1,5 @@
 import Button from '@mui/material/Button';
 import Link from '@mui/material/Link';
-import TextField from '@mui/material/TextField';
 import { useEffect, useId, useRef, useState } from 'react';
 import { switchTeam } from '../../../frame/coach-session';
 import { withTeam } from '../../../frame/for-team';
@@ -18,6 +17,8 @@ import {
 import type { QuestionDoc, SurveyDoc } from '../../../model/surveys/surveys';
 import { BusyButton } from '../../../ui/busy-button';
 import { BusyForm } from '../../../ui/busy-form';
+import { TypedArea } from '../../../ui/dialog';
+import { CheckedField } from '../../../ui/kit/checked-field';
 import { useFollowing, useTyped } from '../../../ui/kit/following';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { OneOffSends } from '../../../ui/kit/one-off-sends';
@@ -132,7 +133,6 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
   };
 
   const onSubmitSurvey = async () => {
-    if (!fields.title.trim()) return notify('Please enter a name for the survey.');
     await save(send, unlessLeft(Navigation.goBack), 'The survey could not be saved. Please try again.');
   };
 
@@ -149,59 +149,62 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
   return (
     <div className="form-page survey-form">
       <BusyForm id={form} onSubmit={onSubmitSurvey}>
-        <div className="card form-card">
-          <h2 className="form-card__heading form-card__whole">
-            Survey Basics:{' '}
-            <small>
-              (
-              <Link component="button" type="button" onClick={() => goTo('SURVEY_PREVIEW', { surveyId })}>
-                Preview
-              </Link>
-              )
-            </small>
-          </h2>
-          <WholeRow>
-            <TextField
-              label="Survey Name"
-              placeholder="e.g. Wellness Survey"
-              value={fields.title}
-              onChange={({ target }) => change({ title: target.value })}
-            />
-            <SwitchRow label="Automatically send to players:" checked={enableAutoSend} change={sendByItself} />
-          </WholeRow>
-          {enableAutoSend && (
-            <>
-              <DeliveryFields delivery={fields} survey={surveyDoc} change={change} labels={labels} />
-              <SwitchRow
-                label="Enable SMS Delivery:"
-                checked={fields.enableSMS}
-                change={(enableSMS) => change({ enableSMS })}
+        <TypedArea>
+          <div className="card form-card">
+            <h2 className="form-card__heading form-card__whole">
+              Survey Basics:{' '}
+              <small>
+                (
+                <Link component="button" type="button" onClick={() => goTo('SURVEY_PREVIEW', { surveyId })}>
+                  Preview
+                </Link>
+                )
+              </small>
+            </h2>
+            <WholeRow>
+              <CheckedField
+                label="Survey Name"
+                fault={!fields.title.trim() && 'Please enter a name for the survey.'}
+                placeholder="e.g. Wellness Survey"
+                value={fields.title}
+                onChange={({ target }) => change({ title: target.value })}
               />
-            </>
+              <SwitchRow label="Automatically send to players:" checked={enableAutoSend} change={sendByItself} />
+            </WholeRow>
+            {enableAutoSend && (
+              <>
+                <DeliveryFields delivery={fields} survey={surveyDoc} change={change} labels={labels} />
+                <SwitchRow
+                  label="Enable SMS Delivery:"
+                  checked={fields.enableSMS}
+                  change={(enableSMS) => change({ enableSMS })}
+                />
+              </>
+            )}
+          </div>
+          {showQuestions && (
+            <section className="form-section">
+              <h2 className="form-card__heading">Survey Questions:</h2>
+              {surveyQuestions.map(({ _id }) => (
+                <EditQuestionForm
+                  key={_id}
+                  qId={_id}
+                  surveyId={surveyId}
+                  onChange={(questionId, record) =>
+                    setChangedQuestions((before) => new Map(before).set(questionId, record))
+                  }
+                />
+              ))}
+              <div className="form-buttons">
+                <AddQuestionButton surveyId={surveyId} />
+                <Button onClick={Navigation.goBack}>Cancel</Button>
+                <BusyButton color="error" run={remove}>
+                  Delete Survey
+                </BusyButton>
+              </div>
+            </section>
           )}
-        </div>
-        {showQuestions && (
-          <section className="form-section">
-            <h2 className="form-card__heading">Survey Questions:</h2>
-            {surveyQuestions.map(({ _id }) => (
-              <EditQuestionForm
-                key={_id}
-                qId={_id}
-                surveyId={surveyId}
-                onChange={(questionId, record) =>
-                  setChangedQuestions((before) => new Map(before).set(questionId, record))
-                }
-              />
-            ))}
-            <div className="form-buttons">
-              <AddQuestionButton surveyId={surveyId} />
-              <Button onClick={Navigation.goBack}>Cancel</Button>
-              <BusyButton color="error" run={remove}>
-                Delete Survey
-              </BusyButton>
-            </div>
-          </section>
-        )}
+        </TypedArea>
       </BusyForm>
       <OneOffSends
         heading="Scheduled Surverys:"
