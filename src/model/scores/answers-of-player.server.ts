@@ -1,10 +1,10 @@
 import { mean } from '../../platform/statistics';
-import { daysAfter, startOfUtcDay } from '../../platform/time/spans';
 import { addDays, dayOf, startOfDay } from '../../platform/time/zones';
 import { acuteDays, chronicDays } from '../acute-chronic';
 import { players } from '../people/records.server';
 import { responses, surveyInstances } from '../surveys/records.server';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
+import { daysBefore } from './player-state';
 
 /** One player's answers to one question, as completed surveys hold them. */
 interface AnswersTo {
@@ -18,14 +18,15 @@ interface DatedAnswer {
   answer: number;
 }
 
+const zoneOf = async ({ playerId }: AnswersTo): Promise<string> =>
+  surveyZoneOfPlayer((await players.get(playerId)) ?? { teams: [] });
+
 /** The average over the days before today, or before the day that begins at `startOfToday`; `null` without answers. */
 const averageOver =
   (days: number) =>
-  async ({
-    startOfToday: end = new Date(startOfUtcDay(new Date())),
-    ...question
-  }: AnswersTo & { startOfToday?: Date }): Promise<number | null> => {
-    const start = daysAfter(end, -days);
+  async ({ startOfToday = new Date(), ...question }: AnswersTo & { startOfToday?: Date }): Promise<number | null> => {
+    const zone = await zoneOf(question);
+    const { start, end } = daysBefore({ today: dayOf(startOfToday, zone), zone }, days);
     return averageWithin(await answersSince(start, question), start, end);
   };
 
@@ -34,8 +35,7 @@ export const chronicAverage = averageOver(chronicDays);
 
 /** The week's answers by the team's days, beside the acute and chronic averages before each day from a week ago to today. */
 export async function weekOfAnswers(question: AnswersTo) {
-  const player = await players.get(question.playerId);
-  const zone = player ? await surveyZoneOfPlayer(player) : 'UTC';
+  const zone = await zoneOf(question);
   const today = dayOf(new Date(), zone);
   const startOf = (daysAgo: number) => startOfDay(addDays(today, -daysAgo), zone);
   const answers = await answersSince(startOf(7 + chronicDays), question);

@@ -37,10 +37,10 @@ export async function completedBefore(playerId: string, of: readonly SurveyDoc[]
   const zone = await surveyZoneOfPlayer(player ?? { teams: [] });
   const at = { today: dayOf(new Date(), zone), zone };
   const { start, end } = daysBefore(at, days);
-  const surveyIds = of.map(({ _id }) => _id);
-  const span = { from: start, to: end };
-  const scores = await scoresOfPlayers({ playerIds: [playerId], surveyIds, scale: scaleOf(of, asked), ...span });
-  return { completed: scoredWithin(scores, days, at), asked, start, end, zone };
+  const surveyIds = new Set(of.map(({ _id }) => _id));
+  const scores = await scoresOfPlayers({ playerIds: [playerId], scale: scaleOf(of, asked), from: start, to: end });
+  const completed = scoredWithin(scores, days, at).filter(({ surveyId }) => surveyIds.has(surveyId));
+  return { completed, asked, start, end, zone };
 }
 
 /** What a player's answers add up to on one day. */
@@ -78,11 +78,14 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
     asked,
   );
   const playerIds = alike.map(({ _id }) => _id);
-  const of = { playerIds, surveyIds: own.map(({ _id }) => _id) };
   const to = endOfDay(last, zone);
   const [scores, sums, low] = await Promise.all([
-    scoresOfPlayers({ ...of, scale, from: daysBefore(at, historyDays).start, to }),
-    answerSums({ ...of, starts: latestPeriods.map((days) => daysBefore(at, days).start), end: daysBefore(at, 0).end }),
+    scoresOfPlayers({ playerIds, scale, from: daysBefore(at, historyDays).start, to }),
+    answerSums({
+      playerIds,
+      starts: latestPeriods.map((days) => daysBefore(at, days).start),
+      end: daysBefore(at, 0).end,
+    }),
     lastLowAnswers({ playerIds, from: daysBefore(at, 1).start, to }),
   ]);
   const [scoresOf, sumsOf] = [groupBy(scores, ({ playerId }) => playerId), groupBy(sums, ({ playerId }) => playerId)];

@@ -37,22 +37,21 @@ export const scoredSurveys = (scale: string): string => {
 
 interface AskedScores extends Span {
   playerIds: readonly string[];
-  surveyIds: readonly string[];
   scale: Scale;
 }
 
-/** What the players have completed, in stored order. */
-export async function scoresOfPlayers({ playerIds, surveyIds, scale, from, to }: AskedScores): Promise<ScoredSurvey[]> {
+/** What the players have completed of any survey, in stored order. */
+export async function scoresOfPlayers({ playerIds, scale, from, to }: AskedScores): Promise<ScoredSurvey[]> {
   const rows = await query<
     Omit<ScoredSurvey, 'created' | 'stored'> & { created: number; score: number; groups: string }
   >(
     `select "playerId" #>> '{}' as "playerId", "surveyId" #>> '{}' as "surveyId", total, body, mind,
             (created ->> '$date')::float8 as created, ${numberAt('score')} as score, doc -> 'groupScores' as groups
      from ${scoredSurveys('$1')}
-     where "playerId" = any($2::jsonb[]) and "surveyId" = any($3::jsonb[]) and created >= $4::jsonb and created <= $5::jsonb
+     where "playerId" = any($2::jsonb[]) and created >= $3::jsonb and created <= $4::jsonb
        and ${numberAt('score')} is not null and jsonb_typeof(doc -> 'groupScores') = 'object'
      order by place`,
-    [scaleParameter(scale), playerIds.map(toText), surveyIds.map(toText), toText(from), toText(to)],
+    [scaleParameter(scale), playerIds.map(toText), toText(from), toText(to)],
   );
   return rows.map(({ created, score, groups, ...row }) => ({
     ...row,
@@ -71,27 +70,26 @@ export interface AnswerSums {
 
 interface AskedSums {
   playerIds: readonly string[];
-  surveyIds: readonly string[];
   /** When the periods begin, the longest one last. They end together. */
   starts: readonly Date[];
   end: Date;
 }
 
 /** Of the completed surveys that were sent within the periods, their bounds excluded. */
-export const answerSums = ({ playerIds, surveyIds, starts, end }: AskedSums): Promise<AnswerSums[]> =>
+export const answerSums = ({ playerIds, starts, end }: AskedSums): Promise<AnswerSums[]> =>
   query<AnswerSums>(
     `select instance."playerId" #>> '{}' as "playerId", instance."surveyId" #>> '{}' as "surveyId",
             "questionId" #>> '{}' as "questionId",
             array[${starts.map(
-              (_, place) => `coalesce(sum(answer) filter (where instance.created > $${place + 5}::jsonb), 0)`,
+              (_, place) => `coalesce(sum(answer) filter (where instance.created > $${place + 4}::jsonb), 0)`,
             )}] as sums
      from surveyinstance as instance
      join lateral (
        select "questionId", (doc -> 'answer')::float8 as answer from respones
        where "surveyInstanceId" = to_jsonb(instance._id) and jsonb_typeof(doc -> 'answer') = 'number'
      ) as given on true
-     where instance."playerId" = any($1::jsonb[]) and instance."surveyId" = any($2::jsonb[])
-       and instance.created > $3::jsonb and instance.created < $4::jsonb and instance.doc -> 'complete' = 'true'
+     where instance."playerId" = any($1::jsonb[]) and instance.created > $2::jsonb and instance.created < $3::jsonb
+       and instance.doc -> 'complete' = 'true'
      group by 1, 2, 3`,
-    [playerIds.map(toText), surveyIds.map(toText), toText(starts.at(-1)), toText(end), ...starts.map(toText)],
+    [playerIds.map(toText), toText(starts.at(-1)), toText(end), ...starts.map(toText)],
   );

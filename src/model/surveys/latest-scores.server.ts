@@ -30,8 +30,9 @@ export const SurveyScores = {
   ): Promise<AveragesByLabel> {
     const survey = await surveys.get(surveyId);
     const { completed, asked, start, end } = await completedBefore(playerId, survey ? [survey] : [], days);
-    const sums = await answerSums({ playerIds: [playerId], surveyIds: [surveyId], starts: [start], end });
-    const byId = new Map(sums.map(({ questionId, sums: [sum] }) => [questionId, sum]));
+    const sums = await answerSums({ playerIds: [playerId], starts: [start], end });
+    const own = sums.filter((given) => given.surveyId === surveyId);
+    const byId = new Map(own.map(({ questionId, sums: [sum] }) => [questionId, sum]));
     return averagesOf(completed, ({ _id }) => byId.get(_id) ?? 0, asked);
   },
 

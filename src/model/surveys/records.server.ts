@@ -6,7 +6,10 @@ export const questions = collection<QuestionDoc>('questions');
 export const questionTypes = collection<QuestionTypeDoc>('questionTypes');
 export const surveyInstances = collection<SurveyInstanceDoc>('surveyinstance', {
   index: ['playerId', 'surveyId', 'created', 'completedOn'],
-  together: [['surveyId', 'created']],
+  together: [
+    ['surveyId', 'created'],
+    ['playerId', 'created'],
+  ],
 });
 export const responses = collection<ResponseDoc>('respones', {
   index: ['surveyInstanceId', 'playerId', 'questionId', 'instanceCreated', 'surveyId', 'created'],
