@@ -66,7 +66,7 @@ export interface SessionSummaryRecord {
   avgInteralLoadPerMinute?: number;
 }
 
-/** All drills of one name. `null` stands for the time outside drills. */
+/** One run of a drill. `null` stands for the time outside drills. */
 export interface SessionSummaryByTagRecord extends Sums, Extremes, MuscleFigures {
   _id: { tagName: string | null };
   internalLoad: number;

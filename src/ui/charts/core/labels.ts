@@ -56,17 +56,21 @@ export function fittingBetween(
   edges: Edges,
   em: number,
 ): PlacedLabel[] {
-  const halfOf = ({ text }: PlacedLabel) => Math.max(em, widthOf(text, em)) / 2;
-  const taken = first.map((label) => within(label, edges, em));
+  const measured = (label: PlacedLabel) => {
+    const half = Math.max(em, widthOf(label.text, em)) / 2;
+    return { label: within(label, edges, em), half };
+  };
+  const taken = first.map(measured);
+  // A season has thousands of bars, of which few have room.
   for (const other of others) {
-    const label = within(other, edges, em);
-    const half = halfOf(label) + em / 4;
-    if (label.text && taken.every((one) => Math.abs(one.x - label.x) >= halfOf(one) + half)) taken.push(label);
+    const { label, half } = measured(other);
+    const isFree = taken.every((one) => Math.abs(one.label.x - label.x) >= one.half + half + em / 4);
+    if (label.text && isFree) taken.push({ label, half });
   }
-  return taken.filter(({ text }) => text);
+  return taken.flatMap(({ label }) => (label.text ? label : []));
 }
 
-/** The same as `fitting` for labels that are turned: they need little room beside each other, and reach to the left below their place. */
+/** `fitting` for labels that are turned: they need little room beside each other, and reach to the left below their place. */
 export function turned(
   labels: readonly PlacedLabel[],
   degrees: number,

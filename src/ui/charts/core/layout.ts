@@ -1,4 +1,5 @@
 import { scaleBand, scaleLinear } from '@visx/scale';
+import { groupBy } from '../../../platform/group-by';
 import type { Room } from './chart-frame';
 import { fitting, fittingBetween, type Label, type PlacedLabel, turned, widestOf, widthOf } from './labels';
 
@@ -109,7 +110,8 @@ export function layoutOf(inputs: LayoutInputs): Layout {
 
   // A figure stands over its own bar's name: where there are too many, both of a bar give way.
   const figureRows = figures.map(({ labels }) => placed(labels));
-  const needs = roomForFigures(figureRows, em);
+  const figuresAt = groupBy(figureRows.flat(), ({ at }) => at);
+  const needs = (at: number) => widestOf(textsOf(figuresAt.get(at) ?? []), em);
   const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
   const flat = fitting(all, edgesBeside(nameTitle), em, needs);
   const areTurned = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
@@ -140,14 +142,7 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   };
 }
 
-/** The widest figure of each place. */
-function roomForFigures(rows: readonly (readonly PlacedLabel[])[], em: number): (at: number) => number {
-  const widths = new Map<number, number>();
-  for (const { at, text } of rows.flat()) widths.set(at, Math.max(widths.get(at) ?? 0, widthOf(text, em)));
-  return (at) => widths.get(at) ?? 0;
-}
-
-/** Those of the bars whose names are shown come first. Bars that were to have no name have theirs where there is room between. */
+/** Figures of the bars whose names are shown, and between them those of bars that were to have no name. */
 function figuresOver(
   names: readonly PlacedLabel[],
   all: readonly PlacedLabel[],
