@@ -33,7 +33,7 @@ const letters = {
     lifetime: 30 * dayLength,
     subject: 'Your new Brovik account',
     text: (link: string, invitation = 'an account at Brovik has been made for you.') =>
-      `Hello,\n\n${invitation} To choose its password and start, open this link within 30 days:\n\n${link}\n`,
+      `Hello,\n\n${invitation} To choose your password and start, open this link within 30 days:\n\n${link}\n`,
   },
 };
 

@@ -115,7 +115,7 @@ test('a coach who cannot know whether an announcement went out is not told to se
   });
   await coach.getByLabel('Your Announcement').fill('No practice today.');
   await coach.getByRole('button', { name: 'Finish' }).click();
-  await coach.getByText('Please look whether it was saved before you try again.').waitFor();
+  await coach.getByText('Please check whether it was saved before you try again.').waitFor();
   expect(await announcements.count({ message: 'No practice today.' })).toBe(1);
 });
 

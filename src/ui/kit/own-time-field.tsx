@@ -12,7 +12,7 @@ interface OwnTimeInputs {
 /** A time by which something comes to or from the coach. It names the zone where that isn't the device's. */
 export function OwnTimeField({ label, value, change }: OwnTimeInputs) {
   const zone = viewerZone();
-  const note = zone === zoneHere() ? undefined : { helperText: `On the clocks of ${zone.replaceAll('_', ' ')}` };
+  const note = zone === zoneHere() ? undefined : { helperText: `Time zone: ${zone.replaceAll('_', ' ')}` };
   return (
     <TimeField
       label={label}

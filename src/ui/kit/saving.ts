@@ -3,7 +3,7 @@ import { untilThrough } from '../held';
 import { notify } from '../notice';
 
 /** After a restart of the server nobody knows how a call ended that was under way. Once more may be once too often. */
-const unknownEnd = 'The connection broke. Please look whether it was saved before you try again.';
+const unknownEnd = 'The connection broke. Please check whether it was saved before you try again.';
 
 /**
  * Sends what a form holds, and goes on when the server has it. A failure is told, and the form stays as it is. A refused call

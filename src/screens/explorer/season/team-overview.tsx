@@ -31,7 +31,7 @@ export const TeamOverview = forTeam(function TeamOverview({ teamId }) {
         <DateField label="Start Date" value={startDate} change={setStartDate} />
         <DateField label="End Date" value={endDate} change={setEndDate} />
       </div>
-      <LoadedView of={loads} failure="The loads could not be loaded.">
+      <LoadedView of={loads} failure="The chart could not be loaded.">
         {(values) =>
           values.length > 0 ? (
             <section className="card">

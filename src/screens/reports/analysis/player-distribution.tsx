@@ -16,7 +16,7 @@ export function PlayerDistContainer() {
           <div className="card analysis__whole">
             <ScatterPlot graphData={series} width={560} height={400} chartId={2} showLabels />
             <p className="analysis__note">
-              Players stand here by their numbers, once their last days differ from what is usual for the team.
+              Each number is a player. Players appear once their last days differ from what is usual for the team.
             </p>
           </div>
         </div>

@@ -44,7 +44,7 @@ test('a coach sets a time on the own clock, finds it again, and turns the report
   const page = await open('');
   await page.getByText('Weekly Report', { exact: true }).click();
   await page.getByLabel('Enable Weekly Report Sending').check();
-  await page.getByText('On the clocks of Asia/Tokyo').waitFor();
+  await page.getByText('Time zone: Asia/Tokyo').waitFor();
   await page.getByLabel('Report Delivery Day of the Week').click();
   await page.getByRole('option', { name: 'Sunday' }).click();
   await page.getByLabel('Report Delivery Time (Local Time)', { exact: true }).fill('07:30');

@@ -26,7 +26,7 @@ export function RecentLoadGraph({ teamId }: { teamId: string }) {
   return (
     <section className="card sessions__chart">
       <h2 className="card__title">Load of the last sessions</h2>
-      <LoadedView of={loads} failure="The loads could not be loaded.">
+      <LoadedView of={loads} failure="The chart could not be loaded.">
         {(points) => (
           <ReportBarGraph
             chartId="playerForRecentSessions"

@@ -65,7 +65,7 @@ export const ZoomPlayerDetailsView = (zoom: Zoom) =>
   Object.hasOwn(names, zoom.itemzoom) ? (
     <WellnessZoom {...zoom} />
   ) : (
-    <Empty action={<Button onClick={Navigation.goBack}>Back</Button>}>There is no such page.</Empty>
+    <Empty action={<Button onClick={Navigation.goBack}>Back</Button>}>This page doesn't exist.</Empty>
   );
 
 /** Day by day and question by question. */
