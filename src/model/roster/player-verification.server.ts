@@ -14,7 +14,7 @@ import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { anyone } from '../people/access.server';
 import { players, teams, users } from '../people/records.server';
-import { fullNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
+import { coachNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
 import { teamsWithPasscode } from './passcodes.server';
 
 /** One code that went to a phone. It works once, and on the device that has asked for it. */
@@ -186,9 +186,9 @@ async function teamsClaiming(found: readonly PlayerDoc[]): Promise<ClaimingTeamR
   ]);
   const claiming = found.flatMap(({ _id: playerId, coach, teams: teamIds }) => {
     const names = known.filter(({ _id }) => teamIds.includes(_id)).map(({ teamName }) => teamName);
-    const { profile = {}, username = '' } = coaches.find(({ _id }) => _id === coach) ?? {};
+    const head = coaches.find(({ _id }) => _id === coach);
     const teamName = names.join(', ');
-    return names.length > 0 ? { coach, playerId, teamName, coachName: fullNameOf(profile) || username } : [];
+    return names.length > 0 ? { coach, playerId, teamName, coachName: head ? coachNameOf(head) : '' } : [];
   });
   return [...groupBy(claiming, ({ coach }) => coach).values()].flatMap(([first]) => {
     if (!first) return [];
