@@ -35,7 +35,10 @@ export const exportTools = {
     const answers = await responses.find({ playerId: { $in: idsOf(roster) } }, { sort: { created: 1 } });
     const asked = await questions.find({ _id: { $in: [...new Set(answers.map(({ questionId }) => questionId))] } });
     const questionOf = new Map(asked.map((question) => [question._id, question]));
-    const labelOf = ({ questionId }: ResponseDoc) => nameOf(questionOf.get(questionId) ?? {});
+    const labelOf = ({ questionId }: ResponseDoc) => {
+      const question = questionOf.get(questionId);
+      return question && nameOf(question);
+    };
     const labels = [...new Set(asked.map(nameOf))];
     await writeTable<ResponseDoc>(`${teamId}-teamResponseExport.csv`, answers, [
       ['playerGroup', ({ playerId }) => groupNameIn(divided, playerId)],
