@@ -60,7 +60,7 @@ test('a report that could not be loaded says so, to the printer too, and comes w
 });
 
 test.each([
-  ['GENERATED_TEAM_DAILY_WELLNESS_REPORTS', 'There is no report of this day.'],
+  ['GENERATED_TEAM_DAILY_WELLNESS_REPORTS', 'There is no report for this day.'],
   ['GENERATED_TEAM_BIOMETRIC_REPORTS', 'No Biometrics Reports Data Found'],
   // Its address, which fits that of a session too, opens the report of a week.
   ['GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS', 'No Report Found'],

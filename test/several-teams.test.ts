@@ -63,7 +63,7 @@ test("an address of the coach's other team leads to that team", async () => {
 
 test('a drill that the team has no more says so, in place of another try', async () => {
   const page = await openOn('lions', 'ann', '/main/coach/tags/edit/gone');
-  await page.getByText('This team has no such tag.').waitFor();
+  await page.getByText("This tag doesn't exist.").waitFor();
 });
 
 test('each tab stays on its own team, also after a reload', async () => {

@@ -25,7 +25,7 @@ export const NoGroups = observer(function NoGroups() {
   );
 });
 
-export const GroupsClosed = () => <Empty>You see single players of this team, and none of its groups.</Empty>;
+export const GroupsClosed = () => <Empty>You see only some players of this team, so its groups aren't shown.</Empty>;
 
 export const AddGroupIcon = observer(function AddGroupIcon() {
   if (!groupsAreOpen()) return <EmptyHeaderIcon />;

@@ -7,7 +7,7 @@ import { goTo } from './navigation';
 /** The way on for a coach who left the set-up before there was a team, or has deleted the last one. */
 export const NoTeam = () =>
   isAssistant(masterController.user) ? (
-    <Empty>No team is open to you at the moment. Please ask your head coach.</Empty>
+    <Empty>You have no access to a team at the moment. Please ask your head coach.</Empty>
   ) : (
     <Empty
       action={

@@ -6,7 +6,7 @@ import { DevicePlayer, signInAgain } from './player-session';
 /** Who follows the link of a text message answers a survey on any device. All else is on the player's own. */
 export const NotSetUp = observer(function NotSetUp() {
   if (DevicePlayer.isRemoved()) return <PlayerRemoved />;
-  return <Empty action={<Button href="/setup">Find My Account</Button>}>This device hasn't been set up yet.</Empty>;
+  return <Empty action={<Button href="/setup">Find My Account</Button>}>This phone hasn't been set up yet.</Empty>;
 });
 
 export const PlayerRemoved = () => (

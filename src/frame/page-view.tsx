@@ -65,7 +65,7 @@ function Titled({ title, children }: { title: ReactNode; children: ReactNode }) 
 }
 
 const NotFound = () => (
-  <Titled title="No such page">
+  <Titled title="Page not found">
     <main className="app__message" tabIndex={-1}>
       <Logo />
       <h1>This page doesn't exist.</h1>

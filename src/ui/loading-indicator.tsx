@@ -13,5 +13,5 @@ export const LoadingIndicator = ({ message = 'loading' }: { message?: string }) 
 
 /** Tells why something doesn't come, for as long as the link to the server is broken. */
 export const NeedsConnection = observer(function NeedsConnection() {
-  return isLinkBroken() && <p className="needs-connection">This comes as soon as there is a connection.</p>;
+  return isLinkBroken() && <p className="needs-connection">This loads as soon as there is a connection.</p>;
 });

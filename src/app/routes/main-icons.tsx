@@ -94,7 +94,8 @@ const session = {
 const deletions = {
   teamSession: {
     ...session,
-    ifStarted: 'This session has started since. Another coach may be running it, and its data would go with it.',
+    ifStarted:
+      'This session has started in the meantime. Another coach may be running it, and its data would be deleted too.',
   },
   recordedSession: { ...session, color: colors.red },
   session: {

@@ -77,7 +77,7 @@ async function recipientsOf({ audience, teamId, playerArray = [], groupArray = [
     case 'player_groups': {
       const chosen = await Promise.all(groupArray.map((groupId) => Group.getGroupById(groupId, coach)));
       if (chosen.includes(undefined))
-        throw new Failure(404, 'A group that you chose was deleted. Please look at your choice.');
+        throw new Failure(404, 'A group that you chose was deleted. Please check your choice.');
       return openTo(
         coach,
         teamId,

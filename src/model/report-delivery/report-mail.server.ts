@@ -38,7 +38,7 @@ export const mailNow = async (report: ReportToSend): Promise<void> =>
 async function mailWith(report: ReportToSend, how: { isAwaited: boolean }): Promise<OutgoingMail> {
   const { coachId, subject, text, page } = report;
   const to = await mailAddressOf(coachId);
-  if (!to) throw new Failure('no-address', 'There is no e-mail address to which the report can go.');
+  if (!to) throw new Failure('no-address', 'There is no email address to send the report to.');
   if (page && (await Org.enforceReportLinksOnly(coachId))) {
     const link = settings().rootUrl + page.path;
     return { to, subject, text: `${text.replace('Attached is a copy of', 'Here is a link to')}\n\n${link}` };

@@ -52,7 +52,7 @@ const order = (run: Run): Promise<string> =>
     if (open.length >= mostOrdered) {
       throw new Failure(
         'too-many-orders',
-        `${mostOrdered} reports of this team are ordered already. Delete one first.`,
+        `${mostOrdered} reports of this team are scheduled already. Delete one first.`,
       );
     }
     return chosenSends.add(run, { at: due, key });
@@ -71,7 +71,7 @@ interface AskedReport extends ReportOf {
 
 const toBeKnown = async ({ reportDate: due, ...of }: AskedReport) => {
   const known = await knownOf({ ...of, due });
-  if (!known) throw new Failure('no-team', 'There is no such team any more.');
+  if (!known) throw new Failure('no-team', "This team doesn't exist any more.");
   return known;
 };
 
@@ -80,7 +80,7 @@ export async function sendSpecificDateBiometricReport({ teamSessionId, ...asked 
   const known = await toBeKnown(asked);
   const reportDate = startOfDay(dayOf(asked.reportDate, known.timezone), known.timezone);
   const report = await biometricReport({ ...known, reportDate, teamSessionId });
-  if (!report) throw new Failure('no-data', `There is no sensor data of this ${teamSessionId ? 'session' : 'day'}.`);
+  if (!report) throw new Failure('no-data', `There is no device data for this ${teamSessionId ? 'session' : 'day'}.`);
   await mailNow(report);
 }
 

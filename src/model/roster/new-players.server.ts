@@ -156,7 +156,7 @@ const addPlayers = (added: readonly OwnFields[], { coachId, teamId, groupIds = [
   transaction(async () => {
     const coach = await coachFor(coachId, teamId);
     if ((await players.count({ coach })) + added.length > mostPlayers) {
-      throw new Failure('too-many-players', `A coach has ${mostPlayers} players at most`);
+      throw new Failure('too-many-players', `A coach can have ${mostPlayers} players at most`);
     }
     const playerIds = await players.insertMany(added.map((player) => newPlayer(player, coach, teamId)));
     const joined = await groups.updateMany(

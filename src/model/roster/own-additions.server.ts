@@ -25,7 +25,7 @@ export async function keepPlayersInSight(
   if (entry?.playerAccess !== 'player_groups' || areInGroup) return;
   const own = { _id: { $in: entry.groupArray ?? [] }, coachId: entry.adminCoachId, teams: entry.teamId };
   const [first] = await groups.find(own, { limit: 1, fields: { _id: 1 } });
-  if (!first) throw new Failure('no-group', 'You see players by group, and have no group yet');
+  if (!first) throw new Failure('no-group', 'You see players by group, but have no group yet');
   await groups.updateOne({ _id: first._id }, { $addToSet: { players: { $each: playerIds } } });
 }
 

@@ -50,7 +50,7 @@ export async function mayReassign({ newPlayerId, ...asked }: Reassignment): Prom
   }
   const newPlayer = newPlayerId ? await players.get(newPlayerId) : undefined;
   if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) {
-    throw new Failure('unknown-player', 'This player is on none of your teams any more.');
+    throw new Failure('unknown-player', 'This player is no longer on any of your teams.');
   }
   if ((await reachableWearers(asked)).length === 0 && (await isWornBesideCaller(asked))) {
     throw new Failure(

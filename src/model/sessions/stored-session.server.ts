@@ -65,7 +65,7 @@ export async function demandFreeHours({ teamId, startedAt, completedAt }: Partia
     startedAt: other.startedAt,
     completedAt: other.completedAt,
   };
-  throw new Failure(otherSessionThere, 'The team has another session in these hours.', toText(told));
+  throw new Failure(otherSessionThere, 'The team already has a session at this time.', toText(told));
 }
 
 /** No training has more, and whoever reads a session goes through them all. */
@@ -74,7 +74,7 @@ const mostDrills = 1000;
 /** One that has too many from before can still lose some. */
 export function demandFewDrills(drills: readonly unknown[] = [], before: readonly unknown[] = []): void {
   if (drills.length <= Math.max(mostDrills, before.length)) return;
-  throw new Failure('too-many-drills', `A session has ${mostDrills} drills at most`);
+  throw new Failure('too-many-drills', `A session can have ${mostDrills} drills at most`);
 }
 
 /** One that begins on another day of the team than planned is a session of that day. */

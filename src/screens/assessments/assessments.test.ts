@@ -111,7 +111,7 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
   await page.clock.fastForward('01:00');
   await page.getByText('No connection').first().waitFor();
   await tap(page, 'Stop Recording');
-  await says(page, 'The recording is on this device.');
+  await says(page, 'The recording is saved here.');
   await tap(page, 'Save As');
   await page.getByLabel('New Name').fill('sprint');
   await tap(page, 'Rename');

@@ -62,8 +62,8 @@ const Muscles = observer(({ view }: { view: MuscleView }) => <MuscleMap shares={
 /** In vain while nobody has given the player one. */
 const WaitingForSensor = observer(function WaitingForSensor() {
   const player = players().get(router.place.parameters.playerId);
-  if (!player || transmitterOf(player)) return <Empty>Waiting for the player’s sensor …</Empty>;
-  return <Empty>This player has no sensor yet. You can assign one in the settings, under Devices.</Empty>;
+  if (!player || transmitterOf(player)) return <Empty>Waiting for the player’s device …</Empty>;
+  return <Empty>This player has no device yet. You can assign one in the settings, under Devices.</Empty>;
 });
 
 const Graphs = observer(function Graphs({ view, replay }: { view: MuscleView; replay: MuscleReplay }) {

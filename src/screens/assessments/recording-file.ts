@@ -77,7 +77,7 @@ export class RecordingFile {
     }
     await this.naming;
     const file = this.file ?? (await this.keeping) ?? (await this.keep());
-    if (file) await Assessments.view(file).catch(() => notify('This phone can not show the file.'));
+    if (file) await Assessments.view(file).catch(() => notify("This phone can't show the file."));
   }
 
   /** The recording as it is kept, or what is on the screen. */
@@ -97,7 +97,7 @@ export class RecordingFile {
     try {
       const of = { playerId, transmitterId: await this.transmitterId(), customName };
       const { file, table } = await Assessments.add({ ...of, samples, zone: viewerZone() });
-      if (!server().connected) notify('The recording is on this device. The server gets it with the next connection.');
+      if (!server().connected) notify('The recording is saved here. It is sent as soon as there is a connection.');
       sendAssessment({ file, teamId, table }).then((copy) => {
         notify(saved, saved === usual ? {} : { duration: null });
         this.link(copy);

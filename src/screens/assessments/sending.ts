@@ -55,7 +55,7 @@ outbox.handle<AssessmentName>(naming, {
     // Without a copy it has been deleted meanwhile.
     return file !== undefined && (!file.serverId || (await Assessments.rename(file, name.customName)) !== undefined);
   },
-  refused: () => notify('The server did not take the name of the recording.'),
+  refused: () => notify('The recording could not be renamed.'),
 });
 
 const nameOf = ({ date, playerId, transmitterId, customName }: AssessmentName): AssessmentName => ({

@@ -90,7 +90,7 @@ test('what could not be sent stays in the form; a time of today is the one on th
   const cubs = await groups.get('cubs');
   await groups.remove({ _id: 'cubs' });
   await coach.getByRole('button', { name: 'Finish' }).click();
-  await coach.getByText('A group that you chose was deleted. Please look at your choice.').first().waitFor();
+  await coach.getByText('A group that you chose was deleted. Please check your choice.').first().waitFor();
   expect(await coach.getByLabel('Your Announcement').inputValue()).toBe('Weights for the Cubs');
 
   if (cubs) await groups.insert(cubs);

@@ -97,7 +97,7 @@ export const AnnouncementStatus = withTeam(function AnnouncementStatus() {
   if (!announcement) {
     return ready ? (
       <Empty action={<Button onClick={() => goTo('ANNOUNCEMENTS')}>My Announcements</Button>}>
-        This team has no such announcement.
+        This announcement doesn't exist.
       </Empty>
     ) : (
       <LoadingIndicator />

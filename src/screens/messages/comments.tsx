@@ -36,7 +36,7 @@ export const TeamRecentComments = withTeam(function TeamRecentComments() {
             ))}
           </div>
         ) : (
-          <Empty>No player left a comment this week.</Empty>
+          <Empty>No comments this week.</Empty>
         )
       }
     </LoadedView>
@@ -64,7 +64,7 @@ export const ListPlayerCommentsContainer = observer(function ListPlayerCommentsC
       {({ playerName, comments: found }) => (
         <div className="card card--flush card--page comments">
           <SectionBar>{playerName} said...</SectionBar>
-          {found.length === 0 && <Empty>Nothing has been said this week.</Empty>}
+          {found.length === 0 && <Empty>No comments this week.</Empty>}
           {found.map(({ _id, date, message }) => (
             <Row key={_id} icon={<ChatBubbleIcon color="disabled" fontSize="large" />}>
               <strong className="comments__date">{date}</strong>

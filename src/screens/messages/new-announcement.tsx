@@ -32,7 +32,7 @@ const schedules: Readonly<Record<AnnouncementDoc['schedule'], string>> = {
   send_later: 'Send Later',
 };
 
-const groupGone = 'A group that you chose was deleted. Please look at your choice.';
+const groupGone = 'A group that you chose was deleted. Please check your choice.';
 
 /** A coach writes to the players: to all or some of them, at once or later in the day. */
 export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
@@ -115,7 +115,7 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
         {schedule === 'send_later' && (
           <TimeField
             label="Time?"
-            hint="e.g. 4pm. Without a time it goes out at once."
+            hint="e.g. 4pm. Without a time it is sent at once."
             value={time}
             change={setTime}
             clear={() => setTime(undefined)}
@@ -129,4 +129,4 @@ export const NewAnnouncement = withTeam(function NewAnnouncement({ teamId }) {
 
 /** The time is one of today. What should have gone out already can't wait for it. */
 const atOnce = (sendDate: Date | undefined) =>
-  sendDate && sendDate <= new Date() && { helperText: 'This time has passed: the announcement goes out at once.' };
+  sendDate && sendDate <= new Date() && { helperText: 'This time has passed: the announcement is sent at once.' };

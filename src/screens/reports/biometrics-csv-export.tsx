@@ -22,6 +22,6 @@ async function download(): Promise<void> {
 /** What the team's sensors have sent in the last 24 hours, as a file. */
 export const BiometricsCSVExportContainer = () => (
   <FormPage button="Download CSV Data Now" onSubmit={download}>
-    <p className="form-card__whole">Every packet of the last 24 hours, in one table.</p>
+    <p className="form-card__whole">All device data of the last 24 hours, in one table.</p>
   </FormPage>
 );

@@ -17,7 +17,7 @@ const membersOf = async (groupId: string) => (await groups.get(groupId))?.player
 
 test('an assistant with single players is offered no group to add', async () => {
   const page = await program.open({ path: '/main/coach/settings/groups', userId: 'some', size: phone });
-  const none = page.getByText('You see single players of this team, and none of its groups.');
+  const none = page.getByText("You see only some players of this team, so its groups aren't shown.");
   await none.waitFor();
   expect(await page.getByRole('button', { name: 'Add' }).count()).toBe(0);
   await page.goto('/main/coach/settings/groups/add/');

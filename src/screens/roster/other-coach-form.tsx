@@ -123,7 +123,7 @@ function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
           type="email"
           autoComplete="off"
           disabled={isOthers}
-          helperText={isOthers && 'Only the head coach who invited this coach changes name and address.'}
+          helperText={isOthers && 'Only the head coach who invited this coach can change the name and the address.'}
           value={emailAddress}
           onChange={({ target }) => setEmailAddress(target.value)}
         />

@@ -74,7 +74,7 @@ test('on a phone the list shows what it reads, and a device moves to another pla
   await page.getByRole('option', { name: 'Young' }).click();
   await players.remove({ _id: 'leo' });
   await dialog.getByRole('button', { name: 'Reassign' }).click();
-  await page.getByText('This player is on none of your teams any more.').waitFor();
+  await page.getByText('This player is no longer on any of your teams.').waitFor();
   await dialog.getByRole('button', { name: 'Unassign' }).click();
   await dialog.waitFor({ state: 'detached' });
   expect((await players.get('lea'))?.transmitterId).toBeNull();

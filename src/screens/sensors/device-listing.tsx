@@ -112,7 +112,7 @@ function CalyxaDeviceListingView({ orgId, teamId, devices, playerData, reload }:
         <Empty>
           {devices.length > 0
             ? tabs[tab].empty
-            : 'There are no devices yet. The phone app lists those around it here, so that you can give them to players.'}
+            : 'There are no devices yet. The phone app lists the devices nearby here, so that you can assign them to players.'}
         </Empty>
       ) : (
         <div className="card card--flush devices__list">

@@ -23,7 +23,7 @@ async function clear(): Promise<void> {
 /** Operators have the readings of all users. */
 function WhatGoes() {
   const readings = User.isBrovikAdmin(account.userId) ? 'The raw readings of all users' : 'All your raw readings';
-  return `${readings} of sensor modules will be erased, and your recordings!`;
+  return `${readings} will be erased, and your recordings!`;
 }
 
 /** All raw readings as a file; or they go, and the recordings with them. */

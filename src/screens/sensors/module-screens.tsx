@@ -26,7 +26,7 @@ export const DeviceList = observer(function DeviceList() {
         {devices.map((device) => (
           <BluetoothDevice key={device._id} device={device} />
         ))}
-        {devices.length === 0 && <Empty>No sensor modules in range</Empty>}
+        {devices.length === 0 && <Empty>No devices in range</Empty>}
       </Card>
     </div>
   );

@@ -85,7 +85,7 @@ function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRa
   const devices = new Map<Kind, BluetoothPromises>();
   let isLeft = false;
   const connect = async ({ type = 'internal' }: { type?: Kind }) => {
-    if (!phoneShell.bluetooth) return notify('Only the phone app can connect to sensors.');
+    if (!phoneShell.bluetooth) return notify('Only the phone app can connect to devices.');
     const worn = await Player.getPlayerTransmitterIdAndExternalHR({ playerId }).catch((error) => console.error(error));
     // What is linked from now on nobody would let go.
     if (isLeft) return undefined;
@@ -103,7 +103,7 @@ function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRa
       devices.set(kind, device);
     }
     const device = devices.get(type);
-    if (!device) return notify(`No ${names[type]} is known of this player.`);
+    if (!device) return notify(`This player has no ${names[type]}.`);
     await device.connectAndSubscribe(transmitterProfile.heartRate).then(
       () => notify(`Connected to ${device.bleDeviceName}.`),
       (error) => {

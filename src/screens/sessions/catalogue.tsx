@@ -77,7 +77,7 @@ export const NewTag = withTeam<{ mode?: 'edit' }>(function NewTag({ teamId, mode
   return (
     <LoadedView of={tag} failure="The tag could not be loaded.">
       {(found) =>
-        found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This team has no such tag.</Empty>
+        found ? <TagForm key={found._id} teamId={teamId} tag={found} /> : <Empty>This tag doesn't exist.</Empty>
       }
     </LoadedView>
   );

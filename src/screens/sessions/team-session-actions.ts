@@ -34,7 +34,7 @@ export const TeamSessionActions = {
     const { _id: teamSessionId, teamId, date } = teamSessionDoc;
     const userId = await coachOf(teamSessionDoc);
     if (!(await CreateBiometricReportsData({ teamId, userId, reportDate: date, teamSessionId }))) {
-      throw new Failure('no-data', 'There is no sensor data of this session.');
+      throw new Failure('no-data', 'There is no device data for this session.');
     }
     const timezone = headCoachZone(teamId);
     const reportDate = TimeUtils.getDateStringForTimezone({ timezone, dateObj: date, dateFormatStr: 'YYYY-MM-DD' });

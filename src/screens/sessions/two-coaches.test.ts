@@ -120,14 +120,14 @@ test('what another coach has started since is deleted only after a second questi
   await teamSessions.updateOne({ _id }, { $set: { startedAt, tags: tags.map((tag) => ({ ...tag, startedAt })) } });
 
   await runner.getByRole('button', { name: 'Delete It' }).click();
-  await runner.getByText('This tag has started since.').waitFor();
+  await runner.getByText('This tag has started in the meantime.').waitFor();
   expect((await teamSessions.get(_id))?.tags).toHaveLength(2);
   await runner.getByRole('button', { name: 'Delete It' }).click();
   await expect.poll(async () => (await teamSessions.get(_id))?.tags).toMatchObject([{ name: 'Game' }]);
 
   await editor.getByRole('button', { name: 'Delete Session' }).click();
   await editor.getByRole('button', { name: 'Delete', exact: true }).click();
-  await editor.getByText('This session has started since.').waitFor();
+  await editor.getByText('This session has started in the meantime.').waitFor();
   expect(await teamSessions.count({})).toBe(1);
   await editor.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect.poll(() => teamSessions.count({})).toBe(0);

@@ -96,7 +96,7 @@ function FindAccount() {
           autoFocus
           label="Team Passcode"
           placeholder="Enter passcode"
-          helperText="Your number is on no team yet. With the passcode of your team you can join it."
+          helperText="Your number isn't on a team yet. Enter your team's passcode to join it."
           value={passcode}
           change={setPasscode}
         />

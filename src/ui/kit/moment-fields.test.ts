@@ -44,7 +44,7 @@ test('a time is typed over another one, and only an optional one can be emptied'
   await type(optional, [...'1159P']);
   expect(await optional.inputValue()).toBe('23:59');
   await type(optional, ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace']);
-  await page.getByText('Without a time it goes out at once.').waitFor();
+  await page.getByText('Without a time it is sent at once.').waitFor();
 });
 
 test('the days of the team reports are typed, too', async () => {

@@ -74,7 +74,7 @@ export function OneOffSends({ heading, of, sends: load, remove: removeOne, stays
       {isAdding && (
         <NewSend {...form} entry={entry} change={setEntry} planned={planned} close={() => setAdding(false)} />
       )}
-      <LoadedView of={sends} failure="What is scheduled could not be loaded.">
+      <LoadedView of={sends} failure="The schedule could not be loaded.">
         {(found) =>
           found.length > 0 && (
             <div className="card card--flush">

@@ -109,7 +109,7 @@ const DayTables = observer(function DayTables({ days, ...of }: Days) {
   if (tables.size === 0) {
     return (
       <div className="reports__days-to-come">
-        <WithoutRows of={answer}>No figures of players on these days.</WithoutRows>
+        <WithoutRows of={answer}>No player has data on these days.</WithoutRows>
       </div>
     );
   }
@@ -121,7 +121,7 @@ const DayTables = observer(function DayTables({ days, ...of }: Days) {
       of={knownRows(tables.get(day) ?? none)}
       title={`Player Data from ${shortTextOfDay(day)}:`}
       exportData={exportAs('day-report.csv')}
-      whenEmpty="No figures of players on this day."
+      whenEmpty="No player has data on this day."
     />
   ));
 });

@@ -101,7 +101,7 @@ export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetail
   const onDay = answer.rows?.filter((player) => player.day === day) ?? [];
   const nameOf = shortNames(onDay);
   const players = onDay.map((player) => ({ ...player, lastName: nameOf(player) }));
-  if (players.length === 0) return <WithoutRows of={answer}>No figures of players on this day.</WithoutRows>;
+  if (players.length === 0) return <WithoutRows of={answer}>No player has data on this day.</WithoutRows>;
   return (
     <CustomizablePane saveKey="selected-team-detail">
       {charts.map(({ id, title, metric, chartId, key }) => (

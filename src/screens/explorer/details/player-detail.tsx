@@ -13,7 +13,7 @@ export const SelectedPlayerRowDetailView = observer(function SelectedPlayerRowDe
 }: ReportInputs & { playerId: string }) {
   const answer = usePlayerDays(of, [playerId], allFigures);
   const days = answer.rows ?? [];
-  if (days.length === 0) return <WithoutRows of={answer}>No sessions of this player on these days.</WithoutRows>;
+  if (days.length === 0) return <WithoutRows of={answer}>This player has no sessions on these days.</WithoutRows>;
   return (
     <CustomizablePane saveKey="player-row-detail">
       {[

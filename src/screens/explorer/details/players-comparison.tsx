@@ -56,7 +56,7 @@ export const SelectedPlayersComparisonView = observer(function SelectedPlayersCo
 }: ReportInputs & { playerIds: readonly string[] }) {
   const answer = usePlayerDays(of, playerIds, loads);
   const rows = answer.rows ?? [];
-  if (rows.length === 0) return <WithoutRows of={answer}>No sessions of these players on these days.</WithoutRows>;
+  if (rows.length === 0) return <WithoutRows of={answer}>These players have no sessions on these days.</WithoutRows>;
   return (
     <CustomizablePane saveKey="players-comparison">
       {charts.map(({ title, id, chartId, figure }) => {

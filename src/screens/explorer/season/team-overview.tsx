@@ -48,7 +48,7 @@ export const TeamOverview = forTeam(function TeamOverview({ teamId }) {
               />
             </section>
           ) : (
-            <Empty>The sensors have sent nothing on these days.</Empty>
+            <Empty>No device has sent data on these days.</Empty>
           )
         }
       </LoadedView>

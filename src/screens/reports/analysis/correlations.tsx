@@ -27,7 +27,7 @@ export const Correlations = forTeam(function Correlations({ teamId }) {
             })}
           </div>
         ) : (
-          <Empty>In the last seven days no two questions moved together, or too few surveys were answered.</Empty>
+          <Empty>No two answers rose or fell together in the last seven days, or too few surveys were answered.</Empty>
         )
       }
     </LoadedView>

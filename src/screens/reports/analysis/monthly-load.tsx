@@ -40,7 +40,7 @@ export const MonthlyLoadContainer = forTeam(function MonthlyLoadContainer({ team
 function Comparison({ groups }: { groups: readonly GroupLoads[] }) {
   const [chosen, choose] = useState<readonly [number, number]>([0, 1]);
   const [one, another] = [groups[chosen[0]], groups[chosen[1]]];
-  if (groups.length < 2) return <Empty>This team needs two groups for a comparison.</Empty>;
+  if (groups.length < 2) return <Empty>To compare groups, this team needs two of them.</Empty>;
   const hasLoads = groups.some(({ groupTotalLoad }) => groupTotalLoad.some((day) => day.groupTotalLoad));
   if (!hasLoads) return <Empty>No Data Available</Empty>;
   const menu = (place: 0 | 1, label: string) => (

@@ -35,7 +35,7 @@ export function GeneratedDailyReportsView({ report, teamName, reportDate, groupO
         teamName={teamName}
         teamStatusColor={teamStats?.teamStatusColor}
       />
-      {!teamStats && <p>There is no report of this day.</p>}
+      {!teamStats && <p>There is no report for this day.</p>}
       <div className="report-line">
         <h2>7-Day Team Breakdown</h2>
         <span>({teamBreakdown?.allCount ?? 0} players):</span>

@@ -43,7 +43,7 @@ export function WeeklyTrends({ report, teamName }: TrendsInputs) {
         </section>
         <section>
           <h2>Analysis:</h2>
-          {analysisGraphsArr.length === 0 && <p>No two questions moved together.</p>}
+          {analysisGraphsArr.length === 0 && <p>No two answers rose or fell together.</p>}
           {analysisGraphsArr.slice(0, 4).map((pair, index) => (
             <Graph key={`${pair.questionIdA} ${pair.questionIdB}`}>
               <CorrelationLineGraph chartId={`a${index}`} graphData={pair} zone={timezone} />

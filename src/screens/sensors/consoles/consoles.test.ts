@@ -99,7 +99,7 @@ test('operators see the packets of any transmitter, a coach sees and gets none',
     .toBeGreaterThan(3);
   expect(await load.getByRole('row').count()).toBe(3);
   await load.getByText('Shed').first().waitFor();
-  await feed.getByText('No packet has come').waitFor();
+  await feed.getByText('No data has come').waitFor();
 
   const count = async () => Number(await line(graphs, '# Accel').textContent());
   await graphs.getByText('tap-leo').first().waitFor();

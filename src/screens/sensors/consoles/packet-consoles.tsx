@@ -81,7 +81,7 @@ function Packets({ transmitterId, of: { most, columns, charts, lines, chartsFirs
                 }))}
               />
             ) : (
-              <Empty>No packet has come since this page was opened.</Empty>
+              <Empty>No data has come since this page was opened.</Empty>
             )
           }
         </Following>

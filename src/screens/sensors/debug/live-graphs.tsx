@@ -47,7 +47,7 @@ export function LiveEmgGraph({ emgData, chartHeight = 400, chartWidth = '100%', 
     });
   }, [isFixed]);
   if (!isFixed && !deviceName) {
-    return <Empty>The server's setting LIVE_EMG_TRANSMITTER names the transmitter that this page shows.</Empty>;
+    return <Empty>The server's setting LIVE_EMG_TRANSMITTER names the device that this page shows.</Empty>;
   }
   const now = (channel: keyof EmgChannelsRecord) => () => (emgData ?? latest.current)?.[channel] ?? 0;
   return (

@@ -113,7 +113,7 @@ export const GatewayList = observer(function GatewayList() {
       <Search placeholder="Filter by School, Receiver or Gateway" value={filter} change={setFilter} />
       {!isOperator && <h2>Not Authorized</h2>}
       {isOperator && shown.length === 0 && (
-        <Empty>{filter ? 'No gateway fits.' : 'No gateway has reported yet.'}</Empty>
+        <Empty>{filter ? 'No gateway matches.' : 'No gateway has reported yet.'}</Empty>
       )}
       {shown.length > 0 && (
         <section className="card card--flush">

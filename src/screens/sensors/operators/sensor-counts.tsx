@@ -21,10 +21,10 @@ const dateText = ({ month, day, year }: PlainDate) => `${month}/${day}/${year}`;
 function Counted<Row>({ ask, subject, children }: CountedInputs<Row>) {
   const counted = useLoaded(subject, async () => (await ask()) ?? []);
   return (
-    <LoadedView of={counted} failure="The sensors could not be loaded.">
+    <LoadedView of={counted} failure="The devices could not be loaded.">
       {(rows) => (
         <div className="card-column card-column--wide">
-          {rows.length > 0 ? children(rows) : <Empty>There are no sensors to show.</Empty>}
+          {rows.length > 0 ? children(rows) : <Empty>There are no devices to show.</Empty>}
         </div>
       )}
     </LoadedView>

@@ -62,7 +62,7 @@ export const LiveData = observer(function LiveData(inputs: LiveDataInputs) {
       <Card title="Team Total Player Load (Per Minute)">{minutes}</Card>
       <Card title={`Total Distance (${distance}):`}>
         <TeamDistanceByPlayerGraph cb={team.mapListeners} />
-        {team.activePlayers.size === 0 && <Empty>No transmitter has been heard yet.</Empty>}
+        {team.activePlayers.size === 0 && <Empty>No device has sent data yet.</Empty>}
       </Card>
       <div className="live__cards">
         {[...team.activePlayers.values()].map((totals) => (

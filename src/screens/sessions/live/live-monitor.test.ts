@@ -256,7 +256,7 @@ test('without a session the monitor counts each packet once, from the moment whe
     isFollowing = subscribed(opened, 'memoryTAPFeed');
   };
   const page = await program.open({ path: '/liveteamstats/all', userId: 'ann', size: desktop, onOpen });
-  await page.getByText('No transmitter has been heard yet.').waitFor();
+  await page.getByText('No device has sent data yet.').waitFor();
   await isFollowing;
   let seconds = 0;
   const sent: Record<string, number> = {};

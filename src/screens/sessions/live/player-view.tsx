@@ -28,7 +28,7 @@ export function PlayerView({ team, transmitterId, close }: ViewInputs) {
   const totals = team.activePlayers.get(transmitterId);
   useBeat(1000, () => !totals && team.activePlayers.has(transmitterId));
   const back = <Button onClick={close}>Whole Team</Button>;
-  if (!totals) return <Empty action={back}>Nothing has been heard of this player's transmitter yet.</Empty>;
+  if (!totals) return <Empty action={back}>This player's device has sent no data yet.</Empty>;
   return (
     <div className="live__player">
       <div className="live__player-head">

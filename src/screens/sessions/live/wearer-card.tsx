@@ -30,7 +30,7 @@ export const WearerCard = observer(function WearerCard({ totals, isWide, showEMG
     <Card
       className="wearer"
       title={playerName ?? transmitterId}
-      note={lastUpdate ? saidTime(lastUpdate, 'MM/DD/YY hh:mm:ss', headCoachZone()) : 'Not heard yet'}
+      note={lastUpdate ? saidTime(lastUpdate, 'MM/DD/YY hh:mm:ss', headCoachZone()) : 'No data yet'}
     >
       <FigureList className="wearer__lead" of={leadOf(totals)} />
       {(isWide || isOpen) && (

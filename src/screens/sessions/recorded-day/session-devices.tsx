@@ -143,7 +143,7 @@ function ToggleExcludeTransmitterFromSessionContainer({ isExcluded, onExclude, t
     }
     await rebuildSession(of).catch((error) => {
       console.error(error);
-      notify("The session's figures could not be worked out again. Save the session to try it once more.");
+      notify("The session's figures could not be updated. Save the session to try again.");
     });
   };
   return (

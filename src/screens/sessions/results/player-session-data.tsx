@@ -160,7 +160,7 @@ function Course({ results }: { results: FatigueResultsRecord }) {
     ticks: tickLabelsOf(results.effNumbers),
   }));
   const view = views[selected] ?? 'Efficiency';
-  if (results.effNumbers.length === 0) return <Empty>No muscle data from active moments of this player.</Empty>;
+  if (results.effNumbers.length === 0) return <Empty>This player has no muscle data from active moments.</Empty>;
   return (
     <>
       <TeamPlayerFilterBar

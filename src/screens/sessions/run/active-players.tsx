@@ -42,7 +42,7 @@ export function ActivePlayers({ players, isChosen, choose, className = '' }: Pla
           ))}
         </div>
       ) : (
-        <p>Players come here as soon as their transmitters send data.</p>
+        <p>Players appear here as soon as their devices send data.</p>
       )}
     </section>
   );

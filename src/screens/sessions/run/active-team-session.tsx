@@ -143,7 +143,7 @@ function PlayerChart({ playerId, label, teamSessionId }: ChartInputs) {
           results.effNumbers.length > 0 ? (
             <FatigueChart results={results} ticks={drillStarts(results)} height={height} />
           ) : (
-            <Empty>No muscle data of this player yet.</Empty>
+            <Empty>This player has no muscle data yet.</Empty>
           )
         }
       </LoadedView>

@@ -13,7 +13,7 @@ import type { SessionRun } from './session-run';
 
 export const notSaved = 'The tags could not be saved. Please try again.';
 
-const sinceStarted = 'This tag has started since. Really delete it?';
+const sinceStarted = 'This tag has started in the meantime. Really delete it?';
 
 interface EditedInputs {
   run: SessionRun;

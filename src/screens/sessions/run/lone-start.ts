@@ -87,7 +87,7 @@ export function toldOf(other: OtherSession): { title: string; text: string } {
     };
   }
   return {
-    title: 'There is a session in these hours',
+    title: 'There is already a session at this time',
     text: `${nameOf(other)} was from ${start} to ${saidTime(to, 'h:mm a', zone)}. The data of these hours would go over to the new session.`,
   };
 }

@@ -73,7 +73,7 @@ const SurveyOfRemoved = ({ inKiosk }: { inKiosk: boolean }) =>
 /** In the kiosk the way back is the header's. */
 export const SurveyGone = ({ inKiosk = false }: { inKiosk?: boolean }) => (
   <Empty action={!inKiosk && <Button onClick={() => router.replace('/player/surveys')}>My Surveys</Button>}>
-    This survey isn't there any more.
+    This survey doesn't exist any more.
   </Empty>
 );
 

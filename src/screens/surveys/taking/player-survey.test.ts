@@ -72,7 +72,7 @@ test('a player answers, closes the page, comes back, submits without a network, 
   await later.getByRole('button', { name: 'DONE' }).click();
   await later.waitForURL('**/player/surveys');
   // The link came by text, and the rest of the program doesn't know whose phone this is.
-  await later.getByText("This device hasn't been set up yet.").waitFor();
+  await later.getByText("This phone hasn't been set up yet.").waitFor();
   await later.goBack();
   expect(later.url()).not.toContain('take-survey');
 });
