@@ -25,6 +25,8 @@ export class PhoneBluetooth extends Links implements Bluetooth {
   onLinks: (count: number) => void = () => {};
 
   private readonly known = new Map<string, BluetoothDevice>();
+  /** The names in the devices' own words. An iPhone remembers older ones, and tells these while a device is linked. */
+  private readonly advertised = new Map<string, string>();
   /** What is to be called when a link ends. */
   private readonly open = new Map<string, () => void>();
   private preparing: Promise<void> | undefined;
@@ -39,12 +41,24 @@ export class PhoneBluetooth extends Links implements Bluetooth {
     client.disableQueue();
   }
 
-  initialize(): Promise<void> {
-    this.preparing ??= this.client.initialize({ androidNeverForLocation: true }).catch((error) => {
+  async initialize(): Promise<void> {
+    this.preparing ??= this.prepare().catch((error) => {
       this.preparing = undefined;
       throw new BluetoothError('initialize', messageOf(error));
     });
-    return this.preparing;
+    await this.preparing;
+    if (!(await this.client.isEnabled())) throw new BluetoothError('initialize', 'Bluetooth is off');
+  }
+
+  private async prepare(): Promise<void> {
+    await this.client.initialize({ androidNeverForLocation: true });
+    await this.client.startEnabledNotifications((isOn) => isOn || this.endAll());
+  }
+
+  /** With Bluetooth everything ends. An iPhone doesn't tell so of each link. */
+  private endAll(): void {
+    this.scans.forget();
+    for (const end of [...this.open.values()]) end();
   }
 
   scan = this.scans.hear;
@@ -97,8 +111,7 @@ export class PhoneBluetooth extends Links implements Bluetooth {
   private async startScan(hear: (device: BluetoothDevice) => void): Promise<() => void> {
     await this.initialize();
     // Who joins a scan that runs wants to hear of all devices, too.
-    const begin = () =>
-      this.client.requestLEScan({ allowDuplicates: true }, (result) => hear(this.note(deviceOf(result))));
+    const begin = () => this.client.requestLEScan({ allowDuplicates: true }, (result) => hear(this.heard(result)));
     // An end that is still on its way would end the next scan.
     await inTurn(scanning, begin);
     return () => void inTurn(scanning, () => this.client.stopLEScan()).catch((error) => console.error(error));
@@ -150,18 +163,17 @@ export class PhoneBluetooth extends Links implements Bluetooth {
     });
   }
 
-  private note(device: BluetoothDevice): BluetoothDevice {
+  private heard({ device: { deviceId: id, name = '' }, localName, rssi }: ScanResult): BluetoothDevice {
+    if (localName) this.advertised.set(id, localName);
+    return this.note({ id, name, rssi });
+  }
+
+  private note(found: BluetoothDevice): BluetoothDevice {
+    const device = { ...found, name: this.advertised.get(found.id) ?? found.name };
     this.known.set(device.id, device);
     return device;
   }
 }
-
-/** An iPhone remembers an older name than the one that the device advertises. */
-const deviceOf = ({ device, localName, rssi }: ScanResult): BluetoothDevice => ({
-  id: device.deviceId,
-  name: localName ?? device.name ?? '',
-  rssi,
-});
 
 const bytesOf = ({ buffer, byteOffset, byteLength }: DataView) =>
   new Uint8Array(buffer.slice(byteOffset, byteOffset + byteLength));

@@ -27,7 +27,10 @@ function bluetoothOf(around: SimulatedPhone) {
     });
   const client: Partial<typeof BleClient> = {
     disableQueue: () => {},
-    initialize: () => around.initialize(),
+    // Also while it is off.
+    initialize: async () => {},
+    isEnabled: async () => !around.isOff,
+    startEnabledNotifications: vi.fn(async () => {}),
     requestLEScan: async (_, hear) => {
       endScan = await around.scan(({ id, name }) =>
         hear({ device: { deviceId: id, name: 'older name' }, localName: name }),
@@ -36,7 +39,7 @@ function bluetoothOf(around: SimulatedPhone) {
     stopLEScan: async () => endScan(),
     getDevices: vi.fn(async () => []),
     getConnectedDevices: async ([service = '']) =>
-      (await around.connectedDevices(service)).map(({ id, name }) => ({ deviceId: id, name })),
+      (await around.connectedDevices(service)).map(({ id }) => ({ deviceId: id, name: 'older name' })),
     connect: linked,
     disconnect: (id) => around.disconnect(id),
     getServices: async () => [],
@@ -189,6 +192,37 @@ test('Bluetooth of the phone reads, writes and hears devices, links again after 
   expect(told).toHaveLength(3);
   expect(plugins.service.stopForegroundService).toHaveBeenCalled();
   await expect(bluetooth.isConnected(transmitter.id)).rejects.toMatchObject({ name: 'neverConnected' });
+});
+
+test('an iPhone whose Bluetooth is switched off loses its links without a word, and has them again when it is on', async () => {
+  const transmitter = new SimulatedTransmitter('Brovik-1');
+  const { shell, plugins } = setUp(new SimulatedPhone([transmitter]), 'ios');
+  const { bluetooth } = shell;
+  const told: string[] = [];
+  const reports = { connected: () => told.push('connected'), lost: () => told.push('lost') };
+  bluetooth?.connect(transmitter.id, reports, { again: true });
+  await vi.advanceTimersByTimeAsync(500);
+  const [[tell] = []] = vi.mocked(plugins.bluetooth.startEnabledNotifications).mock.calls;
+  const isEnabled = vi.spyOn(plugins.bluetooth, 'isEnabled').mockResolvedValue(false);
+  tell?.(false);
+  await expect(bluetooth?.initialize()).rejects.toMatchObject({ name: 'initialize' });
+  await vi.advanceTimersByTimeAsync(5000);
+  const [first, ...others] = told.splice(0);
+  expect([first, new Set(others)]).toEqual(['connected', new Set(['lost'])]);
+  isEnabled.mockResolvedValue(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told).toEqual(['connected']);
+});
+
+test('a renamed device goes by the name that it has told, though an iPhone remembers the old one', async () => {
+  const transmitter = new SimulatedTransmitter('Brovik-1');
+  const { bluetooth } = setUp(new SimulatedPhone([transmitter]), 'ios').shell;
+  const endScan = await bluetooth?.scan(() => {});
+  await vi.advanceTimersByTimeAsync(1000);
+  endScan?.();
+  bluetooth?.connect(transmitter.id, { connected: () => {} });
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await bluetooth?.connectedDevices('180D')).toMatchObject([{ name: 'Brovik-1' }]);
 });
 
 test('a phone that has no link left is told from a device that is out of range', async () => {

@@ -4,8 +4,8 @@
  */
 export interface Bluetooth {
   /**
-   * Gets the phone ready and asks its owner for permission, unless both is done. Whatever comes first does the same by
-   * itself; what can't because of that fails with "initialize".
+   * Gets the phone ready and asks its owner for permission, unless both is done. Fails while Bluetooth is off or not allowed.
+   * Whatever comes first does the same by itself; what can't because of that fails with "initialize".
    */
   initialize: () => Promise<void>;
   /** Tells of each device that advertises, most of them again and again, until the returned function is called. */
@@ -46,7 +46,8 @@ export interface BluetoothDevice {
 }
 
 export interface LinkReports {
-  connected: () => void;
+  /** Devices refuse things now and then: with `again`, a link on which a promise of this fails is followed by another one. */
+  connected: () => unknown;
   /** With the reason, if it is known. */
   lost?: (error?: BluetoothError) => void;
 }

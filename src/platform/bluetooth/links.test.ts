@@ -52,6 +52,16 @@ test('a link that is asked for once stays lost', async () => {
   expect(told).toEqual(['connected', 'lost']);
 });
 
+test('a device that refuses what is asked of it on a new link gets another one', async () => {
+  const phone = new SimulatedPhone([device('one')]);
+  const { told, lost } = reports();
+  const connected = vi.fn(async () => {}).mockRejectedValueOnce(new Error('refused'));
+  phone.connect('one', { connected, lost }, { again: true });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([told, connected.mock.calls.length]).toEqual([['lost'], 2]);
+  expect(await phone.isConnected('one')).toBe(true);
+});
+
 test('a link that is ended before it stands never stands', async () => {
   const phone = new SimulatedPhone([device('one')]);
   const { told, ...hear } = reports();

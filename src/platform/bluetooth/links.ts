@@ -5,6 +5,8 @@ interface Link {
   /** Somebody wants it. */
   isWanted: boolean;
   wasOpen: boolean;
+  /** How often it was made. */
+  times: number;
   again: boolean;
   reports: LinkReports;
   nextTry?: ReturnType<typeof setTimeout> | undefined;
@@ -22,11 +24,18 @@ export abstract class Links {
   protected abstract endLink(deviceId: string): Promise<void>;
 
   connect(deviceId: string, reports: LinkReports, { again = false } = {}): void {
-    const link = this.links.get(deviceId) ?? { state: 'none', wasOpen: false, isWanted: true, again, reports };
+    const link = this.links.get(deviceId) ?? {
+      state: 'none',
+      wasOpen: false,
+      times: 0,
+      isWanted: true,
+      again,
+      reports,
+    };
     this.links.set(deviceId, Object.assign(link, { isWanted: true, again, reports }));
     clearTimeout(link.nextTry);
     if (link.state === 'none') void this.tryLink(deviceId, link);
-    else if (link.state === 'open') queueMicrotask(() => link.reports === reports && reports.connected());
+    else if (link.state === 'open') queueMicrotask(() => link.reports === reports && this.begin(deviceId, link));
   }
 
   async isConnected(deviceId: string): Promise<boolean> {
@@ -66,7 +75,19 @@ export abstract class Links {
     link.state = 'open';
     if (!link.isWanted) return this.endLink(deviceId).catch(() => {});
     link.wasOpen = true;
-    link.reports.connected();
+    link.times++;
+    await this.begin(deviceId, link);
+  }
+
+  private async begin(deviceId: string, link: Link): Promise<void> {
+    const { reports, times } = link;
+    try {
+      await reports.connected();
+    } catch (error) {
+      console.error(error);
+      const isSame = link.state === 'open' && link.times === times && link.reports === reports;
+      if (isSame && link.isWanted && link.again) await this.endLink(deviceId).catch(() => {});
+    }
   }
 
   private loseLink(deviceId: string, link: Link, error?: BluetoothError): void {

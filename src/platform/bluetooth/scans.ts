@@ -25,8 +25,14 @@ export class Scans {
     }
     return () => {
       if (!this.hearers.delete(own) || this.hearers.size > 0) return;
+      const ending = this.running;
       this.running = undefined;
-      void running.then((stop) => stop());
+      ending?.then((stop) => stop()).catch(() => {});
     };
   };
+
+  /** The phone has ended it by itself. Whoever asks next begins another one, for all who still want to know. */
+  forget(): void {
+    this.running = undefined;
+  }
 }

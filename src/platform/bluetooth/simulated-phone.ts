@@ -44,14 +44,12 @@ export class SimulatedPhone extends Links implements Bluetooth {
   connectsIn = 200;
   /** Devices that refuse each link. */
   readonly refusing = new Set<string>();
-  /** Bluetooth is off, or not allowed. */
-  isOff = false;
-
   private readonly id = newId();
   private readonly devices = new Map<string, SimulatedDevice>();
   private readonly known = new Map<string, BluetoothDevice>();
   private readonly open = new Map<string, OpenLink>();
   private readonly scans = new Scans((hear) => this.startScan(hear));
+  private hasNone = false;
 
   constructor(devices: readonly SimulatedDevice[] = []) {
     super();
@@ -76,6 +74,18 @@ export class SimulatedPhone extends Links implements Bluetooth {
     const link = this.open.get(deviceId);
     this.open.delete(deviceId);
     link?.end();
+  }
+
+  /** Bluetooth is off, or not allowed. That ends all links and scans. */
+  get isOff(): boolean {
+    return this.hasNone;
+  }
+
+  set isOff(isOff: boolean) {
+    this.hasNone = isOff;
+    if (!isOff) return;
+    this.scans.forget();
+    for (const id of [...this.open.keys()]) this.lose(id);
   }
 
   // What the phone does.
@@ -141,6 +151,7 @@ export class SimulatedPhone extends Links implements Bluetooth {
     this.counts.scans++;
     await this.initialize();
     const timer = setInterval(() => {
+      if (this.isOff) return clearInterval(timer);
       // A device that is linked advertises no more.
       for (const { id, name, rssi = -60 } of this.devices.values()) {
         if (this.open.has(id)) continue;
