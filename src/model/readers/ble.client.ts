@@ -1,5 +1,5 @@
 import { after } from '../../platform/after';
-import type { Bluetooth, BluetoothDevice, Characteristic } from '../../platform/bluetooth/bluetooth';
+import type { Bluetooth, BluetoothDevice, BluetoothError, Characteristic } from '../../platform/bluetooth/bluetooth';
 import { noBluetooth } from '../../platform/bluetooth/none';
 import { phoneShell } from '../../platform/phone-shell';
 import { logserver } from '../messages/support.client';
@@ -38,10 +38,15 @@ export class Ble {
     return this.logged(this.bluetooth.knownDevices(), 'ble list success', 'ble list error');
   }
 
-  connect(id: string): Promise<void> {
+  /** `lost` is called when the link ends, or can't be had. */
+  connect(id: string, lost = () => {}): Promise<void> {
     this.log('ble connect called', id);
     const linked = new Promise<void>((resolve, reject) => {
-      this.bluetooth.connect(id, { connected: resolve, lost: reject });
+      const ended = (error?: BluetoothError) => {
+        reject(error);
+        lost();
+      };
+      this.bluetooth.connect(id, { connected: resolve, lost: ended });
     });
     return this.logged(linked, 'connect success', 'connect error');
   }

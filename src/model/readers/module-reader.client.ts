@@ -72,9 +72,7 @@ export class BrovikModule {
   /** What belongs together bears the same id. */
   async readData(): Promise<void> {
     const pair = newId();
-    const first = this.readDataA(pair);
-    await after(apart);
-    await Promise.all([first, this.readDataB(pair)]);
+    await Promise.all([this.readDataA(pair), after(apart).then(() => this.readDataB(pair))]);
   }
 
   readDataA = (pair?: string): Promise<void> => this.read('a', pair);

@@ -81,6 +81,25 @@ test('a reader that was let go while it linked links again when it is wanted', a
   module.disconnect();
 });
 
+test('of two modules of one name only one is heard, until its link is lost', async () => {
+  const twins = ['one', 'other'].map((id) => ({ ...simulatedModule('Twin', 'top'), id }));
+  const phone = new SimulatedPhone(twins);
+  const module = new PlayerModule({ moduleType: 'top', name: 'Twin' }, new Ble(phone));
+  const hearFor = async (milliseconds: number) => {
+    heard.length = 0;
+    for (let passed = 0; passed < milliseconds; passed += 2000) {
+      module.scanForDevice();
+      await vi.advanceTimersByTimeAsync(2000);
+    }
+    return [...new Set(heard.map(({ deviceId }) => deviceId))];
+  };
+  const [first = '', ...others] = await hearFor(12_000);
+  expect([twins.map(({ id }) => id).includes(first), others]).toEqual([true, []]);
+  phone.takeAway(first);
+  expect(await hearFor(12_000)).toEqual(twins.map(({ id }) => id).filter((id) => id !== first));
+  module.disconnect();
+});
+
 test('the jump of a top module is its first byte', async () => {
   const phone = new SimulatedPhone([simulatedModule('Brovik Top', 'top')]);
   const module = new PlayerModule({ moduleType: 'top', name: 'Brovik Top' }, new Ble(phone));
@@ -105,6 +124,9 @@ test('a polled module is found, read in pairs, and each reading is kept, until s
   expect(await linked).toMatchObject({ isConnected: true });
 
   reader.startReadData();
+  await vi.advanceTimersByTimeAsync(1050);
+  // What fails then is nobody's fault: a rejection that nobody handles would fail this test.
+  phone.lose('id-of-AA1 HR Monitor');
   await vi.advanceTimersByTimeAsync(1050);
   reader.stopReadData();
   await vi.advanceTimersByTimeAsync(5000);

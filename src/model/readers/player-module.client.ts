@@ -39,6 +39,7 @@ export class PlayerModule {
   private readonly streaming = new SummedTrace('get data streaming');
   private nextTry: ReturnType<typeof setTimeout> | undefined;
   private isConnecting = false;
+  private isLinked = false;
 
   constructor(
     { address, moduleType, name }: Wanted,
@@ -77,7 +78,10 @@ export class PlayerModule {
     trace('connect called', address);
     this.isConnecting = true;
     try {
-      await this.bluetooth.connect(address);
+      await this.bluetooth.connect(address, () => {
+        this.isLinked = false;
+      });
+      this.isLinked = true;
       this.getData();
     } catch (error) {
       trace('connect issue caught?', String(error));
@@ -91,8 +95,9 @@ export class PlayerModule {
   disconnect(): void {
     trace('disconnect called');
     clearTimeout(this.nextTry);
-    // Of a link that is given up before it stands nobody hears any more.
+    // Of a link that is given up nobody hears any more.
     this.isConnecting = false;
+    this.isLinked = false;
     this.bluetooth.onNewDevice = this.bluetooth.onNewDevice.filter((hear) => hear !== this.take);
     this.stopData(() => {
       trace('all notification stopped, disconnect now');
@@ -128,8 +133,9 @@ export class PlayerModule {
     if (!this.activeSubscriptions.includes(at)) this.activeSubscriptions = [...this.activeSubscriptions, at];
   }
 
+  /** Another garment in range may have a module of the same name. What both say together is nobody's. */
   private readonly take = (device: BluetoothDevice): void => {
-    if (device.name !== this.name || this.isConnecting) return;
+    if (device.name !== this.name || this.isConnecting || this.isLinked) return;
     trace('found my device!', device);
     this.device = device;
     this.address = device.id;

@@ -1,6 +1,8 @@
 import { after } from '../../platform/after';
 import type { Bluetooth, BluetoothDevice } from '../../platform/bluetooth/bluetooth';
+import { isFault } from '../../platform/bluetooth/links';
 import { noBluetooth } from '../../platform/bluetooth/none';
+import { bluetoothOff } from '../../platform/bluetooth/readiness';
 import { phoneShell } from '../../platform/phone-shell';
 import { scaleProfile, weightIn } from './scale-profile';
 
@@ -12,7 +14,10 @@ interface Weight {
   finallbs: number;
 }
 
-/** Takes weights from one bathroom scale, each as it is measured, for as long as the scale is on and nobody stops it. */
+/**
+ * Takes weights from a bathroom scale, each as it is measured, for as long as the scale is on and nobody stops it. Of several
+ * in range the first one that tells a weight counts.
+ */
 export class YunmaiScale {
   /** Hears how far the reader is. */
   onNewStatus: ((status: string) => void) | undefined;
@@ -21,7 +26,9 @@ export class YunmaiScale {
   hasRead = false;
 
   private isStopped = false;
-  private linkedTo: string | undefined;
+  private readonly found = new Set<string>();
+  private readonly lost = new Set<string>();
+  private endScan = () => {};
 
   constructor(private readonly bluetooth: Bluetooth = phoneShell.bluetooth ?? noBluetooth) {}
 
@@ -31,7 +38,8 @@ export class YunmaiScale {
 
   stop(): void {
     this.isStopped = true;
-    if (this.linkedTo) this.bluetooth.close(this.linkedTo).catch((error) => console.error(error));
+    this.endScan();
+    this.letGo([...this.found]);
   }
 
   updateStatusMsg(status: string): void {
@@ -45,44 +53,48 @@ export class YunmaiScale {
   }
 
   private async search(reading: (weight: Weight) => void): Promise<void> {
-    const scale = await this.nearest();
-    if (this.isStopped) return;
-    if (!scale) return this.updateStatusMsg('No scale found');
+    const isScale = ({ name }: BluetoothDevice) => name.includes(scaleProfile.name);
+    this.endScan = await this.bluetooth.scan((device) => isScale(device) && this.link(device.id, reading));
+    if (!this.isStopped) await after(scanFor);
+    this.endScan();
+    if (this.found.size === 0) this.updateStatusMsg('No scale found');
+  }
+
+  private link(id: string, reading: (weight: Weight) => void): void {
+    if (this.isStopped || this.hasRead || this.found.has(id)) return;
+    this.found.add(id);
     this.updateStatusMsg('Found scale');
-    this.linkedTo = scale.id;
+    const fail = (error: unknown) => {
+      this.lost.add(id);
+      if (this.lost.size === this.found.size) this.fail(error);
+    };
     const connected = () => {
       this.updateStatusMsg('Connected');
-      const listening = this.bluetooth.notify(scale.id, scaleProfile.weight, (bytes) => this.read(bytes, reading));
-      listening.catch((error) => this.fail(error));
+      this.bluetooth.notify(id, scaleProfile.weight, (bytes) => this.read(id, bytes, reading)).catch(fail);
     };
-    this.bluetooth.connect(scale.id, { connected, lost: (error) => this.fail(error) });
+    this.bluetooth.connect(id, { connected, lost: fail });
   }
 
-  /** The first one that is heard. */
-  private async nearest(): Promise<BluetoothDevice | undefined> {
-    let take = (_scale: BluetoothDevice) => {};
-    const heard = new Promise<BluetoothDevice>((resolve) => {
-      take = resolve;
-    });
-    const end = await this.bluetooth.scan((device) => device.name.includes(scaleProfile.name) && take(device));
-    const scale = await Promise.race([heard, after(scanFor)]);
-    end();
-    return scale ?? undefined;
-  }
-
-  private read(bytes: Uint8Array, reading: (weight: Weight) => void): void {
+  /** Before somebody stands on it, and after that, a scale tells no weight or 0. */
+  private read(id: string, bytes: Uint8Array, reading: (weight: Weight) => void): void {
     if (this.isStopped) return;
-    this.updateStatusMsg('Reading...');
     const finalkilos = weightIn(bytes);
-    if (finalkilos === undefined) return;
+    if (finalkilos || !this.hasRead) this.updateStatusMsg('Reading...');
+    if (!finalkilos) return;
+    if (!this.hasRead) this.letGo([...this.found].filter((other) => other !== id));
     this.hasRead = true;
+    this.endScan();
     reading({ finalkilos, finallbs: finalkilos * scaleProfile.poundsPerKilo });
+  }
+
+  private letGo(ids: readonly string[]): void {
+    for (const id of ids) this.bluetooth.close(id).catch((error) => console.error(error));
   }
 
   /** A scale that has told its weight switches itself off: that is no failure. */
   private fail(error: unknown): void {
     if (this.hasRead) return;
     console.error(error);
-    this.updateStatusMsg('Connection failed');
+    this.updateStatusMsg(isFault(error, 'initialize') ? bluetoothOff : 'Connection failed');
   }
 }

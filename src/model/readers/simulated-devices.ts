@@ -6,12 +6,13 @@ import { transmitterProfile } from './transmitter-profile';
 /** Whatever else a simulated phone may find beside transmitters. */
 
 /** Somebody stands on it: it begins with a notification that says no weight yet. */
-export function simulatedScale(kilos: number, name = `${scaleProfile.name}-ISSE-US`): SimulatedDevice {
+export function simulatedScale(kilos: number | (() => number), name = `${scaleProfile.name}-ISSE-US`): SimulatedDevice {
+  const weigh = typeof kilos === 'number' ? () => kilos : kilos;
   const { service, characteristic } = scaleProfile.weight;
   let told = 0;
   const next = () => {
     const bytes = new Uint8Array(told++ === 0 ? 14 : 20);
-    if (bytes.length > 14) new DataView(bytes.buffer).setUint16(13, Math.round(100 * kilos));
+    if (bytes.length > 14) new DataView(bytes.buffer).setUint16(13, Math.round(100 * weigh()));
     return bytes;
   };
   return { id: `id-of-${name}`, name, services: { [service]: { [characteristic]: { notify: sending(400, next) } } } };
