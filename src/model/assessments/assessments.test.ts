@@ -112,11 +112,12 @@ test('without room for the players of its head coach a recording is refused, and
   expect([await stored('leo'), await stored('lea')]).toMatchObject([[{ _id: first }], []]);
 });
 
-test('only an assessment goes by mail, from its coach, and a few an hour', async () => {
+test('only an assessment goes by mail, from its coach, and thirty at once', async () => {
   const [ann, bob] = await Promise.all([clientOf(served.url(), 'ann'), clientOf(served.url(), 'bob')]);
   const file = { fileContents: table, fileName: fileNameOf(recorded), emailAddress: 'physio@club.example' };
+  const mail = (client: typeof ann, more = {}) => client.call('emailAssessmentFile', { ...file, ...more });
   const send = async (client: typeof ann, more = {}) => {
-    const { result, error } = await client.call('emailAssessmentFile', { ...file, ...more });
+    const { result, error } = await mail(client, more);
     return result ?? error?.error;
   };
   expect(await send(bob)).toBeUndefined();
@@ -124,11 +125,12 @@ test('only an assessment goes by mail, from its coach, and a few an hour', async
   expect(await send(ann, { fileContents: 'Buy now' })).toBe('no-assessment');
   expect(await send(ann, { emailAddress: 'a@b.example, c@d.example' })).toBe('no-address');
   const sent = [];
-  for (let count = 0; count < 7; count++) sent.push(await send(ann, { fileName: `${file.fileName}.exe` }));
-  expect(sent).toEqual([...Array(6).fill(true), 'too-many-requests']);
+  for (let count = 0; count < 30; count++) sent.push(await send(ann, { fileName: `${file.fileName}.exe` }));
+  expect(sent).toEqual(Array(30).fill(true));
+  expect((await mail(ann)).error?.reason).toMatch(/^Too many mails\./);
   const outbox = join(dataDir(), 'outbox');
   const mails = await Promise.all((await readdir(outbox)).map((name) => readFile(join(outbox, name), 'utf8')));
-  expect(mails).toHaveLength(6);
+  expect(mails).toHaveLength(30);
   expect(JSON.parse(mails[0] ?? '')).toMatchObject({
     to: 'physio@club.example',
     attachments: [{ filename: '1000.leo.tap-leo.assessment.no-name.csv', content: table }],

@@ -43,11 +43,11 @@ export function fits(charges: readonly Charge[]): boolean {
   return true;
 }
 
-/** The same, but fails otherwise. The returned function takes it back. */
-export function charge(charges: readonly Charge[]): () => void {
+/** The same, but fails otherwise, and says of what there are too many. The returned function takes it back. */
+export function charge(charges: readonly Charge[], deeds = 'attempts'): () => void {
   const wait = Math.max(...charges.map(waitFor));
   if (!fits(charges)) {
-    throw new Failure('too-many-requests', `Too many attempts. Try again in ${Math.ceil(wait / 1000)} seconds.`);
+    throw new Failure('too-many-requests', `Too many ${deeds}. Try again in ${Math.ceil(wait / 1000)} seconds.`);
   }
   return () => {
     for (const { name, each } of charges) add(name, -each);

@@ -18,8 +18,8 @@ const paces = {
   mailsToAddress: { atOnce: 3, each: 20 * minute },
   /** A club invites all its assistants on one day. */
   invitationsFromNetwork: { atOnce: 100, each: hour / 100 },
-  /** Files that a coach sends to whatever address. */
-  mailsWithFile: { atOnce: 6, each: hour / 6 },
+  /** Files that a coach sends to whatever address, such as the recordings of a whole team. */
+  mailsWithFile: { atOnce: 30, each: hour / 30 },
   /** Reports that a coach has sent at once: some kinds of several teams. */
   reports: { atOnce: 30, each: hour / 30 },
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
@@ -97,10 +97,10 @@ export const countInvitation = (address: string): (() => void) =>
 
 /** The returned function takes it back. */
 export const countFileMail = (userId: string): (() => void) =>
-  charge([{ name: `file mailed by ${userId}`, ...paces.mailsWithFile }]);
+  charge([{ name: `file mailed by ${userId}`, ...paces.mailsWithFile }], 'mails');
 
 export const countReport = (userId: string): (() => void) =>
-  charge([{ name: `report for ${userId}`, ...paces.reports }]);
+  charge([{ name: `report for ${userId}`, ...paces.reports }], 'mails');
 
 /** Whether the address gets another mail about its password now, or has enough of them already. */
 export const mayMailTo = (address: string): boolean => fits([mailTo(address)]);
