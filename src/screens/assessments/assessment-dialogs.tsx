@@ -6,9 +6,9 @@ import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { useId, useState } from 'react';
 import { Assessments } from '../../model/assessments/assessments.client';
 import { users } from '../../model/people/records.client';
-import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { Dialog } from '../../ui/dialog';
+import { save } from '../../ui/kit/saving';
 import { notify } from '../../ui/notice';
 
 interface AskInputs {
@@ -93,14 +93,12 @@ export const EmailDialog = ({ close, address: [address, change], table }: EmailI
   />
 );
 
-async function send(address: string, table: EmailInputs['table']): Promise<void> {
-  const failure = 'The assessment could not be sent. Please try again.';
-  try {
-    const file = await table();
-    const sent = file && (await Assessments.email(file.name, file.table, address));
-    notify(sent ? `The assessment was sent to ${address}.` : failure);
-  } catch (error) {
-    console.error(error);
-    notify(reasonOf(error, failure));
-  }
-}
+const send = (address: string, table: EmailInputs['table']): Promise<boolean> =>
+  save(
+    async () => {
+      const file = await table();
+      return file && Assessments.email(file.name, file.table, address);
+    },
+    () => notify(`The assessment was sent to ${address}.`),
+    'The assessment could not be sent. Please try again.',
+  );

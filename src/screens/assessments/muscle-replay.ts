@@ -60,17 +60,14 @@ export class MuscleReplay {
     this.set({ replayPosition: index });
   };
 
+  /** However far it came: figures and files are made of all samples. */
   exitReplay = (): void => {
     const { view } = this;
     this.pauseReplay();
+    this.show(view.emgDataReplayArray);
     this.set({ replayPosition: 0 });
     const bottomNav = view.stored ? 'viewAssessment' : 'mainNav';
-    view.set({
-      showBodyOutline: false,
-      bottomNav,
-      graphMode: 'fullGraphs',
-      hasSamples: view.emgDataArray.length > 0,
-    });
+    view.set({ showBodyOutline: false, bottomNav, graphMode: 'fullGraphs' });
   };
 
   private playNext = (): void => {

@@ -116,6 +116,7 @@ export class MuscleView {
 
   private endRecording(saved?: string): void {
     this.tell(undefined);
+    if (this.emgDataArray.length === 0) notify('Nothing was recorded: no reading came from the sensor.');
     this.keepRecording(saved);
     this.stand();
     this.set({ mode: 'stopRecording', showTakeAways: true });
