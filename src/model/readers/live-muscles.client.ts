@@ -1,14 +1,12 @@
-import type { BluetoothDevice } from '../../platform/bluetooth/bluetooth';
+import type { Bluetooth, BluetoothDevice } from '../../platform/bluetooth/bluetooth';
+import { bluetoothOff, followReadiness } from '../../platform/bluetooth/readiness';
 import { phoneShell } from '../../platform/phone-shell';
-import { server } from '../../platform/server.client';
 import { Org } from '../coaches/org.client';
-import { players } from '../people/records.client';
-import { transmitterOf } from '../people/roster';
-import { Player } from '../roster/player.client';
 import { Gateway } from '../sensors/devices.client';
 import { followFeed } from '../sensors/packet-feed.client';
 import type { EmgChannelsRecord } from '../sensors/sensors';
 import { musclesIn, transmitterProfile as profile, showMuscles } from './transmitter-profile';
+import { transmitterWornBy } from './worn-devices.client';
 
 /** How a player's muscles work, as long as somebody looks. It can be started again at any time. */
 export interface MuscleSource {
@@ -55,9 +53,19 @@ class TransmitterSource implements MuscleSource {
 
   start(): void {
     this.pause();
-    const search = new AbortController();
-    this.letGo = () => search.abort();
-    this.search(search.signal).catch((error) => console.error(error));
+    const { bluetooth } = phoneShell;
+    if (!bluetooth) return;
+    let search = new AbortController();
+    const stopFollowing = followReadiness(bluetooth, (isReady) => {
+      search.abort();
+      search = new AbortController();
+      if (isReady) this.search(bluetooth, search.signal).catch((error) => console.error(error));
+      else this.watching.tell?.(`${bluetoothOff} The search begins as soon as it is on.`);
+    });
+    this.letGo = () => {
+      stopFollowing();
+      search.abort();
+    };
   }
 
   pause(): void {
@@ -68,9 +76,7 @@ class TransmitterSource implements MuscleSource {
     this.letGo();
   }
 
-  private async search(until: AbortSignal): Promise<void> {
-    const { bluetooth } = phoneShell;
-    if (!bluetooth) return;
+  private async search(bluetooth: Bluetooth, until: AbortSignal): Promise<void> {
     const { playerId, tell = () => {} } = this.watching;
     tell('Finding Puck ID...');
     const transmitterId = await transmitterWornBy(playerId);
@@ -82,32 +88,34 @@ class TransmitterSource implements MuscleSource {
     const orgId = Org.getCurrentOrgId();
     if (orgId) Gateway.disableDeviceConnection({ orgId, transmitterId }).catch((error) => console.error(error));
 
-    const device = await this.find(transmitterId, until);
+    const device = await this.find(bluetooth, transmitterId, until);
     clearTimeout(late);
     if (!device || until.aborted) return;
     tell('Puck Found - Connecting...');
     until.addEventListener('abort', () => bluetooth.disconnect(device.id).catch(() => {}));
     const connected = () => {
       tell(undefined);
-      this.listen(device).catch((error) => console.error(error));
+      return this.listen(bluetooth, device);
     };
     bluetooth.connect(device.id, { connected }, { again: true });
   }
 
   /** One that the phone is linked to already doesn't advertise. */
-  private async find(transmitterId: string, until: AbortSignal): Promise<BluetoothDevice | undefined> {
-    const { bluetooth } = phoneShell;
-    await bluetooth?.initialize();
-    const linked = await bluetooth?.connectedDevices(profile.heartRate.service).catch(() => []);
-    const known = linked?.find(({ name }) => name === transmitterId);
+  private async find(
+    bluetooth: Bluetooth,
+    transmitterId: string,
+    until: AbortSignal,
+  ): Promise<BluetoothDevice | undefined> {
+    const linked = await bluetooth.connectedDevices(profile.heartRate.service).catch(() => []);
+    const known = linked.find(({ name }) => name === transmitterId);
     if (known || until.aborted) return known;
     return new Promise((resolve, reject) => {
-      const scan = bluetooth?.scan((device) => device.name === transmitterId && end(device));
-      scan?.catch(reject);
+      const scan = bluetooth.scan((device) => device.name === transmitterId && end(device));
+      scan.catch(reject);
       const giveUp = setTimeout(() => end(undefined), longestScan);
       const end = (device: BluetoothDevice | undefined) => {
         clearTimeout(giveUp);
-        scan?.then((stop) => stop()).catch(() => {});
+        scan.then((stop) => stop()).catch(() => {});
         resolve(device);
       };
       until.addEventListener('abort', () => end(undefined));
@@ -115,19 +123,11 @@ class TransmitterSource implements MuscleSource {
   }
 
   /** After each connection anew: a transmitter forgets it with the link. */
-  private async listen({ id }: BluetoothDevice): Promise<void> {
-    await phoneShell.bluetooth?.notify(id, profile.muscles, (bytes) => {
+  private async listen(bluetooth: Bluetooth, { id }: BluetoothDevice): Promise<void> {
+    await bluetooth.notify(id, profile.muscles, (bytes) => {
       const muscles = musclesIn(bytes);
       if (muscles) this.watching.hear(muscles);
     });
-    await phoneShell.bluetooth?.write(id, profile.control, showMuscles);
+    await bluetooth.write(id, profile.control, showMuscles);
   }
-}
-
-/** What the page knows already also helps on a pitch without a network. */
-async function transmitterWornBy(playerId: string): Promise<string | null | undefined> {
-  const { connected, everConnected } = server();
-  // A page that has just been opened has a link in a moment.
-  if (!connected && (everConnected || !navigator.onLine)) return transmitterOf(players().get(playerId));
-  return Player.getPlayerTransmitterId({ playerId }).catch(() => undefined);
 }

@@ -7,7 +7,7 @@ import { gatewayServer } from './gateway-server.client';
 import { packetQueue } from './packet-queue.client';
 import { packetSchema } from './packet-schema.client';
 import { packetUpload } from './packet-upload.client';
-import { type GatewayTools, mostWaiting, TransmitterBleApi } from './transmitter-driver.client';
+import { type GatewayTools, type LastRead, mostWaiting, TransmitterBleApi } from './transmitter-driver.client';
 import { transmitterProfile } from './transmitter-profile';
 import { nextTurns, type Turn } from './turns';
 
@@ -21,6 +21,12 @@ export interface LocalDeviceEntryRecord {
 
 /** The transmitters that the phone has found, each once. Observable. */
 export const localBLEDeviceList = observable.box<readonly LocalDeviceEntryRecord[]>([], { deep: false });
+
+/** Of all transmitters that the phone has found since the app started, by name, also where they are gone. */
+const drivers = new Map<string, TransmitterBleApi>();
+
+/** What this phone has read last of a transmitter, which the server may not know yet. */
+export const lastReadOf = (transmitterId: string): LastRead | undefined => drivers.get(transmitterId);
 
 /** While fewer packets than this wait for the server, transmitters are read again. */
 const fewWaiting = 50;
@@ -124,8 +130,12 @@ export class LocalBleDevices {
 
   addItemToDeviceList(found: BluetoothDevice): void {
     if (this.turns.has(found.name)) return;
+    // It has told its new name.
+    const renamed = [...this.turns.values()].find(({ device }) => device.id === found.id);
+    if (renamed) this.removeItemFromDeviceList(renamed.device);
     const lastSeenAt = new Date();
-    const api = new TransmitterBleApi({ device: found }, this.tools);
+    const api = new TransmitterBleApi({ device: found, before: drivers.get(found.name) }, this.tools);
+    drivers.set(found.name, api);
     const device = { ...found, lastSeenAt, api };
     const turn: DeviceTurn = { device, state: 'waiting', since: Date.now(), isDone: false, refusals: 0 };
     api.onDeviceConnect = () => Object.assign(turn, { state: 'linked', since: Date.now(), refusals: 0 });

@@ -68,7 +68,7 @@ export class BluetoothPromises {
       const connected = () => {
         resolve();
         // Only after a loss: the first time whoever connects subscribes next.
-        if (this.subscription) this.listen(bleDevice.id, this.subscription).catch((error) => console.error(error));
+        return this.subscription && this.listen(bleDevice.id, this.subscription);
       };
       this.bluetooth.connect(bleDevice.id, { connected, lost: reject }, { again: true });
     });

@@ -28,6 +28,11 @@ test('what a named device sends is heard, after a lost link too, until it is let
   phone.lose(transmitter.id);
   await vi.advanceTimersByTimeAsync(4000);
   expect(reports.splice(0).length).toBeGreaterThan(2);
+  // It refuses to send on the next link.
+  vi.spyOn(phone, 'notify').mockRejectedValueOnce(new Error('refused'));
+  phone.lose(transmitter.id);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(reports.splice(0).length).toBeGreaterThan(2);
   await device.clearPreviousConnections();
   await vi.advanceTimersByTimeAsync(4000);
   expect(reports).toEqual([]);

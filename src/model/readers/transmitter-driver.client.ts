@@ -44,18 +44,24 @@ export interface GatewayTools {
   upload: PacketUpload;
 }
 
+/** What a transmitter has said last. */
+export interface LastRead {
+  /** When that was measured. */
+  lastPacketDate: Date | undefined;
+  batteryLevel: number | undefined;
+}
+
 type Task = 'watchdog' | 'settling' | 'reading' | 'priority' | 'battery';
 
 /**
  * Reads one transmitter: sets its clock after each new link, takes one packet after the other, keeps each for the server and
  * shows it to whoever watches. It ends the link when the transmitter has said nothing for five seconds.
  */
-export class TransmitterBleApi {
+export class TransmitterBleApi implements LastRead {
   readonly device: BluetoothDevice;
   isConnected = false;
   /** When it last had something to say. */
   lastLocallyReadAt: Date | undefined;
-  /** When that was measured. */
   lastPacketDate: Date | undefined;
   batteryLevel: number | undefined;
   currentSchema: readonly PacketSchemaFieldRecord[] = [];
@@ -72,10 +78,12 @@ export class TransmitterBleApi {
   private readonly running: Partial<Record<Task, () => void>> = {};
 
   constructor(
-    { device }: { device: BluetoothDevice },
+    { device, before }: { device: BluetoothDevice; before?: LastRead | undefined },
     private readonly tools: GatewayTools,
   ) {
     this.device = device;
+    this.lastPacketDate = before?.lastPacketDate;
+    this.batteryLevel = before?.batteryLevel;
   }
 
   get deviceId(): string {

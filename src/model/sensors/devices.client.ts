@@ -8,7 +8,7 @@ import { byTeam, type CalyxaDeviceDoc, devicesOf, type GatewayDoc } from './sens
 
 /** Sensors and gateways, read from what the server has sent of them. */
 
-const { reassignTransmitter } = remote<typeof deviceMethods>();
+const { reassignTransmitter, getTransmittersOfOthers } = remote<typeof deviceMethods>();
 const { getGatewaysForOrg, disableDeviceConnection, reenableDeviceConnection } = remote<typeof gatewayMethods>();
 
 const devices = () => documents<CalyxaDeviceDoc>('calyxaDevices');
@@ -21,6 +21,7 @@ const wornIn = (teamIds: readonly string[]): string[] =>
 
 export const CalyxaDevices = {
   reassignTransmitter,
+  getTransmittersOfOthers,
   getDb: devices,
 
   getTeamCalyxaDeviceData(coachId: string | null): CalyxaDeviceDoc[] | null {

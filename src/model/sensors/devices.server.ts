@@ -1,4 +1,4 @@
-import { id, optional } from '../../platform/ddp/arguments.server';
+import { id, ids, optional } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
@@ -10,10 +10,11 @@ import { hearPackets } from '../packets/upload.server';
 import type { Wearing } from '../packets/worn.server';
 import { signedIn, userIfAny } from '../people/access.server';
 import { players, users } from '../people/records.server';
+import { Player } from '../roster/player.server';
 import { Team } from '../roster/team.server';
 import { calyxaDevices } from './records.server';
 import { byTeam, type CalyxaDeviceDoc, devicesOf } from './sensors';
-import { mayReassign, type Reassignment, reachableWearers } from './transmitter-access.server';
+import { mayReassign, type Reassignment, reachableWearers, wearersInClub } from './transmitter-access.server';
 
 /** The motion sensors of all clubs: whose they are, whether they send, and how far behind they are with it. */
 
@@ -155,6 +156,16 @@ hearPackets((packets) => {
   arrivals.ask('devices', worn).catch((error) => log.error('A device could not be added', error));
 });
 
+/** Those of these transmitters that players of the club wear whom the caller doesn't see. Only that is told of them. */
+async function getTransmittersOfOthers({ transmitterIds }: { transmitterIds: string[] }): Promise<string[]> {
+  const [worn, seen] = await Promise.all([
+    wearersInClub(transmitterIds),
+    Player.getPlayersInOrg({ userId: callerId() ?? undefined }),
+  ]);
+  const seenIds = new Set(seen?.map(({ _id }) => _id));
+  return worn.flatMap(({ _id, transmitterId }) => (seenIds.has(_id) ? [] : (transmitterId ?? [])));
+}
+
 export const deviceMethods = methods({
   reassignTransmitter: {
     args: { orgId: optional(id), transmitterId: id, newPlayerId: optional(id) },
@@ -162,6 +173,13 @@ export const deviceMethods = methods({
     // A refusal returns `undefined`.
     run: (asked) => CalyxaDevices.reassignTransmitter(asked).then(() => true),
     again: 'unless answered',
+  },
+  getTransmittersOfOthers: {
+    args: { transmitterIds: ids },
+    may: signedIn,
+    run: getTransmittersOfOthers,
+    unblock: true,
+    again: true,
   },
 });
 

@@ -88,6 +88,15 @@ test.each([
   expect(error).toMatchObject({ error: code, reason: expect.stringMatching(/\w+ \w+/) });
 });
 
+test('an assistant learns which devices are worn by players whom it doesn’t see, and nothing of other clubs', async () => {
+  const transmitterIds = ['tap-leo', 'tap-lea', 'tap-rex', 'free'];
+  const answers = ['some', 'all', 'ann', 'bob'].map(async (userId) => {
+    const client = await clientOf(served.url(), userId);
+    return (await client.call('getTransmittersOfOthers', { transmitterIds })).result;
+  });
+  expect(await Promise.all(answers)).toEqual([['tap-lea'], [], [], []]);
+});
+
 test('a coach without an organisation moves free transmitters and those of the own players, and finds them again', async () => {
   const bob = await clientOf(served.url(), 'bob');
   const move = async (transmitterId: string, newPlayerId?: string) =>

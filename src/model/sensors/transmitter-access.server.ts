@@ -52,19 +52,19 @@ export async function mayReassign({ newPlayerId, ...asked }: Reassignment): Prom
   if (newPlayerId && !(newPlayer && (await isReachable(newPlayer, asked.orgId)))) {
     throw new Failure('unknown-player', 'This player is no longer on any of your teams.');
   }
-  if ((await reachableWearers(asked)).length === 0 && (await isWornBesideCaller(asked))) {
-    throw new Failure(
-      'worn-by-other',
-      'Another player of your club wears this device. Please ask a coach who sees that player.',
-    );
+  if ((await reachableWearers(asked)).length === 0 && (await wearersInClub([asked.transmitterId])).length > 0) {
+    throw new Failure('worn-by-other', 'Another player wears this device. Please ask a coach who sees that player.');
   }
   return true;
 }
 
-/** Whether a player of the caller's own teams or organisation wears it. */
-async function isWornBesideCaller({ orgId, transmitterId }: Reassignment): Promise<boolean> {
-  const wearers = await players.find({ transmitterId });
-  if ((await coached(wearers)).length > 0) return true;
-  const teamIds = wearers.flatMap((player) => player.teams);
-  return orgId !== undefined && teamIds.flatMap(await organisationsOf(teamIds)).includes(orgId);
+/** The players of the caller's own teams and organisation who wear one of these. */
+export async function wearersInClub(transmitterIds: readonly string[]): Promise<PlayerDoc[]> {
+  const wearers = await players.find({ transmitterId: { $in: transmitterIds } });
+  const [user, own] = await Promise.all([callingUser(), coached(wearers)]);
+  const orgId = user?.profile?.orgId;
+  const organisations = await organisationsOf(wearers.flatMap((player) => player.teams));
+  const isInOrganisation = (player: PlayerDoc) =>
+    orgId !== undefined && player.teams.some((teamId) => organisations(teamId).includes(orgId));
+  return wearers.filter((player) => own.includes(player) || isInOrganisation(player));
 }

@@ -79,9 +79,18 @@ test('a recording in a browser is kept, named, mailed, found at the player’s p
   expect(await page.getByRole('menuitem').allTextContents()).toEqual(['View', 'Email']);
   await page.getByRole('menuitem', { name: 'View' }).click();
   await page.getByRole('row', { name: /Quads \d+ \(67%\)/ }).waitFor();
+  const figures = () => page.getByRole('row').allInnerTexts();
+  const whole = await figures();
+  await tap(page, 'Replay');
+  await tap(page, 'Leave');
+  expect(await figures()).toEqual(whole);
   await tap(page, 'Replay');
   await tap(page, 'Play');
   await vi.waitFor(async () => expect(await shown('quad_left')).toBe('1'));
+  await tap(page, 'Leave');
+  expect(await figures()).toEqual(whole);
+  await tap(page, 'Replay');
+  await tap(page, 'Play');
   // At its end it can begin anew.
   await page.getByRole('button', { name: 'Play', exact: true }).waitFor();
   await tap(page, 'Leave');
@@ -118,6 +127,56 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
   await page.context().setOffline(false);
   await page.goto('/main/player/lea');
   await page.locator('.assessments__tile', { hasText: 'sprint' }).waitFor();
+});
+
+test('with Bluetooth off a recording says so and begins when it is back; one without a reading says that there is nothing', async () => {
+  const page = await browsers.open({
+    path: '/coach/players/leo/livemuscle',
+    userId: 'ann',
+    size: phone,
+    onOpen: async (opened) => {
+      await asPhoneApp(opened, { transmitters: ['tap-leo'] });
+      await opened.addInitScript(() => {
+        simulatedPhone.isOff = true;
+      });
+    },
+  });
+  await tap(page, 'Start New Recording');
+  await says(page, 'Bluetooth is off or not allowed.');
+  await tap(page, 'Stop Recording');
+  await says(page, 'Nothing was recorded');
+  await tap(page, 'Start New Recording');
+  await says(page, 'Bluetooth is off or not allowed.');
+  const strength = () => page.locator('[data-muscle="quad_left"]').getAttribute('fill-opacity').then(Number);
+  await page.evaluate(() => {
+    simulatedPhone.isOff = false;
+  });
+  await vi.waitFor(async () => expect(await strength()).toBeGreaterThan(0));
+
+  // The transmitter refuses to send on the next link.
+  await page.evaluate(() => {
+    const { notify } = simulatedPhone;
+    simulatedPhone.notify = async () => {
+      simulatedPhone.notify = notify;
+      throw new Error('refused');
+    };
+    simulatedPhone.lose('id-of-tap-leo');
+  });
+  const links = () => page.evaluate(() => simulatedPhone.counts.connections);
+  await vi.waitFor(async () => expect(await links()).toBe(3));
+  const before = await strength();
+  await vi.waitFor(async () => expect(await strength()).not.toBe(before));
+  await tap(page, 'Stop Recording');
+  await says(page, 'The recording is saved.');
+
+  await page.context().setOffline(true);
+  await page.getByText('No connection').waitFor();
+  await tap(page, 'Email');
+  await page.getByLabel('Email Address').fill('physio@club.example');
+  await tap(page, 'Send Email');
+  await says(page, 'This is sent as soon as there is a connection.');
+  await page.context().setOffline(false);
+  await says(page, 'The assessment was sent to physio@club.example.');
 });
 
 test('a phone records from the transmitter itself, over a lost link, and keeps file and copy together', async () => {

@@ -9,22 +9,25 @@ import { Dialog } from '../../ui/dialog';
 import { useOnce } from '../../ui/kit/once';
 import { save } from '../../ui/kit/saving';
 import { PlayerChooser, type PlayerOptionRecord } from '../../ui/player-chooser';
-import { nameAndNbr } from './listed-devices';
+import { holderOf, nameAndNbr } from './listed-devices';
 
 interface DialogInputs {
   orgId?: string | undefined;
   transmitterId: string;
   playerData: readonly PlayerDoc[];
+  /** Somebody wears it whom the coach doesn't see. */
+  isOthers?: boolean | undefined;
   onClose: () => void;
   /** The server has done it. */
   onMoved: () => void;
 }
 
 /** Gives a transmitter to a player, or takes it away. What fails is said, and the dialog stays for another try. */
-export function AssignCalyxaDialog({ orgId, transmitterId, playerData, onClose, onMoved }: DialogInputs) {
+export function AssignCalyxaDialog({ orgId, transmitterId, playerData, isOthers, onClose, onMoved }: DialogInputs) {
   const title = useId();
   const [chosen, setChosen] = useState<PlayerOptionRecord | null>(null);
   const holder = playerData.find((player) => player.transmitterId === transmitterId);
+  const worn = holderOf(holder, isOthers);
   const players = playerData
     .filter((player) => player !== holder)
     .map((player) => ({ _id: player._id, fullName: nameAndNbr(player) }));
@@ -48,10 +51,10 @@ export function AssignCalyxaDialog({ orgId, transmitterId, playerData, onClose, 
         <dl>
           <dt>Device ID:</dt>
           <dd>{transmitterId}</dd>
-          {holder && (
+          {worn && (
             <>
               <dt>Current Player:</dt>
-              <dd>{nameAndNbr(holder)}</dd>
+              <dd>{worn}</dd>
             </>
           )}
         </dl>

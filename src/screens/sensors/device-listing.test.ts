@@ -1,9 +1,10 @@
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { pass, withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
 import { packetsWhere } from '../../model/packets/packet-table.server';
-import { players, teams } from '../../model/people/records.server';
+import { players, teams, users } from '../../model/people/records.server';
 import type { PlayerDoc } from '../../model/people/roster';
 import { calyxaDevices } from '../../model/sensors/records.server';
 import { teamSessions } from '../../model/sessions/records.server';
@@ -82,6 +83,91 @@ test('on a phone the list shows what it reads, and a device moves to another pla
   // Who leaves the screen lets go of the transmitters.
   await page.getByRole('button', { name: 'Back' }).click();
   await expect.poll(() => page.evaluate(() => simulatedPhone.connectedDevices('180D'))).toEqual([]);
+});
+
+const listing = '/main/coach/settings/calyxa-listing/zoo/lions';
+
+test('with Bluetooth off the list and a running session say so, and the phone goes on by itself when it is back', async () => {
+  const startedAt = new Date();
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', date: startedAt, startedAt, isActive: true });
+  const page = await program.open({
+    path: listing,
+    size: phone,
+    userId: 'ann',
+    onOpen: (opened) => asPhoneApp(opened, { transmitters: ['Brovik-5'] }),
+  });
+  const notice = page.getByText('Bluetooth is off or not allowed.');
+  const switchOff = (isOff: boolean) =>
+    page.evaluate((off) => {
+      simulatedPhone.isOff = off;
+    }, isOff);
+  await page.getByRole('tab', { name: 'Other' }).click();
+  const linked = page.getByRole('button', { name: /Brovik-5.*Connected to this phone/ });
+  await linked.waitFor();
+  await switchOff(true);
+  await notice.waitFor();
+  await visit(page, `/liveteamstats/session/${teamSessionId}`);
+  await page.getByText('Live Data').waitFor();
+  await notice.waitFor();
+  await visit(page, listing);
+  await page.getByRole('tab', { name: 'Other' }).click();
+  await notice.waitFor();
+  await switchOff(false);
+  await notice.waitFor({ state: 'detached' });
+  await linked.waitFor();
+});
+
+test('without a network only what the phone itself reads is connected, and the newest time and battery stay', async () => {
+  const lastDateStamp = new Date(Date.now() - 60_000);
+  const reported = { orgId: 'zoo', isConnected: true, hasDataToDownload: true, batteryLevel: 33, lastDateStamp };
+  await calyxaDevices.insertMany(['Brovik-3', 'Brovik-4'].map((transmitterId) => ({ transmitterId, ...reported })));
+  const page = await program.open({
+    path: listing,
+    size: phone,
+    userId: 'ann',
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await asPhoneApp(opened, { transmitters: ['Brovik-3'] });
+    },
+  });
+  await page.getByRole('tab', { name: 'Other' }).click();
+  const row = (name: string | RegExp) => page.getByRole('button', { name });
+  await row(/Brovik-3.*Connected to this phone/)
+    .getByText('Battery: 80%')
+    .waitFor();
+  await row('Brovik-4').getByText('Status: Downloading data ...').waitFor();
+  const time = () => row('Brovik-3').getByText('Data from').innerText();
+  await page.context().setOffline(true);
+  await row('Brovik-4').getByText('Status: N/A').waitFor();
+  await row(/Brovik-3.*Connected to this phone/).waitFor();
+  const before = await time();
+  await expect.poll(time).not.toBe(before);
+  await page.evaluate(() => simulatedPhone.takeAway('id-of-Brovik-3'));
+  const last = await time();
+  await pass(page, 40_000);
+  await row('Brovik-3').getByText('Status: N/A').waitFor();
+  await row('Brovik-3').getByText('Battery: 80%').waitFor();
+  expect(await time()).toBe(last);
+});
+
+test('an assistant reads that another player wears a device, also when it is to be assigned', async () => {
+  await users.updateOne({ _id: 'some' }, { $set: { 'profile.orgId': 'zoo' } });
+  const hidden = { coach: 'ann', teams: ['lions'], created: new Date(), lastName: 'Secret', transmitterId: 'Brovik-6' };
+  await players.insert({ _id: 'hid', ...hidden });
+  await players.updateOne({ _id: 'kit' }, { $set: { transmitterId: null } });
+  await calyxaDevices.insert({ transmitterId: 'Brovik-6', orgId: 'zoo' });
+  const page = await program.open({ path: listing, size: phone, userId: 'some' });
+  await page.getByRole('tab', { name: 'Other' }).click();
+  const row = page.getByRole('button', { name: /^Brovik-6/ });
+  await row.getByText('Another player wears this device').waitFor();
+  await row.click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText('Another player wears this device').waitFor();
+  await dialog.getByLabel('Choose a Player').fill('mill');
+  await page.getByRole('option', { name: 'Miller' }).click();
+  await dialog.getByRole('button', { name: 'Assign' }).click();
+  await page.getByText('Another player wears this device. Please ask a coach').waitFor();
+  expect(await page.getByText('Secret').count()).toBe(0);
 });
 
 test('on a pitch without a gateway the phone that shows a running session collects what the players do', async () => {

@@ -9,6 +9,8 @@ export interface SeenDevice extends Omit<CalyxaDeviceDoc, '_id'> {
   lastPacketDate?: Date | undefined;
   /** Packets of it that wait on this phone. */
   waiting?: number;
+  /** A player of the club wears it whom the coach doesn't see. */
+  isOthers?: boolean;
 }
 
 export interface ListedDevice extends SeenDevice {
@@ -58,6 +60,10 @@ export function statusOf(
   if (!isConnected) return 'N/A';
   return waiting > fewWaiting || hasDataToDownload ? 'Downloading data ...' : 'Device is up to date';
 }
+
+/** Who wears a device, as far as the coach may know. */
+export const holderOf = (player: PlayerDoc | undefined, isOthers: boolean | undefined): string | undefined =>
+  (player && nameAndNbr(player)) || (isOthers ? 'Another player wears this device' : undefined);
 
 /** Such as "Young, Leo # 7". */
 export const nameAndNbr = (player: PlayerDoc): string =>

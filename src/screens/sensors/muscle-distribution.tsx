@@ -3,6 +3,7 @@ import { router } from '../../frame/navigation';
 import { muscleSource } from '../../model/readers/live-muscles.client';
 import type { EmgChannelsRecord } from '../../model/sensors/sensors';
 import { rounded, sum } from '../../platform/statistics';
+import { BluetoothOff, useBluetoothOff } from '../../ui/bluetooth-off';
 import { BrovikLeftVsRight, BrovikMuscleDistribution, type MuscleMeans } from '../../ui/body/balance';
 import { liveFlags } from '../../ui/charts/live/live-source';
 import './live-screens.css';
@@ -39,6 +40,7 @@ export function distributionOf(latest: readonly EmgChannelsRecord[]): Distributi
 export function LivePlayerMuscleDistribution() {
   const { playerId = '' } = router.place.parameters;
   const [{ muscleObj, leftVRight }, setDistribution] = useState(atRest);
+  const isBluetoothOff = useBluetoothOff();
   useEffect(() => {
     const latest: EmgChannelsRecord[] = [];
     liveFlags.pauseDataFeed = false;
@@ -56,6 +58,7 @@ export function LivePlayerMuscleDistribution() {
   }, [playerId]);
   return (
     <div className="card-column">
+      {isBluetoothOff && <BluetoothOff />}
       <section className="card live-balance">
         <BrovikLeftVsRight defaultValue={leftVRight} />
       </section>

@@ -3,13 +3,16 @@ import { useEffect, useRef, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { BluetoothPromises } from '../../model/readers/named-device.client';
 import { heartRateIn, transmitterProfile } from '../../model/readers/transmitter-profile';
-import { Player } from '../../model/roster/player.client';
+import { devicesWornBy } from '../../model/readers/worn-devices.client';
 import { Team } from '../../model/roster/team.client';
 import { followPackets } from '../../model/sensors/packet-feed.client';
 import { demoPlayer } from '../../model/sensors/sensors';
+import { isFault } from '../../platform/bluetooth/links';
+import { bluetoothOff } from '../../platform/bluetooth/readiness';
 import { phoneShell } from '../../platform/phone-shell';
 import { Heart } from '../../ui/body/heart';
 import { useBeat } from '../../ui/charts/live/live-chart';
+import { useNow } from '../../ui/kit/now';
 import { notify } from '../../ui/notice';
 import { type HeartRates, noHeartRates, withHeartRate } from './heart-rates';
 import './live-screens.css';
@@ -18,6 +21,9 @@ type Kind = 'internal' | 'external';
 
 /** What the header's menu can ask for, as somebody reads it. */
 const names: Readonly<Record<Kind, string>> = { internal: 'Brovik Puck', external: 'external HR device' };
+
+/** Milliseconds without a word from a strap, after which it is gone. It sends each second. */
+const strapSilence = 5000;
 
 /** How fast the heart of the path's player beats, once a second. */
 export const PlayerHeartPage = observer(function PlayerHeartPage() {
@@ -29,7 +35,8 @@ function OfPlayer({ playerId, teamId }: { playerId: string; teamId: string }) {
   const rates = useRef<HeartRates>(noHeartRates);
   /** The newest reading that isn't applied yet. */
   const pending = useRef<number | undefined>(undefined);
-  const [externalHR, setExternalHR] = useState<number>();
+  const [strap, setStrap] = useState<{ heartRate: number; at: number }>();
+  const now = useNow(strap !== undefined);
 
   useEffect(() => {
     const asked = playerId === demoPlayer ? { transmitterId: 'all', teamId } : { playerIds: [playerId], teamId };
@@ -52,7 +59,7 @@ function OfPlayer({ playerId, teamId }: { playerId: string; teamId: string }) {
         internal: (heartRate) => {
           pending.current = heartRate;
         },
-        external: setExternalHR,
+        external: (heartRate) => setStrap({ heartRate, at: Date.now() }),
       }),
     [playerId],
   );
@@ -66,7 +73,13 @@ function OfPlayer({ playerId, teamId }: { playerId: string; teamId: string }) {
           <Heart opacity={heartOpacity} />
           BPM
         </div>
-        <strong className="heart__other">{externalHR}</strong>
+        {strap && now - strap.at < strapSilence && (
+          <div className="heart__other">
+            Chest strap
+            <strong>{strap.heartRate}</strong>
+            BPM
+          </div>
+        )}
       </section>
       <dl className="card heart__span">
         {Object.entries({ MIN: minHeartRate, AVG: avgHeartRate, MAX: maxHeartRate }).map(([name, value]) => (
@@ -86,7 +99,7 @@ function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRa
   let isLeft = false;
   const connect = async ({ type = 'internal' }: { type?: Kind }) => {
     if (!phoneShell.bluetooth) return notify('Only the phone app can connect to devices.');
-    const worn = await Player.getPlayerTransmitterIdAndExternalHR({ playerId }).catch((error) => console.error(error));
+    const worn = await devicesWornBy(playerId);
     // What is linked from now on nobody would let go.
     if (isLeft) return undefined;
     const found: Partial<Record<Kind, string | null>> = worn
@@ -108,7 +121,9 @@ function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRa
       () => notify(`Connected to ${device.bleDeviceName}.`),
       (error) => {
         console.error(error);
-        if (!isLeft) notify(`There is no connection to ${device.bleDeviceName}. Please try again.`);
+        if (isLeft) return;
+        const isOff = isFault(error, 'initialize');
+        notify(`${isOff ? bluetoothOff : `There is no connection to ${device.bleDeviceName}.`} Please try again.`);
       },
     );
   };

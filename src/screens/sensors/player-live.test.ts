@@ -106,7 +106,27 @@ test('a phone shows the heart rate of the transmitter and of a strap', async () 
   await page.getByText('Connected to tap-leo.').waitFor();
   await vi.waitFor(async () => expect(await rate('.heart__rate')).toBeGreaterThan(60));
   await choose('Connect External HR Device');
-  await vi.waitFor(async () => expect(await rate('.heart__other')).toBeGreaterThan(0));
+  await page.getByText(/^Chest strap\s*\d+\s*BPM$/).waitFor();
+  await page.evaluate(() => simulatedPhone.takeAway('id-of-Strap'));
+  await page.getByText('Chest strap').waitFor({ state: 'detached' });
+});
+
+test('without a network a phone links to the transmitter that it knows', async () => {
+  const page = await browsers.open({
+    path: '/main/player/leo',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => asPhoneApp(opened, { transmitters: ['tap-leo'] }),
+  });
+  await page.getByText('Young').first().waitFor();
+  await visit(page, '/coach/players/leo/heart');
+  await page.locator('.heart__rate').waitFor();
+  await page.context().setOffline(true);
+  await page.getByText('No connection').waitFor();
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Direct Connect to Brovik Puck' }).click();
+  await page.getByText('Connected to tap-leo.').waitFor();
+  await vi.waitFor(async () => expect(Number(await page.locator('.heart__rate').innerText())).toBeGreaterThan(60));
 });
 
 test('who leaves before it is known what a player wears links to nothing', async () => {

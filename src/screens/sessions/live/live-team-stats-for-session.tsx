@@ -7,6 +7,7 @@ import { collectPackets } from '../../../model/readers/local-devices.client';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
+import { BluetoothOff, useBluetoothOff } from '../../../ui/bluetooth-off';
 import { useLayer } from '../../../ui/kit/layer';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
@@ -45,6 +46,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const [summary, setSummary] = useState<Omit<ShownPlayer, 'teamSessionId'>>();
   useEffect(() => monitor.open(), [monitor]);
   useEffect(collectPackets, []);
+  const isBluetoothOff = useBluetoothOff();
   const onSinglePlayerClick = useCallback((_: string | null, player?: ActivePlayer) => setSinglePlayer(player), []);
 
   const showEMGForPlayer = useCallback(
@@ -64,6 +66,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const isShown = (which: Panel) => isWide || panel === which;
   return (
     <>
+      {isBluetoothOff && <BluetoothOff />}
       {!isWide && (
         <Tabs value={panel} variant="fullWidth" className="live__choice" onChange={(_, chosen) => setPanel(chosen)}>
           <Tab value="tag-session" label="Tag Session" />

@@ -1,0 +1,41 @@
+import { reaction } from 'mobx';
+import { server } from '../../platform/server.client';
+import { players } from '../people/records.client';
+import { type PlayerDoc, transmitterOf } from '../people/roster';
+import { Player } from '../roster/player.client';
+
+/** What a player wears. On a pitch without a network the page answers itself, as far as it knows. */
+
+type Answer<T> = T | null | undefined;
+
+function ofPlayer<T>(
+  playerId: string,
+  ask: (of: { playerId: string }) => Promise<Answer<T>>,
+  known: (player: PlayerDoc | undefined) => Answer<T>,
+): Promise<Answer<T>> {
+  const own = () => known(players().get(playerId));
+  const { connected, everConnected } = server();
+  // A page that has just been opened has a link in a moment.
+  if (!connected && (everConnected || !navigator.onLine)) return Promise.resolve(own());
+  return new Promise((resolve) => {
+    const answer = (worn: Answer<T>) => {
+      stopWatching();
+      resolve(worn);
+    };
+    const stopWatching = reaction(
+      () => server().connected,
+      (isConnected) => isConnected || answer(own()),
+    );
+    ask({ playerId }).then(answer, () => answer(own()));
+  });
+}
+
+export const transmitterWornBy = (playerId: string): Promise<Answer<string>> =>
+  ofPlayer(playerId, Player.getPlayerTransmitterId, transmitterOf);
+
+/** With the name of the chest strap, if one is known. */
+export const devicesWornBy = (playerId: string) =>
+  ofPlayer(playerId, Player.getPlayerTransmitterIdAndExternalHR, (player) => {
+    const transmitterId = transmitterOf(player);
+    return transmitterId && { transmitterId, externalHRName: player?.externalDevices?.hr ?? null };
+  });
