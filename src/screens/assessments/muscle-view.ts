@@ -116,7 +116,7 @@ export class MuscleView {
 
   private endRecording(saved?: string): void {
     this.tell(undefined);
-    if (this.emgDataArray.length === 0) notify('Nothing was recorded: no reading came from the sensor.');
+    if (this.emgDataArray.length === 0) notify('Nothing was recorded: no reading came from the device.');
     this.keepRecording(saved);
     this.stand();
     this.set({ mode: 'stopRecording', showTakeAways: true });
