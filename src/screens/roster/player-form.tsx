@@ -22,12 +22,12 @@ import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks, useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow } from '../../ui/kit/form-page';
-import { useOnce } from '../../ui/kit/once';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { PhoneNumberField } from '../../ui/phone-number-field';
+import { useQuestion } from '../../ui/question';
 
 /** Adds a player to the current team, or edits the one that the path names. */
 export const PlayerForm = withTeam<{ edit?: boolean }>(function PlayerForm({ teamId, edit = false }) {
@@ -131,25 +131,32 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [surveysEnabled, setSurveys] = useState(true);
   const [announcementsEnabled, setAnnouncements] = useState(true);
   const [joined, setJoined] = useState<readonly string[]>([]);
-  /** What the server said of somebody on the team who may be the same. */
-  const [known, setKnown] = useState<Failure>();
+  const [ask, question] = useQuestion();
 
-  const add = async (unlessKnown: boolean) => {
+  const add = async (unlessKnown = true): Promise<void> => {
     const player = { ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined], unlessKnown };
     const leave = unlessLeft(Navigation.goBack);
-    let like: Failure | undefined;
+    /** Another coach may have added the player meanwhile. Two records of one player get each survey twice. */
+    const known: { like?: Failure } = {};
     await save(
       async () => {
         const playerId = await Player.addPlayer(player).catch((error) => {
           if (!(error instanceof Failure) || error.error !== 'known-player') throw error;
-          like = error;
+          known.like = error;
         });
         if (playerId) masterController.set({ playerId });
-        return playerId ?? like;
+        return playerId ?? known.like;
       },
-      () => (like ? setKnown(like) : leave()),
+      () => known.like || leave(),
       'The player could not be added. Please try again.',
     );
+    if (!known.like) return;
+    const { reason: text = '', details: playerId } = known.like;
+    const answer = await ask({ title: 'Is it the same player?', text, choices: ['Same Player', 'Add Another'] });
+    if (answer === 'Add Another') return add(false);
+    if (answer !== 'Same Player') return;
+    if (playerId) router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));
+    else leave();
   };
 
   return (
@@ -160,7 +167,7 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
           Cancel
         </Button>
       }
-      onSubmit={() => add(true)}
+      onSubmit={() => add()}
     >
       <NameFields
         names={names}
@@ -173,41 +180,8 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         <SwitchRow label="Send Surveys" checked={surveysEnabled} change={setSurveys} />
         <SwitchRow label="Enable Announcements" checked={announcementsEnabled} change={setAnnouncements} />
       </div>
-      <SamePlayer known={known} close={() => setKnown(undefined)} addAnother={() => add(false)} />
+      {question}
     </FormPage>
-  );
-}
-
-interface SameInputs {
-  known: Failure | undefined;
-  close: () => void;
-  addAnother: () => unknown;
-}
-
-/** Another coach may have added the player meanwhile. Two records of one player get each survey twice. */
-function SamePlayer({ known, close, addAnother }: SameInputs) {
-  const [addOnce, isBusy] = useOnce(async () => {
-    await addAnother();
-    close();
-  });
-  const goToSame = () => {
-    const playerId = known?.details;
-    if (playerId) router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));
-    else Navigation.goBack();
-  };
-  return (
-    <Dialog open={known !== undefined} role="alertdialog" close={close}>
-      <DialogTitle>Is it the same player?</DialogTitle>
-      <DialogContent>{known?.reason}</DialogContent>
-      <DialogActions>
-        <Button disabled={isBusy} onClick={addOnce}>
-          No, Add Player
-        </Button>
-        <Button disabled={isBusy} variant="contained" onClick={goToSame}>
-          Yes, the Same
-        </Button>
-      </DialogActions>
-    </Dialog>
   );
 }
 

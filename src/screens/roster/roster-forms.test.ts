@@ -90,7 +90,7 @@ test('who enters a player whom another coach has just added is asked whether it 
   await closed(quick, '/add');
   await tap(slow, 'Add Player');
   await slow.getByText('“Una Berg” is on this team already.').waitFor();
-  await tap(slow, 'Yes, the Same');
+  await tap(slow, 'Same Player');
   await expect.poll(() => slow.getByLabel('Mobile Phone').inputValue()).toBe('(202) 555-0171');
   expect(await players.count({ lastName: 'Berg' })).toBe(1);
 
@@ -99,7 +99,7 @@ test('who enters a player whom another coach has just added is asked whether it 
   await slow.getByLabel('Mobile Phone').fill('202 555 0171');
   await tap(slow, 'Add Player');
   await slow.getByText('“Una Berg” is on this team already with this phone number.').waitFor();
-  await tap(slow, 'No, Add Player');
+  await tap(slow, 'Add Another');
   await closed(slow, '/add');
   expect(await players.count({ lastName: 'Bergman' })).toBe(1);
   await players.remove({ lastName: { $in: ['Berg', 'Bergman'] } });
