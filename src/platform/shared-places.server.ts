@@ -25,12 +25,12 @@ export class Line<T> {
 }
 
 interface Most {
-  /** So many of one owner run at a time. */
-  each: number;
+  /** So many of one owner run at a time; for one who takes much it may be fewer. */
+  each: number | ((owner: string) => number);
   /** So many of all together. */
   all?: number;
-  /** What the log tells of an owner with more than so many waiting. */
-  waiting?: number;
+  /** The log tells of an owner with more than so many waiting. */
+  waiting: number;
 }
 
 /** Places that owners share: nobody is refused, and who wants much waits for it, not the others. */
@@ -59,7 +59,7 @@ export class SharedPlaces {
     if (this.hasRoomFor(owner)) this.take(owner);
     else {
       await new Promise<void>((begin) => {
-        const { each, waiting = each } = this.most;
+        const { waiting } = this.most;
         if (this.line.add(owner, begin) > waiting) tellOf(owner, `has more than ${waiting} ${this.what} waiting`);
       });
     }
@@ -70,8 +70,10 @@ export class SharedPlaces {
     };
   }
 
-  private hasRoomFor = (owner: string): boolean =>
-    this.taken < (this.most.all ?? Number.POSITIVE_INFINITY) && (this.takenBy.get(owner) ?? 0) < this.most.each;
+  private hasRoomFor = (owner: string): boolean => {
+    const { each, all = Number.POSITIVE_INFINITY } = this.most;
+    return this.taken < all && (this.takenBy.get(owner) ?? 0) < (typeof each === 'number' ? each : each(owner));
+  };
 
   private take(owner: string): void {
     this.taken++;
@@ -83,10 +85,11 @@ export class SharedPlaces {
     const left = (this.takenBy.get(owner) ?? 0) - 1;
     if (left > 0) this.takenBy.set(owner, left);
     else this.takenBy.delete(owner);
-    const next = this.line.next(this.hasRoomFor);
-    if (!next) return;
-    this.take(next[0]);
-    next[1]();
+    for (let next = this.line.next(this.hasRoomFor); next; next = this.line.next(this.hasRoomFor)) {
+      const [owner, begin] = next;
+      this.take(owner);
+      begin();
+    }
   }
 }
 

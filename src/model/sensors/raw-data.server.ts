@@ -22,7 +22,7 @@ const mostReadings = 300_000;
 const atATime = { bytes: 250_000, readings: 500 };
 
 /** A file is long in memory until it is whole. */
-const exporting = new SharedPlaces('exports', { each: 1, all: 2 });
+const exporting = new SharedPlaces('exports', { each: 1, all: 2, waiting: 3 });
 
 interface Selection {
   /** Whose; `null` for everybody's. */

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { setTimeout as pause } from 'node:timers/promises';
 import { networkOf } from '../http/networks.server';
 import { SharedPlaces } from '../shared-places.server';
 import { Asker } from '../store/questions.server';
@@ -6,20 +7,24 @@ import type { Caller } from './caller.server';
 
 /**
  * Who counts as one, on however many links: an account, a gateway, and all others of a network together. Each has some calls
- * running, and the next ones wait.
+ * running, fewer once it has taken much of the server, and the next ones wait.
  */
 const kinds = {
   one: {
-    running: new SharedPlaces('calls', { each: 10, waiting: 20 }),
+    running: new SharedPlaces('calls', { each: fewerOfMany(10), waiting: 20 }),
     // Opening a large screen takes less.
     allowance: { atOnce: 300, share: 0.1 },
   },
   // All players of a club may answer their surveys at the same time.
   network: {
-    running: new SharedPlaces('calls', { each: 40, waiting: 100 }),
+    running: new SharedPlaces('calls', { each: fewerOfMany(40), waiting: 100 }),
     allowance: { atOnce: 10_000, share: 0.5 },
   },
 };
+
+function fewerOfMany(most: number): (owner: string) => number {
+  return (owner) => (askerOf(owner).excess > 0 ? Math.ceil(0.4 * most) : most);
+}
 
 /** Named as in the log. */
 export const ownerOf = ({ userId, address, connectionId, isGateway }: Caller): string => {
@@ -42,15 +47,26 @@ export function askerOf(owner: string): Asker {
 
 const ambient = new AsyncLocalStorage<() => void>();
 
+/** Milliseconds that the least of calls takes here and there. */
+const least = 0.5;
+/** Milliseconds that each waits whose owner has taken too much. */
+const pauseOfMany = 50;
+
 /** Runs a call, or begins a subscription, when its owner may have one more. */
 export async function inPlaceOf<T>(owner: string, work: () => Promise<T>): Promise<T> {
   const leave = await kindOf(owner).running.enter(owner);
   try {
+    const asker = askerOf(owner);
+    asker.count(least);
+    if (asker.excess > 0) await pause(pauseOfMany);
     return await ambient.run(leave, work);
   } finally {
     leave();
   }
 }
+
+/** For answers of many megabytes: each is in memory until its client has read it. */
+export const largeAnswers = new SharedPlaces('large answers', { each: 1, waiting: 3 });
 
 /** What runs waits for something that isn't this server's work, such as a mail server: others of its owner may go on. */
 export const makeWay = (): void => ambient.getStore()?.();

@@ -60,11 +60,12 @@ export class Client {
     return this.connection.held + this.socket.bufferedAmount + unfinished(this.socket);
   }
 
-  send(text: string | Buffer): void {
-    if (this.socket.bufferedAmount > this.limits.held) return this.drop('reads too slowly');
-    if (!this.isOpen) return;
+  /** `sent` hears that it has left, or never will. */
+  send(text: string | Buffer, sent?: () => void): void {
+    if (this.socket.bufferedAmount > this.limits.held) this.drop('reads too slowly');
+    if (!this.isOpen) return sent?.();
     this.sendTogether();
-    this.socket.send(text, { binary: false });
+    this.socket.send(text, { binary: false }, sent);
   }
 
   /** Leaves out what is of no use later when the client is behind with reading. */

@@ -6,7 +6,7 @@ import { asQuestion, Question } from '../store/questions.server';
 import { toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
-import { askerOf, inPlaceOf, ownerOf } from './callers.server';
+import { askerOf, inPlaceOf, largeAnswers, ownerOf } from './callers.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import { messageIn } from './frames.server';
 import { mayTakeLong, writtenInPieces } from './long-answers.server';
@@ -26,8 +26,8 @@ export interface Offer {
 interface Socket {
   address: string;
   userAgent: string;
-  /** Text, or its bytes. */
-  send(text: string | Buffer): void;
+  /** Text, or its bytes. `sent` hears that they have left, or never will. */
+  send(text: string | Buffer, sent?: () => void): void;
   /** Sends what is of no use later, unless the client is behind with reading. */
   sendPassing(text: string): void;
   /** Ends the link in good order. */
@@ -251,6 +251,7 @@ export class Connection implements Caller, Subscriber {
     const question = new Question({ asker: askerOf(owner), isUrgent: !method?.onlyReads });
     if (method?.onlyReads) this.questions.add(question);
     let holdsUpNext = true;
+    let sent: (() => void) | undefined;
     const answered = async () => {
       if (!method) throw new Failure(404, `Method '${name}' not found`);
       const { session } = this;
@@ -270,13 +271,17 @@ export class Connection implements Caller, Subscriber {
       }
       const result = await answer;
       if (mayTakeLong(result)) {
-        return writtenInPieces(`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}');
+        return writtenInPieces([`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}'], async () => {
+          sent = await largeAnswers.enter(owner);
+          question.demand();
+        });
       }
       return toText({ msg: 'result', id, ...(result !== undefined && { result }) } satisfies ServerMessage);
     };
     try {
-      this.socket.send(await inPlaceOf(owner, answered));
+      this.socket.send(await inPlaceOf(owner, answered), sent);
     } catch (error) {
+      sent?.();
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`, this) });
     }
     this.questions.delete(question);

@@ -1,3 +1,4 @@
+import { Failure } from '../failure';
 import { turn } from '../pieces.server';
 import { isPlain } from '../store/documents';
 import { toText } from '../values';
@@ -36,16 +37,46 @@ function* partsOf(value: unknown): Generator<string> {
   yield isList ? ']' : '}';
 }
 
-/** The bytes of the text: `before`, what `toText` gives for the value, and `after`. */
-export async function writtenInPieces(before: string, value: unknown, after: string): Promise<Buffer> {
+/** Bytes. No page of ours can use the most. */
+const large = 4 * 1024 * 1024;
+const most = 16 * large;
+
+/**
+ * The bytes of the text: `before`, what `toText` gives for the value, and `after`. A large one goes on once `mayBeLarge` is
+ * fulfilled.
+ */
+export async function writtenInPieces(
+  [before, value, after]: [string, unknown, string],
+  mayBeLarge: () => Promise<void> = async () => {},
+): Promise<Buffer> {
   const written: Buffer[] = [];
+  let length = 0;
   let text = before;
+  let isLarge = false;
+  const write = () => {
+    const bytes = Buffer.from(text);
+    written.push(bytes);
+    length += bytes.length;
+    text = '';
+  };
   for (const part of partsOf(value)) {
     text += part;
     if (text.length < much) continue;
-    written.push(Buffer.from(text));
-    text = '';
+    write();
+    if (length > most) throw new Failure(413, 'The answer is too long');
+    if (length > large && !isLarge) {
+      isLarge = true;
+      await mayBeLarge();
+    }
     await turn();
   }
-  return Buffer.concat([...written, Buffer.from(text + after)]);
+  text += after;
+  write();
+  const whole = Buffer.allocUnsafe(length);
+  let at = 0;
+  for (const bytes of written) {
+    at += bytes.copy(whole, at);
+    if (isLarge) await turn();
+  }
+  return whole;
 }

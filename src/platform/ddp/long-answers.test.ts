@@ -14,5 +14,5 @@ test.each([
   ['a long text', { csv: `x${'\u{1f3c0}"'.repeat(70_000)}` }],
   ['a plain value', 'text'],
 ])('%s reads the same when it is written in pieces', async (_, value) => {
-  expect(JSON.parse(String(await writtenInPieces('[', value, ']')))).toEqual([JSON.parse(toText(value))]);
+  expect(JSON.parse(String(await writtenInPieces(['[', value, ']'])))).toEqual([JSON.parse(toText(value))]);
 });

@@ -10,6 +10,9 @@ interface Allowance {
   share: number;
 }
 
+/** Whoever stops to ask too much is like others after some seconds. */
+const mostExcess = 2000;
+
 /**
  * Somebody with all that is under way for them. Few of their looks into the database stand before what others wait for; who has
  * taken more than the allowance goes on in the pauses.
@@ -37,7 +40,7 @@ export class Asker {
   }
 
   count(milliseconds: number): void {
-    this.taken += milliseconds;
+    this.taken = Math.min(this.taken + milliseconds, this.allowance.atOnce + mostExcess);
   }
 }
 
