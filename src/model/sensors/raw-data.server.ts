@@ -4,9 +4,9 @@ import { makeWay } from '../../platform/ddp/callers.server';
 import { Failure } from '../../platform/failure';
 import { mapInPieces } from '../../platform/pieces.server';
 import { SharedPlaces } from '../../platform/shared-places.server';
-import { query, readDocuments } from '../../platform/store/database.server';
+import { query } from '../../platform/store/database.server';
 import { isPlain } from '../../platform/store/documents';
-import { fromText, toText } from '../../platform/values';
+import { toText } from '../../platform/values';
 import { administrator } from '../people/access.server';
 import { type RawDataDoc, rawData, recordings } from './records.server';
 
@@ -15,11 +15,8 @@ import { type RawDataDoc, rawData, recordings } from './records.server';
  * thousand and nobody watches them, so they are read and removed in SQL.
  */
 
-/** Characters of a file that a page takes in one answer, and readings that it may be made of. */
+/** Characters of a file that a page takes in one answer. */
 const longestFile = 32_000_000;
-const mostReadings = 300_000;
-/** Of readings that are in memory at a time. */
-const atATime = { bytes: 250_000, readings: 500 };
 
 /** A file is long in memory until it is whole. */
 const exporting = new SharedPlaces('exports', { each: 1, all: 2, waiting: 3 });
@@ -88,56 +85,19 @@ const exported = (selection: Selection): Promise<string> => {
 };
 
 async function fileOf(selection: Selection): Promise<string> {
+  const { userId } = selection;
   const lines: { text: string; words: number }[] = [];
   let length = 0;
-  for (const ids of inParts(await listed(selection))) {
-    const some = await readDocuments(
-      'select doc from unnest($1::text[]) with ordinality as wanted (id, nth) join rawdata on _id = id order by nth',
-      [ids],
-      (rows: { doc: string }[]) => mapInPieces(rows, ({ doc }) => lineOf(fromText(doc) as RawDataDoc, selection)),
-    );
-    for (const line of some) {
+  for await (const readings of rawData.parts(userId ? { userId } : {})) {
+    for (const line of await mapInPieces(readings, (reading) => lineOf(reading, selection))) {
       if (line) lines.push(line);
       length += line?.text.length ?? 0;
     }
-    if (length > longestFile) throw tooMany();
+    if (length > longestFile) throw new Failure(413, 'These are too many readings for one file');
   }
   const most = lines.reduce((longest, { words }) => Math.max(longest, words), 0);
   const header = toCsv([[...columns, ...Array.from({ length: most }, (_, index) => `word${index}`)]]);
   return [header, ...(await mapInPieces(lines, ({ text, words }) => text + ','.repeat(most - words)))].join('\n');
-}
-
-const tooMany = () => new Failure(413, 'These are too many readings for one file');
-
-interface Listed {
-  id: string;
-  bytes: number;
-}
-
-/** In the order in which they came. */
-async function listed({ userId }: Selection): Promise<Listed[]> {
-  const found = await query<Listed>(
-    `select _id as id, pg_column_size(doc) as bytes from rawdata
-     where $1::text is null or "userId" = to_jsonb($1::text) order by place limit ${mostReadings + 1}`,
-    [userId],
-  );
-  if (found.length > mostReadings) throw tooMany();
-  return found;
-}
-
-function* inParts(found: readonly Listed[]): Generator<string[]> {
-  let part: string[] = [];
-  let held = 0;
-  for (const { id, bytes } of found) {
-    if (part.length === atATime.readings || (part.length > 0 && held + bytes > atATime.bytes)) {
-      yield part;
-      part = [];
-      held = 0;
-    }
-    part.push(id);
-    held += bytes;
-  }
-  if (part.length > 0) yield part;
 }
 
 /** Nothing for what came at another time. */

@@ -40,7 +40,7 @@ export function askerOf(owner: string): Asker {
   const known = askers.get(owner);
   if (known) return known;
   if (askers.size >= 1000) for (const [other, asker] of askers) if (asker.isNew) askers.delete(other);
-  const asker = new Asker(kindOf(owner).allowance);
+  const asker = new Asker(owner, kindOf(owner).allowance);
   askers.set(owner, asker);
   return asker;
 }

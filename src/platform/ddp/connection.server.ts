@@ -284,6 +284,7 @@ export class Connection implements Caller, Subscriber {
       sent?.();
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`, this) });
     }
+    question.end();
     this.questions.delete(question);
     if (holdsUpNext) this.turns.goOn();
     // The call is over when the client has seen everything that it changed.

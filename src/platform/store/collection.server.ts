@@ -4,7 +4,7 @@ import { newId } from '../ids';
 import { mapInPieces } from '../pieces.server';
 import { fromText, isStorable, storableText, toText } from '../values';
 import type { Change } from './changes.server';
-import { changed, isDuplicate, isTooLong, query, readDocuments, transaction } from './database.server';
+import { changed, isDuplicate, isTooLong, query, readDocuments, readOn, transaction } from './database.server';
 import {
   arrange,
   type Doc,
@@ -39,6 +39,9 @@ interface Row {
   _id: string;
   doc: string;
 }
+
+/** What is read at a time of a long list. Of the first documents nobody knows yet how long they are. */
+const part = { first: 100, characters: 300_000, documents: 2000 };
 
 interface Reading {
   /** Keeps others from changing the documents until the current transaction ends. */
@@ -195,13 +198,59 @@ export class Collection<T extends Doc> {
     changed(changes);
   }
 
-  /** All that match, in stored order. With a limit there may still be more than that. */
+  /** All that match, in stored order, some at a time: so a long list holds up nobody. */
+  async *parts(selector: Selector<T>, limit = Number.POSITIVE_INFINITY): AsyncGenerator<T[]> {
+    const matches = matcher(selector);
+    const narrowing = new Narrowing(this.indexes, selector);
+    const most = narrowing.exact ? limit : Number.POSITIVE_INFINITY;
+    const read = (text: string, values: unknown[]) =>
+      readDocuments(text, values, async (rows: (Row & { place?: string })[]) => ({
+        docs: (await documentsIn<T>(rows)).filter(matches),
+        last: rows[part.first - 1]?.place,
+        characters: rows.reduce((sum, { doc }) => sum + doc.length, 0),
+      }));
+    const { where, values } = narrowing;
+    const [one, two] = [`$${values.length + 1}`, `$${values.length + 2}`];
+    const first = await read(`select doc, place from "${this.name}" where ${where} order by place limit ${one}`, [
+      ...values,
+      Math.min(most, part.first),
+    ]);
+    yield first.docs;
+    if (!first.last || most === part.first) return;
+
+    const others = await query<Listed>(
+      `select _id as id, pg_column_size(doc) as bytes from "${this.name}"
+       where ${where} and place > ${one} order by place limit ${two}`,
+      [...values, first.last, Number.isFinite(most) ? most - part.first : null],
+    );
+    let { characters } = first;
+    // Stored texts are packed, some to little.
+    for (let at = 0, perByte = 1; at < others.length; ) {
+      await readOn(characters);
+      const next = fitting(others, at, part.characters / perByte);
+      at += next.length;
+      const found = await read(
+        `select doc from unnest($1::text[]) with ordinality as wanted (id, nth) join "${this.name}" on _id = id order by nth`,
+        [next.map(({ id }) => id)],
+      );
+      characters = found.characters;
+      perByte = Math.max(1, characters / next.reduce((sum, { bytes }) => sum + bytes, 0));
+      yield found.docs;
+    }
+  }
+
+  /** The same together, or to be changed. With a limit there may still be more than that. */
   private async matching(selector: Selector<T>, { lock = false, limit }: Reading = {}): Promise<T[]> {
+    if (!lock) {
+      const found: T[] = [];
+      for await (const some of this.parts(selector, limit)) for (const doc of some) found.push(doc);
+      return found;
+    }
     const matches = matcher(selector);
     const narrowing = new Narrowing(this.indexes, selector);
     const cut = limit && narrowing.exact ? ` limit ${narrowing.parameter(limit)}` : '';
     return readDocuments(
-      `select doc from "${this.name}" where ${narrowing.where} order by place${cut}${lock ? ' for update' : ''}`,
+      `select doc from "${this.name}" where ${narrowing.where} order by place${cut} for update`,
       narrowing.values,
       async (rows: Row[]) => (await documentsIn<T>(rows)).filter(matches),
     );
@@ -209,7 +258,8 @@ export class Collection<T extends Doc> {
 
   /** Those that a limit leaves, where SQL can tell: in stored order, or by an indexed field that holds nothing but dates. */
   private async first(selector: Selector<T>, { sort, skip = 0, limit }: FindOptions<T>): Promise<T[] | undefined> {
-    if (!limit) return undefined;
+    // Many are better read in parts, and then sorted.
+    if (!limit || skip + limit > part.first) return undefined;
     const [[field, direction] = [], another] = Object.entries(sort ?? {});
     if (!field) return this.matching(selector, { limit: skip + limit });
     const narrowing = new Narrowing(this.indexes, selector);
@@ -247,6 +297,20 @@ export class Collection<T extends Doc> {
       ),
     ].join(';\n');
   }
+}
+
+interface Listed {
+  id: string;
+  bytes: number;
+}
+
+/** As many as have room, and one in any case. */
+function fitting(listed: readonly Listed[], from: number, room: number): Listed[] {
+  let to = from;
+  let held = 0;
+  do held += listed[to++]?.bytes ?? 0;
+  while (to < listed.length && to - from < part.documents && held + (listed[to]?.bytes ?? 0) <= room);
+  return listed.slice(from, to);
 }
 
 const documentsIn = <T extends Doc>(rows: readonly Row[]): Promise<T[]> =>

@@ -6,7 +6,7 @@ import { type Change, publish } from './changes.server';
 import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
-import { ask, places, transact } from './questions.server';
+import { ask, currentQuestion, places, transact } from './questions.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
@@ -142,6 +142,11 @@ export async function readDocuments<Row extends object, T>(
   } finally {
     beingRead -= own;
   }
+}
+
+/** Before more is read of a long list. Nobody waits in a transaction, for whose end others may wait. */
+export async function readOn(characters: number): Promise<void> {
+  if (!current()) await currentQuestion()?.hasRead(characters);
 }
 
 /**

@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
 import { Failure } from '../failure';
 import { Places } from '../places.server';
+import { SharedPlaces } from '../shared-places.server';
 
 interface Allowance {
   /** Milliseconds of the database that somebody may take at once. */
@@ -24,7 +25,11 @@ export class Asker {
   /** The embedded database does one after the other anyway. */
   readonly transactions = new Places(places.atOnce === 1 ? 1 : 3);
 
-  constructor(private readonly allowance: Allowance) {}
+  constructor(
+    /** As in the log. */
+    readonly name: string,
+    private readonly allowance: Allowance,
+  ) {}
 
   /** Milliseconds over the allowance. */
   get excess(): number {
@@ -44,6 +49,14 @@ export class Asker {
   }
 }
 
+/** Characters of documents, of which a call with more shares the memory with its like. */
+const much = 5_000_000;
+const withMuch = new SharedPlaces('calls with many documents', { each: 1, all: 4, waiting: 3 });
+/** Milliseconds between two parts of what somebody reads who has taken too much: each also costs time when it is cleared away. */
+const breath = 20;
+/** Milliseconds after which it goes on all the same: what it keeps meanwhile may be what another one waits for. */
+const longestWait = 20_000;
+
 interface Asking {
   asker?: Asker | undefined;
   /** Nobody waits for it long: it goes before long questions however much it does, unless its asker takes too much. */
@@ -62,7 +75,28 @@ export class Question {
   /** Each hears that it isn't. */
   private readonly listeners = new Set<() => void>();
 
+  private characters = 0;
+  private ended = () => {};
+
   constructor(private readonly asking: Asking = {}) {}
+
+  /** Notes what it has read, before it reads on. */
+  async hasRead(characters: number): Promise<void> {
+    const before = this.characters;
+    this.characters += characters;
+    const { asker } = this.asking;
+    if (!asker) return;
+    if (asker.excess > 0) await pause(breath);
+    if (before > much || this.characters <= much) return;
+    const place = withMuch.enter(asker.name);
+    this.ended = () => void place.then((leave) => leave());
+    await Promise.race([place, pause(longestWait, undefined, { ref: false })]);
+  }
+
+  /** What it has read is no longer in memory. */
+  end(): void {
+    this.ended();
+  }
 
   get isLong(): boolean {
     return (!this.asking.isUrgent && this.taken > brief) || this.excess > 0;
