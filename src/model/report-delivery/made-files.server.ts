@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Day } from '../../platform/time/zones';
+import type { ReportPage } from './printer.server';
 import type { ReportKind } from './send-times';
 
 /**
@@ -12,6 +13,7 @@ export interface MadeFile {
   kind: ReportKind;
   /** The day that it is about, or the last one. */
   day: Day | Date;
+  page?: ReportPage;
 }
 
 interface Kept extends MadeFile {

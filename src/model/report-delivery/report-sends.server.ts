@@ -7,6 +7,7 @@ import { Failure } from '../../platform/failure';
 import { inTurn } from '../../platform/in-turn';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
+import { tellOf } from '../../platform/shared-places.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { Org } from '../coaches/org.server';
 import { callingUser, coachOfTeam, signedIn } from '../people/access.server';
@@ -38,24 +39,36 @@ const chosenSends = jobKind<Run>(
   { attempts: 2, pause: 10 * 60, owner: ({ coachId }) => ownerOf(coachId), ...reportPlaces },
 );
 
+/** Does what has a report mailed, unless that was too often: anybody can sign up with somebody else's address. */
+async function counted<T>(sending: () => Promise<T>): Promise<T> {
+  const coachId = callerId() ?? '';
+  let takeBack = () => {};
+  try {
+    takeBack = countReport(coachId);
+    return await sending();
+  } catch (error) {
+    takeBack();
+    if (error instanceof Failure) tellOf(`user ${coachId}`, `gets no report mailed: ${error.message}`);
+    throw error;
+  }
+}
+
 /** Of one coach for one team. */
 const mostOrdered = 10;
 
-/** A second tap on the button orders no second mail. */
 const order = (run: Run): Promise<string> =>
   inTurn(`orders of ${run.coachId}`, async () => {
     const { teamId, coachId, due } = run;
+    // A second tap on the button orders no second mail.
     const key = `${teamId} ${coachId} ${due.getTime()}`;
-    const open = (await chosenSends.list()).filter(
+    const others = (await chosenSends.list()).filter(
       ({ details, key: other }) => details.coachId === coachId && details.teamId === teamId && other !== key,
     );
-    if (open.length >= mostOrdered) {
-      throw new Failure(
-        'too-many-orders',
-        `${mostOrdered} reports of this team are scheduled already. Delete one first.`,
-      );
-    }
-    return chosenSends.add(run, { at: due, key });
+    if (others.length < mostOrdered) return chosenSends.add(run, { at: due, key });
+    throw new Failure(
+      'too-many-orders',
+      `${mostOrdered} reports of this team are scheduled already. Delete one first.`,
+    );
   });
 
 /** The team's sends that are still to come, the next one first. */
@@ -116,40 +129,22 @@ async function generatePDF({ reportUrl }: { reportUrl: string }) {
     printReport(page, coachId, { isAwaited: true }),
     Org.enforceReportLinksOnly(coachId),
   ]);
-  noteMade(coachId, file.data, { filename: file.filename, teamId: page.report.teamId, kind: page.kind, day: page.day });
+  noteMade(coachId, file.data, { ...page, teamId: page.report.teamId, page });
   return { ...file, linkEnforcement };
 }
 
-interface ReportMailRecord extends ReportFileRecord {
-  /** Of the printed page, for organisations that want links only. */
-  reportUrl?: string | undefined;
-}
-
 /** To the caller, whatever else is asked for, and with the file's own letter. */
-async function sendPDFReport({ data, reportUrl }: ReportMailRecord): Promise<void> {
+async function sendPDFReport({ data }: Pick<ReportFileRecord, 'data'>): Promise<void> {
   const coachId = callerId() ?? '';
   const made = madeFor(coachId, data);
   const known = made && (await knownOf({ teamId: made.teamId, coachId, due: new Date() }));
   if (!known) throw new Failure('no-report', 'Only a report that was just made can be sent. Make it again.');
-  const page = reportUrl ? reportPageAt(reportUrl) : undefined;
-  await mailNow({ coachId, ...letterOf(known, made), file: { filename: made.filename, data }, page });
-}
-
-/** Sends what a coach asks for, unless that was too often: anybody can sign up with somebody else's address. */
-async function counted(sending: () => Promise<void>): Promise<true> {
-  const takeBack = countReport(callerId() ?? '');
-  try {
-    await sending();
-  } catch (error) {
-    takeBack();
-    throw error;
-  }
-  return sent;
+  await mailNow({ coachId, ...letterOf(known, made), file: { filename: made.filename, data }, page: made.page });
 }
 
 const bytes = z.custom<Uint8Array>((value) => value instanceof Uint8Array && value.length <= 3_500_000);
 /** A refused call returns `undefined`: by this the screens know that a mail is out. */
-const sent = true;
+const sent = () => true;
 
 const ofTeam = { teamId: id };
 const dated = { teamId: id, coachId: id, reportDate: date };
@@ -173,25 +168,25 @@ export const reportSendMethods = methods({
       reportUrl: optional(text),
     },
     may: signedIn,
-    run: (mail) => counted(() => sendPDFReport(mail)),
+    run: (mail) => counted(() => sendPDFReport(mail)).then(sent),
     unblock: true,
   },
   sendSpecificDateBiometricReport: {
     args: { ...dated, teamSessionId: optional(id) },
     may: ownReports,
-    run: (asked) => counted(() => sendSpecificDateBiometricReport(asked)),
+    run: (asked) => counted(() => sendSpecificDateBiometricReport(asked)).then(sent),
     unblock: true,
   },
   createSurveyComplianceReport: {
     args: dated,
     may: ownReports,
-    run: (asked) => counted(() => createSurveyComplianceReport(asked)),
+    run: (asked) => counted(() => createSurveyComplianceReport(asked)).then(sent),
     unblock: true,
   },
   sendSurveyResultsToAllCoaches: {
     args: { teamId: id, createdBy: id },
     may: ({ teamId, createdBy }) => ownReports({ teamId, coachId: createdBy }),
-    run: sendSurveyResultsToAllCoaches,
+    run: (asked) => counted(() => sendSurveyResultsToAllCoaches(asked)),
     unblock: true,
   },
   getManuallyScheduledReportJobs: {
@@ -204,7 +199,7 @@ export const reportSendMethods = methods({
   scheduleManualCoachReportSend: {
     args: { ...ofTeam, date },
     may: coachOfTeam,
-    run: ({ teamId, date: due }) => order({ teamId, coachId: callerId() ?? '', due }),
+    run: ({ teamId, date: due }) => counted(() => order({ teamId, coachId: callerId() ?? '', due })),
     unblock: true,
     again: 'unless answered',
   },

@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
 import { networkOf } from '../http/networks.server';
 import { SharedPlaces } from '../shared-places.server';
-import { Asker } from '../store/questions.server';
+import { Asker } from '../store/askers.server';
 import type { Caller } from './caller.server';
 
 /**
@@ -10,10 +10,14 @@ import type { Caller } from './caller.server';
  * running, fewer once it has taken much of the server, and the next ones wait.
  */
 const kinds = {
-  one: {
+  user: {
     running: new SharedPlaces('calls', { each: fewerOfMany(10), waiting: 20 }),
     // Opening a large screen takes less.
     allowance: { atOnce: 300, share: 0.1 },
+  },
+  gateway: {
+    running: new SharedPlaces('calls', { each: 10, waiting: 20 }),
+    allowance: { atOnce: 10_000, share: 0.5 },
   },
   // All players of a club may answer their surveys at the same time.
   network: {
@@ -23,7 +27,7 @@ const kinds = {
 };
 
 function fewerOfMany(most: number): (owner: string) => number {
-  return (owner) => (askerOf(owner).excess > 0 ? Math.ceil(0.4 * most) : most);
+  return (owner) => (askerOf(owner).asked.excess > 0 ? Math.ceil(0.4 * most) : most);
 }
 
 /** Named as in the log. */
@@ -32,7 +36,7 @@ export const ownerOf = ({ userId, address, connectionId, isGateway }: Caller): s
   return isGateway ? `gateway ${connectionId}` : `network ${networkOf(address)}`;
 };
 
-const kindOf = (owner: string) => kinds[owner.startsWith('network ') ? 'network' : 'one'];
+const kindOf = (owner: string) => kinds[owner.slice(0, owner.indexOf(' ')) as keyof typeof kinds];
 
 const askers = new Map<string, Asker>();
 
@@ -57,8 +61,8 @@ export async function inPlaceOf<T>(owner: string, work: () => Promise<T>): Promi
   const leave = await kindOf(owner).running.enter(owner);
   try {
     const asker = askerOf(owner);
-    asker.count(least);
-    if (asker.excess > 0) await pause(pauseOfMany);
+    asker.asked.add(least);
+    if (asker.asked.excess > 0) await pause(pauseOfMany);
     return await ambient.run(leave, work);
   } finally {
     leave();

@@ -2,11 +2,12 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import pg from 'pg';
 import { Failure } from '../failure';
 import { log } from '../log.server';
+import { places } from './askers.server';
 import { type Change, publish } from './changes.server';
 import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
-import { ask, currentQuestion, places, transact } from './questions.server';
+import { ask, currentQuestion, transact } from './questions.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is

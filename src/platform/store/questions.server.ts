@@ -1,53 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
 import { Failure } from '../failure';
-import { Places } from '../places.server';
 import { SharedPlaces } from '../shared-places.server';
-
-interface Allowance {
-  /** Milliseconds of the database that somebody may take at once. */
-  atOnce: number;
-  /** The part of each second from then on. */
-  share: number;
-}
-
-/** Whoever stops to ask too much is like others after some seconds. */
-const mostExcess = 2000;
-
-/**
- * Somebody with all that is under way for them. Few of their looks into the database stand before what others wait for; who has
- * taken more than the allowance goes on in the pauses.
- */
-export class Asker {
-  private taken = 0;
-  private countedAt = performance.now();
-  readonly looks = new Places(places.atOnce === 1 ? 2 : 4);
-  /** The embedded database does one after the other anyway. */
-  readonly transactions = new Places(places.atOnce === 1 ? 1 : 3);
-
-  constructor(
-    /** As in the log. */
-    readonly name: string,
-    private readonly allowance: Allowance,
-  ) {}
-
-  /** Milliseconds over the allowance. */
-  get excess(): number {
-    const now = performance.now();
-    this.taken = Math.max(0, this.taken - (now - this.countedAt) * this.allowance.share);
-    this.countedAt = now;
-    return Math.max(0, this.taken - this.allowance.atOnce);
-  }
-
-  /** Whether it is as if they had never asked. */
-  get isNew(): boolean {
-    return this.excess === 0 && this.taken === 0;
-  }
-
-  count(milliseconds: number): void {
-    this.taken = Math.min(this.taken + milliseconds, this.allowance.atOnce + mostExcess);
-  }
-}
+import { type Asker, places } from './askers.server';
 
 /** Characters of documents, of which a call with more shares the memory with its like. */
 const much = 5_000_000;
@@ -86,7 +41,7 @@ export class Question {
     this.characters += characters;
     const { asker } = this.asking;
     if (!asker) return;
-    if (asker.excess > 0) await pause(breath);
+    if (asker.asked.excess > 0) await pause(breath);
     if (before > much || this.characters <= much) return;
     const place = withMuch.enter(asker.name);
     this.ended = () => void place.then((leave) => leave());
@@ -141,20 +96,20 @@ export class Question {
     const { asker } = this.asking;
     if (!asker) return work();
     return asker.transactions.run(async () => {
-      if (asker.excess > 0) await urgent.quiet();
-      return timed(work, (taken) => asker.count(taken));
+      if (asker.stored.excess > 0) await urgent.quiet();
+      return timed(work, (taken) => asker.stored.add(taken));
     });
   }
 
   private get excess(): number {
-    return this.asking.asker?.excess ?? 0;
+    return this.asking.asker?.asked.excess ?? 0;
   }
 
   private async timed<T>(look: () => Promise<T>): Promise<T> {
     this.demand();
     return timed(look, (taken) => {
       this.taken += taken;
-      this.asking.asker?.count(taken);
+      this.asking.asker?.asked.add(taken);
     });
   }
 }
@@ -203,9 +158,6 @@ class Urgent {
 }
 
 const urgent = new Urgent();
-
-/** For the looks of long questions. */
-export const places = new Places(1);
 
 const ambient = new AsyncLocalStorage<Question>();
 
