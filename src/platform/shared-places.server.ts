@@ -70,6 +70,9 @@ export class SharedPlaces {
     };
   }
 
+  /** Whether somebody else has a place. */
+  hasOthersThan = (owner: string): boolean => this.taken > (this.takenBy.get(owner) ?? 0);
+
   private hasRoomFor = (owner: string): boolean => {
     const { each, all = Number.POSITIVE_INFINITY } = this.most;
     return this.taken < all && (this.takenBy.get(owner) ?? 0) < (typeof each === 'number' ? each : each(owner));

@@ -160,7 +160,7 @@ export const reportSendMethods = methods({
   },
   sendPDFReport: {
     args: {
-      // What older apps write themselves decides nothing.
+      // Apps write a letter too. It decides nothing.
       filename: text,
       subject: text,
       text,

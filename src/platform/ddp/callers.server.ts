@@ -13,7 +13,7 @@ const kinds = {
   user: {
     running: new SharedPlaces('calls', { each: fewerOfMany(10), waiting: 20 }),
     // Opening a large screen takes less.
-    allowance: { atOnce: 300, share: 0.1 },
+    allowance: { atOnce: 500, share: 0.25 },
   },
   gateway: {
     running: new SharedPlaces('calls', { each: 10, waiting: 20 }),
@@ -53,16 +53,18 @@ const ambient = new AsyncLocalStorage<() => void>();
 
 /** Milliseconds that the least of calls takes here and there. */
 const least = 0.5;
-/** Milliseconds that each waits whose owner has taken too much. */
-const pauseOfMany = 50;
+/** Milliseconds that each waits whose owner has taken too much, while others ask as well. */
+const pauseOfMany = 10;
 
 /** Runs a call, or begins a subscription, when its owner may have one more. */
 export async function inPlaceOf<T>(owner: string, work: () => Promise<T>): Promise<T> {
   const leave = await kindOf(owner).running.enter(owner);
   try {
-    const asker = askerOf(owner);
-    asker.asked.add(least);
-    if (asker.asked.excess > 0) await pause(pauseOfMany);
+    const { asked } = askerOf(owner);
+    asked.add(least);
+    if (asked.excess > 0 && Object.values(kinds).some(({ running }) => running.hasOthersThan(owner))) {
+      await pause(pauseOfMany);
+    }
     return await ambient.run(leave, work);
   } finally {
     leave();

@@ -86,7 +86,7 @@ export class Question {
     }
     // Who has taken little so far goes before those who have kept the database for long.
     return places.run(async () => {
-      await urgent.quiet();
+      await urgent.quiet(this.taken > brief ? 50 : 10);
       return this.timed(look);
     }, this.taken + this.excess);
   }
@@ -96,7 +96,7 @@ export class Question {
     const { asker } = this.asking;
     if (!asker) return work();
     return asker.transactions.run(async () => {
-      if (asker.stored.excess > 0) await urgent.quiet();
+      if (asker.stored.excess > 0) await urgent.quiet(10);
       return timed(work, (taken) => asker.stored.add(taken));
     });
   }
@@ -148,10 +148,10 @@ class Urgent {
     }
   }
 
-  /** Where there are no pauses, a long question goes on too, but slowly. */
-  async quiet(): Promise<void> {
+  /** Where there are no pauses, whoever waits for one goes on too, but slowly. */
+  async quiet(longest: number): Promise<void> {
     const start = performance.now();
-    for (let now = start; now - start < 50 && (this.running > 0 || now - this.last < 3); now = performance.now()) {
+    for (let now = start; now - start < longest && (this.running > 0 || now - this.last < 3); now = performance.now()) {
       await pause(1);
     }
   }
