@@ -94,7 +94,7 @@ function setUp(around = new SimulatedPhone(), platform = 'android') {
   return { shell, plugins, tell: (name: string, event: unknown = {}) => told.get(name)?.(event) };
 }
 
-test('a notification that starts the app is told from one that comes later, and the service from the phone', async () => {
+test('the app tells a notification that started it from a later one, and knows the phone’s push service', async () => {
   const { shell, tell } = setUp(undefined, 'ios');
   const heard = vi.fn();
   const hear =
@@ -122,7 +122,7 @@ test('a notification that starts the app is told from one that comes later, and 
   ]);
 });
 
-test('what an Android phone has still to say of the app goes when somebody opens it, and when they come back', () => {
+test('opening the app, or coming back to it, clears its notifications from an Android phone', () => {
   const { shell, plugins, tell } = setUp();
   const ignored = () => {};
   shell.registerPush({ token: ignored, message: ignored, startedFrom: ignored, failed: ignored });

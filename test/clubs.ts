@@ -5,6 +5,20 @@ import type { PlayerDoc, TeamAccessRecord, UserDoc } from '../src/model/people/r
 const created = new Date();
 const metrics = { distance: 'miles', speed: 'mph' };
 
+const coaches: Record<string, string> = {
+  ann: 'the head coach',
+  all: 'an assistant with all players',
+  some: 'an assistant with chosen players',
+  grouped: 'an assistant with a group',
+  none: 'an assistant without access',
+  bob: "another club's coach",
+  nobody: 'an unknown user',
+};
+
+/** A table whose rows begin with a coach, and before that with who the coach is: for the name of the test. */
+export const withCoaches = <Row extends [coach: string, ...unknown[]]>(rows: Row[]) =>
+  rows.map((row): [string, ...Row] => [coaches[row[0]] ?? row[0], ...row]);
+
 /**
  * Stores two clubs. Ann has two teams, and assistants who see all, some, a group or none of the Lions' players. Bob has a
  * team of his own, whose player Ann's people have tried to put on their lists.

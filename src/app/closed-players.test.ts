@@ -107,9 +107,9 @@ const methods = rowsOf(offer.methods.filter((table) => table !== accountMethods)
 );
 
 test.each([
-  ['some', 'lea'],
-  ['grouped', 'leo'],
-])('%s gets nothing of %s', async (userId, playerId) => {
+  ['an assistant with chosen players', 'some', 'lea'],
+  ['an assistant with a group', 'grouped', 'leo'],
+])('%s reads and changes nothing of another player, by any call or subscription', async (_, userId, playerId) => {
   const open = () => clientOf(served.url(), userId);
   const pages = await Promise.all([open(), open(), open(), open()]);
   const ids = {

@@ -110,7 +110,7 @@ test.each([
   ['the coach of another club', 'bob'],
   ['an assistant of another club', 'rob'],
   ['somebody who is not signed in', ''],
-])('%s gets nothing of it', async (_, userId) => {
+])('%s reads and changes nothing of a club, by any call or subscription', async (_, userId) => {
   const open = () => (userId ? clientOf(served.url(), userId) : WireClient.connect(served.url()));
   const pages = await Promise.all([open(), open(), open(), open()]);
   const reached = new Set<string>();

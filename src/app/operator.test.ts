@@ -50,7 +50,7 @@ test('an operator makes administrators, and sets organisations and thresholds', 
   await expect(operate(['constructor'])).rejects.toThrow('npm run operate -- thresholds');
 });
 
-test('an operator sets what no screen does, by the ids that are shown', async () => {
+test('an operator sets by command what no screen can, with the ids that a command shows', async () => {
   const cat = await Accounts.create({ username: 'cat@zoo.example', email: 'cat@zoo.example' });
   await users.updateOne({ _id: cat }, { $set: { 'profile.orgId': 'zoo' } });
   await teams.updateOne({ _id: 'lions' }, { $set: { coachId: cat } });

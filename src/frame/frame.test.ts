@@ -14,7 +14,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the header gives back the theme that another replaced', async () => {
+test('the header goes back to the theme that it had before the last one', async () => {
   const { header } = new MasterController().plugins;
   await header.selectTheme('dark');
   await header.selectTheme('live');
@@ -33,11 +33,11 @@ test.each([
   ['https://elsewhere.example/', undefined],
   ['javascript:alert(1)', undefined],
   [null, undefined],
-])('an address from outside, %j, leads to %j', (address, path) => {
+])('a link from outside to %j opens the path %j', (address, path) => {
   expect(pathWithin(address)).toBe(path);
 });
 
-test('values survive the way into the device and back', () => {
+test('values encoded for the browser’s storage decode to the same values', () => {
   expect(LocalStorageUtils.encode('abc')).toBe('MjIlY2JhMjIl');
   expect(LocalStorageUtils.encode(0)).toBe('');
   expect(LocalStorageUtils.decode('')).toBe('');
@@ -45,7 +45,7 @@ test('values survive the way into the device and back', () => {
   expect(LocalStorageUtils.decode(LocalStorageUtils.encode(value))).toEqual(value);
 });
 
-test('a watch sees an event that began and ended between two looks', () => {
+test('a watch on an event reports its start and end, though both fall between two polls', () => {
   const seen: string[] = [];
   EventUtils.addWatch({
     eventId: 'stop',
@@ -60,6 +60,6 @@ test('a watch sees an event that began and ended between two looks', () => {
   expect(seen).toEqual(['poll', 'started', 'finished', 'poll']);
 });
 
-test('a position always has the same id', () => {
+test('the id made from a position in a list is always the same', () => {
   expect([0, 1].map(IdUtils.predictableId)).toEqual(['9e21-db61-83fe-f800-8400', '9e21-d762-83fe-f800-83ff']);
 });

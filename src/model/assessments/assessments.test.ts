@@ -25,7 +25,7 @@ const sampleAt = (ts: number) => ({
 const times = ['2026-03-07T17:00:00.007Z', '2026-03-08T05:00:00.000Z', '2026-03-08T07:30:00.999Z'].map(Date.parse);
 const table = tableOf(times.map(sampleAt), zone);
 
-test('a table shows the coach’s clock, and is read back as it was', () => {
+test('the file of an assessment has times on the coach’s clock, and is read back as it was', () => {
   const [header, noon, midnight, afterChange] = table.split('\n');
   expect(header?.split(',')).toHaveLength(14);
   expect(noon).toBe('2026-03-07 12:00:00.007 PM,812,2,3,4,5,6,832,71,72,73,74,75,-76,');
@@ -39,7 +39,7 @@ test('a table shows the coach’s clock, and is read back as it was', () => {
 });
 
 test.each(['squat', 'a.b/c\\d', '../../x\n', 'Kniebeuge 5'])(
-  'the name "%s" is the same in file and list',
+  'an assessment named %j has the same name in its file and in the list',
   (customName) => {
     const name = { date: 1_700_000_000_000, playerId: 'leo', transmitterId: 'tap.1', customName };
     expect(nameIn(fileNameOf(name))).toEqual({ ...name, transmitterId: 'tap-1', customName: cleanName(customName) });
@@ -50,7 +50,7 @@ test.each(['squat', 'a.b/c\\d', '../../x\n', 'Kniebeuge 5'])(
 const recorded = { date: 1000, playerId: 'leo', transmitterId: 'tap-leo', customName: 'no-name' };
 const saving = { fileContents: dataPrefix + table, teamId: 'lions', fileObj: recorded };
 
-test('only who coaches the player has, renames and deletes its assessments', async () => {
+test('only coaches who see the player read, rename and delete its assessments', async () => {
   const [ann, some, none, bob] = await Promise.all(
     ['ann', 'some', 'none', 'bob'].map((id) => clientOf(served.url(), id)),
   );
@@ -98,7 +98,7 @@ test('half an hour fits into one assessment', async () => {
   expect((await ann.call('getAssessmentsForPlayer', { ...of, withoutContents: true })).result).toHaveLength(13);
 });
 
-test('without room for the players of its head coach a recording is refused, and what is stored stays', async () => {
+test('a recording is refused when the head coach’s players have no room left, and what is stored stays', async () => {
   const save = (playerId: string, date: number, room?: number) =>
     saveAssessment({ fileContents: dataPrefix + table, fileObj: { ...recorded, playerId, date } }, room);
   const first = await save('leo', 1);
@@ -112,7 +112,7 @@ test('without room for the players of its head coach a recording is refused, and
   expect([await stored('leo'), await stored('lea')]).toMatchObject([[{ _id: first }], []]);
 });
 
-test('only an assessment goes by mail, from its coach, and thirty at once', async () => {
+test('only files of assessments can be mailed, only by coaches, and thirty at once', async () => {
   const [ann, bob] = await Promise.all([clientOf(served.url(), 'ann'), clientOf(served.url(), 'bob')]);
   const file = { fileContents: table, fileName: fileNameOf(recorded), emailAddress: 'physio@club.example' };
   const mail = (client: typeof ann, more = {}) => client.call('emailAssessmentFile', { ...file, ...more });

@@ -29,7 +29,7 @@ const store = (teamSessionId: string, drills: string, values: Partial<NewPacket>
 const asked = (teamSessionId: string, more = {}) =>
   getFatigueResults({ playerId: 'leo', teamSessionId, numPoints: 1, ...more });
 
-test('averages are of whole readings, and say which side works more', async () => {
+test('the chart of fatigue averages whole readings, and says which side works more', async () => {
   await store('even', '.'.repeat(40));
   const { effNumbers, fatigueNumbers, totalQuadIntervalGraphArray } = await getFatigueResults({
     playerId: 'leo',
@@ -53,7 +53,7 @@ test('averages are of whole readings, and say which side works more', async () =
   expect(totalQuadIntervalGraphArray[0]).toMatchObject({ y: 22, muscle: { rightQuad: 12.9 } });
 });
 
-test('points have the colour of their drill, grey in between, and its name where it begins', async () => {
+test('the points of a fatigue chart have the colour of their drill, and its name where it begins', async () => {
   await store('drills', `${'.'.repeat(10)}AA.AB`);
   const { effNumbers } = await asked('drills');
   expect(effNumbers.map(({ label, color, activityId }) => [label, color, activityId !== ''])).toEqual([
@@ -66,7 +66,7 @@ test('points have the colour of their drill, grey in between, and its name where
   expect((await asked('drills', { samplePointEvery: 2 })).effNumbers.map(({ x }) => x)).toEqual([0, 2, 4]);
 });
 
-test('quiet packets and muscles that say nothing make no points', async () => {
+test('packets without much load or muscle work make no points in the chart of fatigue', async () => {
   await store('quiet', '.'.repeat(30), { load: { traditionalPlayerLoad: 3 } });
   await store('weak', '.'.repeat(30), { muscle: { rightQuad: 5.9 } });
   await store('bare', '.'.repeat(30), { muscle: undefined });

@@ -63,7 +63,7 @@ beforeAll(async () => {
   ]);
 });
 
-test('the figures of a period leave out what is no reading, and keep to the limits of the team', async () => {
+test('the figures of a period leave out impossible readings, and go by the limits of the team', async () => {
   const stats = await PlayerBiometrics.getStatsForTimePeriod({
     teamId: 'lions',
     ...day,
@@ -91,7 +91,7 @@ test('the figures of a period leave out what is no reading, and keep to the limi
   expect(await PlayerBiometrics.getStatsForTimePeriod({ playerId: 'kit', ...day })).toBeUndefined();
 });
 
-test('a session counts whole, and figures come by any of the known keys', async () => {
+test('the figures of a session cover all of it, whatever dates are given, and are grouped by any known key', async () => {
   const { res } = await PlayerBiometrics.getMainMetricsAggregation({
     teamId: 'lions',
     teamSessionId: 'monday',
@@ -119,7 +119,7 @@ test('a session counts whole, and figures come by any of the known keys', async 
   expect(Object.keys(byPlayer.res[0] ?? {}).filter((name) => /Zone|Graph/.test(name))).toEqual([]);
 });
 
-test('intervals have the local time of their own day', async () => {
+test('the intervals of a day’s charts have the local time of that day, also when the clocks change', async () => {
   const graphs = await PlayerBiometrics.getStatsForTimePeriodByIntervals({
     teamId: 'lions',
     ...day,
@@ -201,7 +201,7 @@ test('the mean load of an interval is that of the players whom the coach may cho
   expect(everywhere[1]).toEqual(['2:05p', 1, grey]);
 });
 
-test('muscles are told by how hard a player speeds up, and an assistant gets the rows of its own players', async () => {
+test('muscle load is told by how hard players accelerate, and an assistant gets only its own players', async () => {
   const asked = { teamId: 'lions', ...day, groupBy: '$playerId' };
   const rowsFor = async (coach: string) =>
     (await (await clientOf(served.url(), coach)).call('getMuscleLoadForAccelerations', asked)).result as {
@@ -221,7 +221,7 @@ test('muscles are told by how hard a player speeds up, and an assistant gets the
   expect(error).toMatchObject({ error: 400 });
 });
 
-test('days on which players trained without a session are told by their own calendar', async () => {
+test('days with training but without a session are found on the team’s calendar', async () => {
   const asked = { teamId: 'lions', startingFrom: day.startDate };
   const days = await PlayerBiometrics.getDaysWithMissingSessions(asked);
   expect(days).toEqual([
@@ -251,7 +251,7 @@ test('administrators count packets by day', async () => {
   ]);
 });
 
-test('who sends at the moment, and how long before its last packet the one before was measured', async () => {
+test('transmitters that send at the moment are listed with the time between their last two packets', async () => {
   const now = Date.now();
   const sent = (transmitterId: string, secondsAgo: number, batteryLife: number, stored = now) => ({
     ...packet('kit', new Date(now - secondsAgo * 1000).toISOString()),

@@ -56,7 +56,7 @@ const pageOf = async (coach: string, page: object) =>
     ).call('exportTeamBiometricsToCSV', { teamId: 'lions', mode: 'rawData', ...page })
   ).result as CsvExportBatchRecord;
 
-test('pages join to one table in which every packet stands once, in the units and on the clock of the team', async () => {
+test('the pages of an export join to one table: every packet once, in the team’s units and on its clock', async () => {
   const progress = vi.fn();
   const page = { teamSessionId: 'monday', numPackets: 7 };
   const csv = await joinPages((startPacket) => pageOf('ann', { ...page, startPacket }), progress);
@@ -85,7 +85,7 @@ test('pages join to one table in which every packet stands once, in the units an
   expect(rows[1]).toMatchObject({ avgSpeed: '0', totalDistance: '', totalActiveTime: '0' });
 });
 
-test('a download goes on when the link breaks under a page', async () => {
+test('an export goes on when the link breaks before a page has come', async () => {
   const client = await clientOf(served.url(), 'ann');
   const params = [{ teamId: 'lions', mode: 'rawData', teamSessionId: 'monday' }];
   client.send({ msg: 'method', id: 'of the last link', method: 'exportTeamBiometricsToCSV', params, again: true });
@@ -93,14 +93,14 @@ test('a download goes on when the link breaks under a page', async () => {
   expect(answer).toMatchObject({ result: { packetsInBatch: 41 } });
 });
 
-test('an assistant exports its own players, and an empty selection is a header', async () => {
+test('an assistant exports only its own players, and an export of nothing is a header', async () => {
   expect((await pageOf('grouped', {})).totalPackets).toBe(1);
   const empty = await pageOf('ann', { teamSessionId: 'never' });
   expect([empty.csv.split('\n').length, empty.packetsInBatch]).toEqual([1, 0]);
   expect(await pageOf('bob', {})).toBeUndefined();
 });
 
-test('files hold whole seasons, one season or one transmitter', async () => {
+test('exported files hold a whole team, a session’s transmitter or one player', async () => {
   const read = async (name: string) => recordsOfCsv(await readFile(join(dataDir(), 'exports', name), 'utf8'));
   // A transmitter's clock was wrong: nobody goes through all the days until then.
   await insertPackets([packet('far', 'leo', { tag: undefined, reportTime: new Date('9000-01-01T00:00:00Z') })]);

@@ -45,7 +45,7 @@ beforeAll(async () => {
 
 const fortnight = { teamId: 'lions', startDate: noon('03-01'), endDate: new Date('2019-03-14T15:30:00Z') };
 
-test('a range adds up to its days, its weeks and its players', async () => {
+test('the totals of a range are broken down by days, weeks and players', async () => {
   const range = await TeamBiometrics.getTeamTotalsForRange(fortnight);
   expect(range).toMatchObject({
     hasStats: true,
@@ -77,7 +77,7 @@ test('a range adds up to its days, its weeks and its players', async () => {
   expect(games).toMatchObject({ hasStats: false });
 });
 
-test('every group has a row for each day, also when the clocks change', async () => {
+test('the load by group has a row for each day and group, also when the clocks change', async () => {
   const { groupDailyLoad } = await TeamBiometrics.getTeamDailyTotalsByGroupForRange(fortnight);
   expect(groupDailyLoad.map(({ groupName }) => groupName)).toEqual(['All', 'Cubs']);
   for (const { groupTotalLoad } of groupDailyLoad) {
@@ -91,7 +91,7 @@ test('every group has a row for each day, also when the clocks change', async ()
   expect(back.map(({ groupTotalLoad }) => groupTotalLoad.length)).toEqual([14, 14]);
 });
 
-test('recent load stands beside that of the weeks before, by day and by week', async () => {
+test('recent load is compared with that of the weeks before, by day and by week', async () => {
   const week = { teamId: 'lions', startDate: noon('03-14'), numDaysBack: 6 };
   const { ratios } = await TeamBiometrics.getAcuteChronicAverages(week);
   expect(ratios).toHaveLength(7);
@@ -116,12 +116,15 @@ test('recent load stands beside that of the weeks before, by day and by week', a
   ]);
 });
 
-test.each([{ numDaysBack: 1e9 }, { startDate: new Date(0), endDate: new Date() }])('no range of %j', async (range) => {
+test.each([
+  ['a billion days', { numDaysBack: 1e9 }],
+  ['all days since 1970', { startDate: new Date(0), endDate: new Date() }],
+])('totals for a range of %s are refused', async (_, range) => {
   const asked = TeamBiometrics.getTeamTotalsForRange({ teamId: 'lions', ...range });
   await expect(asked).rejects.toMatchObject({ error: 'range-too-long' });
 });
 
-test('a team with hundreds of empty groups gets no answer of a million rows', async () => {
+test('the load by group of a long range is refused where hundreds of groups would make a million rows', async () => {
   const empty = { coachId: 'ann', teams: ['kites'], players: [] };
   await groups.insertMany(Array.from({ length: 900 }, (_, index) => ({ ...empty, groupName: `Group ${index}` })));
   const daily = (numDaysBack: number) =>

@@ -15,12 +15,12 @@ test.each([
   ['kilometers', 0.5, -1, 0.804672],
   ['miles', null, undefined, 0],
   ['constructor', 1, undefined, undefined],
-])('a distance in %s', (unit, metricValue, roundTo, value) => {
+])('in %s a distance of %s miles, with roundTo %s, is %s', (unit, metricValue, roundTo, value) => {
   const converted = inUnits(unit, '').convertToTeamUnits({ metricType: 'distance', metricValue, roundTo });
   expect(converted?.value).toBe(value);
 });
 
-test('a speed is written with its unit, and the given team goes first', () => {
+test('speeds and distances are written with the team’s unit, and a team given with the call comes first', () => {
   const units = inUnits('miles', 'kph');
   expect(units.convertToTeamSpeedWithShortHand({ speed: 10 })).toBe('36 km/h');
   expect(units.convertToTeamDistanceWithShortHand({ distance: 1.5 })).toBe('1.5 mi');
@@ -37,7 +37,7 @@ test.each([
   [69, 0, 10, 0, 0],
   [70, 0, 10, 0, 700],
   [271, 0, 1, 0, 0],
-])('%d steps a minute on the curve %d, %d, %d', (cadence, a, b, c, speed) => {
+])('%d steps a minute on the cadence curve %d, %d, %d are a speed of %d', (cadence, a, b, c, speed) => {
   expect(new TeamUnits().cadenceToSpeed(cadence, a, b, c)).toBe(speed);
   expect(new TeamUnits().cadenceArrayToSpeedArray([cadence], a, b, c)).toEqual([speed]);
 });
@@ -48,4 +48,6 @@ test.each([
   [[4, 1, 10, 3], 0.5, 3.5],
   [[3, 1, 2], 0, 1],
   [[3, 1, 2], 1, 3],
-])('of %j the quantile %d', (values, p, expected) => expect(MathUtils.percentile(values, p)).toBe(expected));
+])('of the values %j the quantile %d is %d', (values, p, expected) =>
+  expect(MathUtils.percentile(values, p)).toBe(expected),
+);

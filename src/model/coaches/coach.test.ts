@@ -29,7 +29,7 @@ test('a signed-in coach gets a link for a new password', async () => {
   ]);
 });
 
-test('a user sees its own record, without what proves who it is', async () => {
+test('a user sees its own record, without its login secrets', async () => {
   const client = await clientOf(served.url(), 'all');
   await users.updateOne({ _id: 'all' }, { $set: { username: 'all', 'services.password': 'secret' } });
   await client.subscribe('s', 'userData');
@@ -70,7 +70,7 @@ test('only administrators see the names of all organisations', async () => {
   expect(result).toContainEqual({ _id: 'zoo', name: 'Zoo' });
 });
 
-test('who is not signed in stores nothing', async () => {
+test('somebody who is not signed in can store no profile and no organisation', async () => {
   const client = await WireClient.connect(served.url());
   const stored = [await users.find(), await orgs.find()];
   await client.call('addProfile', { firstName: 'Nobody' });
@@ -92,7 +92,7 @@ test.each([
   expect(await Coach.getEmailForCoach('ann')).toBe(address);
 });
 
-test("a coach's zone, an absent one, and nobody's are three answers", async () => {
+test('the time zone of a coach is undefined where none is set, and null where there is no such coach', async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Asia/Tokyo' } });
   await users.insert({ _id: 'zoneless', created: new Date(), profile: {} });
   await users.insert({ _id: 'lost', created: new Date(), profile: { timezone: 'Etc/Unknown' } });

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { useClubs } from '../../../test/clubs';
+import { useClubs, withCoaches } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
@@ -82,7 +82,7 @@ test('an invited assistant signs in, sees the team, and stops seeing it the mome
   expect(await users.get(eveId)).toBeUndefined();
 });
 
-test('adding somebody again adds what is new, unless it is oneself, and the first entry counts', async () => {
+test('adding an assistant again adds only new access, the first access counts, and nobody adds themselves', async () => {
   const dan = await Accounts.create({ email: 'dan@club.example' });
   await users.updateOne({ _id: dan }, { $set: { role: 'other_coach', adminCoachId: 'ann', access: [] } });
   const some = { emailAddress: 'dan@club.example', playerAccess: 'some_players', playerArray: ['leo'] };
@@ -102,7 +102,7 @@ async function accept(address: string): Promise<WireClient> {
   return client;
 }
 
-test("no club gets hold of another club's assistant", async () => {
+test("no club can take over the account of another club's assistant", async () => {
   await add('ann', { emailAddress: 'ida@club.example' });
   const { _id: ida } = (await Accounts.findByEmail('ida@club.example')) ?? { _id: '' };
   const client = await accept('ida@club.example');
@@ -134,7 +134,7 @@ test("no club gets hold of another club's assistant", async () => {
   expect(await users.get(ida)).toBeUndefined();
 });
 
-test('whoever got into an account without reading its mail is out when a team opens to it', async () => {
+test('whoever signed up with somebody else’s address is signed out when a team invites that address', async () => {
   const squatter = await WireClient.connect(served.url());
   const password = { digest: sha256('mine'), algorithm: 'sha-256' };
   const { result } = await squatter.call('createUser', { email: 'joe@club.example', password });
@@ -152,13 +152,13 @@ test('whoever got into an account without reading its mail is out when a team op
   await Accounts.remove(joe);
 });
 
-test('an assistant who could not be invited is not there', async () => {
+test('an assistant whose invitation could not be mailed is not added', async () => {
   sendMail.mockRejectedValueOnce(new Error('The mail server is away'));
   expect((await add('ann', { emailAddress: 'fay@club.example' })).error).toMatchObject({ error: 500 });
   expect(await Accounts.findByEmail('fay@club.example')).toBeUndefined();
 });
 
-test('only the own head coach changes name and address, and to no address in use', async () => {
+test('only its head coach changes an assistant’s name and address, and to no address in use', async () => {
   await add('ann', { emailAddress: 'gus@club.example' });
   await Accounts.create({ email: 'hal@club.example' });
   const { _id: gus } = (await Accounts.findByEmail('gus@club.example')) ?? { _id: '' };
@@ -188,23 +188,25 @@ beforeEach(async () => {
   await users.updateOne({ _id: target }, { $set: { access: before } });
 });
 
-test.each([
-  ['all', { playerAccess: 'all_players' }, true],
-  ['all', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
-  ['all', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
-  // Kit belongs to the same head coach, but plays for another team.
-  ['all', { playerAccess: 'some_players', playerArray: ['leo', 'kit'] }, false],
-  ['some', { playerAccess: 'all_players' }, false],
-  ['some', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
-  ['some', { playerAccess: 'some_players', playerArray: ['lea'] }, false],
-  ['some', { playerAccess: 'player_groups', groupArray: ['cubs'] }, false],
-  ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
-  ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs', 'pack'] }, false],
-  ['grouped', { playerAccess: 'some_players', playerArray: ['lea'] }, true],
-  ['grouped', { playerAccess: 'all_players' }, false],
-  ['ann', { playerAccess: 'all_players' }, true],
-  ['bob', { playerAccess: 'all_players' }, false],
-])('%s gives another assistant %j: %s', async (user, access, allowed) => {
+test.each(
+  withCoaches([
+    ['all', { playerAccess: 'all_players' }, true],
+    ['all', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
+    ['all', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
+    // Kit belongs to the same head coach, but plays for another team.
+    ['all', { playerAccess: 'some_players', playerArray: ['leo', 'kit'] }, false],
+    ['some', { playerAccess: 'all_players' }, false],
+    ['some', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
+    ['some', { playerAccess: 'some_players', playerArray: ['lea'] }, false],
+    ['some', { playerAccess: 'player_groups', groupArray: ['cubs'] }, false],
+    ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
+    ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs', 'pack'] }, false],
+    ['grouped', { playerAccess: 'some_players', playerArray: ['lea'] }, true],
+    ['grouped', { playerAccess: 'all_players' }, false],
+    ['ann', { playerAccess: 'all_players' }, true],
+    ['bob', { playerAccess: 'all_players' }, false],
+  ]),
+)('%s (%s) may give another assistant the access %j: %s', async (_, user, access, allowed) => {
   const { result, error } = await update(user, target, access);
   expect(result).toBe(allowed ? 1 : undefined);
   // Whoever coaches the team hears why.
@@ -240,19 +242,21 @@ test("a head coach sees another club's assistant on its own team, and takes back
   expect(await accessOf(target)).toEqual(before);
 });
 
-test.each([
-  ['all', 'lions', ['leo', 'lea']],
-  ['all', undefined, null],
-  ['some', 'lions', ['leo', 'kit']],
-  ['grouped', 'lions', ['lea']],
-  ['grouped', 'dogs', null],
-  ['ann', 'lions', undefined],
-  ['nobody', 'lions', undefined],
-])('%s assists on %s and sees %j', async (user, teamId, seen) => {
+test.each(
+  withCoaches([
+    ['all', 'lions', ['leo', 'lea']],
+    ['all', undefined, null],
+    ['some', 'lions', ['leo', 'kit']],
+    ['grouped', 'lions', ['lea']],
+    ['grouped', 'dogs', null],
+    ['ann', 'lions', undefined],
+    ['nobody', 'lions', undefined],
+  ]),
+)('%s (%s) is limited on the team %s to the players %j', async (_, user, teamId, seen) => {
   expect(await OtherCoaches.getPlayerIdsToView(user, teamId)).toEqual(seen);
 });
 
-test('an assistant who sees some players learns of others only how much of the team is open to them', async () => {
+test('an assistant learns how much of the team other assistants see, but not which players', async () => {
   const client = await clientOf(served.url(), 'grouped');
   await client.subscribe('s', 'getOtherCoachesForTeam', 'lions');
   const sent = client.documents().flatMap((doc) => (doc.msg === 'added' ? { id: doc.id, ...doc.fields } : []));
@@ -261,7 +265,7 @@ test('an assistant who sees some players learns of others only how much of the t
   expect(sent.find(({ id }) => id === 'grouped')).toHaveProperty('access', await accessOf('grouped'));
 });
 
-test('what another club has opened to an assistant of both is for that club alone', async () => {
+test('of an assistant who works for two clubs, each club sees only the access that it gave', async () => {
   const own = await accessOf('some');
   const entry: TeamAccessRecord = {
     teamId: 'dogs',
@@ -291,7 +295,7 @@ test('strangers and assistants without access see no assistants', async () => {
   }
 });
 
-test('who invites a head coach hears that it opens nothing', async () => {
+test('a head coach can’t be added as an assistant, and whoever tries reads why', async () => {
   const email = 'head@club.example';
   await Accounts.create({ username: email, email, profile: {} });
   expect(await add('ann', { emailAddress: email })).toMatchObject({ error: { error: 'head-coach' } });

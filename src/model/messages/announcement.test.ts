@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { useClubs } from '../../../test/clubs';
+import { useClubs, withCoaches } from '../../../test/clubs';
 import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -25,17 +25,19 @@ beforeEach(async () => {
 const now = { message: 'Bring water', schedule: 'send_now', teamId: 'lions' };
 const recipients = async () => (await announcements.find()).map(({ playerArray }) => playerArray);
 
-test.each([
-  ['ann', { audience: 'all_players' }, [['lea', 'leo']]],
-  ['ann', { audience: 'some_players', playerArray: ['rex', 'leo', 'kit'] }, [['leo', 'kit']]],
-  ['ann', { audience: 'player_groups', groupArray: ['cubs'], playerArray: ['leo'] }, [['lea']]],
-  ['ann', { audience: 'player_groups', groupArray: ['cubs', 'pack'] }, []],
-  ['some', { audience: 'some_players', playerArray: ['lea', 'leo'] }, [['leo']]],
-  ['grouped', { audience: 'all_players' }, [['lea']]],
-  ['none', { audience: 'all_players' }, []],
-  ['bob', { audience: 'all_players' }, []],
-  ['bob', { audience: 'all_players', coachId: 'ann' }, []],
-])('%s reaches with %j the players %j', async (coach, audience, reached) => {
+test.each(
+  withCoaches([
+    ['ann', { audience: 'all_players' }, [['lea', 'leo']]],
+    ['ann', { audience: 'some_players', playerArray: ['rex', 'leo', 'kit'] }, [['leo', 'kit']]],
+    ['ann', { audience: 'player_groups', groupArray: ['cubs'], playerArray: ['leo'] }, [['lea']]],
+    ['ann', { audience: 'player_groups', groupArray: ['cubs', 'pack'] }, []],
+    ['some', { audience: 'some_players', playerArray: ['lea', 'leo'] }, [['leo']]],
+    ['grouped', { audience: 'all_players' }, [['lea']]],
+    ['none', { audience: 'all_players' }, []],
+    ['bob', { audience: 'all_players' }, []],
+    ['bob', { audience: 'all_players', coachId: 'ann' }, []],
+  ]),
+)('an announcement of %s (%s) for %j reaches the players %j', async (_, coach, audience, reached) => {
   const client = await clientOf(served.url(), coach);
   await client.call('addAnnouncement', { ...now, ...audience });
   expect(await recipients()).toEqual(reached);

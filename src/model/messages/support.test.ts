@@ -36,7 +36,7 @@ test('support hears who writes and how to reach them', async () => {
   expect((await sent()).length).toBeLessThan(20);
 });
 
-test("a device's reports are lines of the log, short and only so many", async () => {
+test('what a phone reports is written to the log in short lines, and only so many', async () => {
   const lines = vi.spyOn(log, 'info').mockImplementation(() => {});
   const phone = await WireClient.connect(served.url());
   await phone.call('logserver', { status: 'two\nlines' });

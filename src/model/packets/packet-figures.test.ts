@@ -48,7 +48,7 @@ beforeAll(async () => {
   ]);
 });
 
-test('the internal load of a player, of a drill and of all', async () => {
+test('the internal load of a player, of a drill and of a whole session comes from their own packets', async () => {
   expect(await muscleLoadOf({ ...session, playerId: 'leo' })).toBe(1);
   expect(await muscleLoadOf({ ...session, playerId: 'kit' })).toBe(0);
   expect(await muscleLoadOf({ ...session, tagName: 'Sprints' })).toBeCloseTo(Math.sqrt(25 + 100) / 5);
@@ -63,7 +63,7 @@ test('the internal load of a player, of a drill and of all', async () => {
   });
 });
 
-test('speed and distance by steps, in a drill and outside', async () => {
+test('speed and distance are worked out from steps, in a drill and outside', async () => {
   const sprints = await calculateCadenceBasedSpeedAndDistance({ ...session, playerId: 'leo', tagName: 'Sprints' });
   expect(sprints).toEqual({ speed: 3, distance: 6 * 0.00062137 });
   expect((await calculateCadenceBasedSpeedAndDistance({ ...session, playerId: 'leo' })).speed).toBe(3);
@@ -73,7 +73,7 @@ test('speed and distance by steps, in a drill and outside', async () => {
   });
 });
 
-test('figures that are put together from pieces are those of all the packets', async () => {
+test('figures of many packets, added up piece by piece, are those of all packets at once', async () => {
   const many = Array.from({ length: 30 }, (_, index) =>
     packet(`many-${index}`, `player-${index % 20}`, {
       tag: { teamSessionId: 'tuesday' },

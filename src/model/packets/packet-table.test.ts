@@ -6,7 +6,7 @@ useStore();
 
 const at = new Date('2026-03-05T10:00:00.250Z');
 
-test('a packet comes back as it was stored, and a second time it is the same packet', async () => {
+test('a packet is read as it was stored, and storing it a second time adds nothing', async () => {
   const zones = { one: 1, two: 0, three: 0.062137, four: 0, five: 0 };
   const packet = {
     clientId: 'a "quoted", {odd} one',

@@ -51,7 +51,7 @@ test('what a phone reads from a transmitter becomes a packet in the units of the
   expect(Object.values(packet.gps)).not.toContain(undefined);
 });
 
-test('numbers are read wherever they stand, and those that do not fit are missing', () => {
+test('numbers in a transmitter’s bytes are read at any position, and those that do not fit are left out', () => {
   const bytes = Uint8Array.of(9, 1, 2, 0, 0, 0xfe, 0xff, 0xff, 0xff, 7);
   const field = (key: string, type: string, offsetStart: number, offsetEnd: number) =>
     ({ key, type, offsetStart, offsetEnd }) as PacketSchemaFieldRecord;

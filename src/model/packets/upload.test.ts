@@ -23,7 +23,7 @@ const upload = async (coach: string, ...newPackets: unknown[]) =>
   (await (await clientOf(served.url(), coach)).call('storePacketsArrayFromApp', { newPackets })).result;
 const storedAs = async (clientId: string) => (await packetsWhere('"clientId" = $1', [clientId]))[0];
 
-test('a phone hears of every packet, and each is kept and passed on once', async () => {
+test('every packet that a phone uploads is confirmed, stored once and passed on once', async () => {
   const heard = vi.fn();
   const stop = hearPackets((packets) => packets.map(({ clientId }) => heard(clientId)));
   const packet = { clientId: 'first', transmitterId: 'tap-leo', reportTime, load: { traditionalPlayerLoad: 7 } };
@@ -58,7 +58,7 @@ test('a phone hears of every packet, and each is kept and passed on once', async
   ]);
 });
 
-test('whose a packet is, and of which session, is not for its sender to say', async () => {
+test('the server decides to which player and session a packet belongs, not its sender', async () => {
   const foreign = { teamId: 'dogs', tag: { teamSessionId: 'x' }, hideData: true, storedAt: new Date(0), other: 1 };
   const packet = { transmitterId: 'tap-lea', reportTime, ...foreign };
   await upload(
@@ -86,7 +86,7 @@ test('whose a packet is, and of which session, is not for its sender to say', as
   expect([refused.result, await storedAs('refused')]).toEqual([undefined, undefined]);
 });
 
-test('a packet counts for a player only when a coach of one of its teams or a gateway sends it, and before long', async () => {
+test('a packet counts for a player only from a coach of its team or a gateway, and not with a time far ahead', async () => {
   const reportIn = (days: number) => new Date(Date.now() + days * 86_400_000);
   const send = async (coach: string, more: object = {}) => {
     const clientId = `of ${coach} ${Object.keys(more)}`;
@@ -114,7 +114,7 @@ test('a packet counts for a player only when a coach of one of its teams or a ga
   ]);
 });
 
-test('a gateway brings packets for players of its organisation, and for others only where nothing else is possible', async () => {
+test('a gateway’s packets go to players of its organisation, and to others only where no one else can be meant', async () => {
   await gateways.insertMany([{ name: 'zoo gate', orgId: 'zoo' }, { name: 'any gate' }]);
   const stranger = { coach: 'bob', teams: ['dogs'], created: new Date() };
   // Both clubs say that they have it, the other one first.
@@ -161,7 +161,7 @@ test('a transmitter that lost its clock gets the time of the phone, at once and 
   expect(await storedAs('older junk')).toBeUndefined();
 });
 
-test('the packets of older phones say no time, and come once too', async () => {
+test('packets from older apps, which send no time of measurement, are stored once too', async () => {
   const phone = await clientOf(served.url(), 'ann');
   const packet = {
     clientId: 'old',

@@ -4,7 +4,7 @@ import { coachNameOf, fullNameOf, listedNameOf, shortNames, withNumberEnd } from
 
 const created = new Date();
 
-test('who has no name goes by the phone number, and where others read along by its end', () => {
+test('a player without a name is shown by phone number, or by its last digits where others read along', () => {
   const player = { _id: 'leo', cellPhone: '2025550107', coach: 'ann', teams: [], created };
   const named = { ...player, lastName: 'Young' };
   for (const called of [fullNameOf, listedNameOf, shortNames([player, named])]) {
@@ -15,7 +15,7 @@ test('who has no name goes by the phone number, and where others read along by i
   expect(fullNameOf(reportedPlayer(player))).toBe('…0107');
 });
 
-test('a coach who was invited without a name goes by the address', () => {
+test('a coach who was invited without a name is shown by email address', () => {
   const coach = { _id: 'eve', created, username: 'eve@club.example', profile: { firstName: '' } };
   expect(coachNameOf(coach)).toBe('eve@club.example');
   expect(coachNameOf({ ...coach, profile: { firstName: 'Eve' } })).toBe('Eve');

@@ -16,7 +16,7 @@ test.each([
   ["another club's coach", 'bob', []],
   ['somebody not signed in', null, []],
   ['the server itself', undefined, null],
-])('of a team, %s sees %j', async (_, who, ids: string[] | null) => {
+])('of a team %s sees the players %j, where null means all', async (_, who, ids: string[] | null) => {
   const sees = () => seenPlayers({ teamId: 'lions' });
   const seen = await (who === undefined ? sees() : runFor(who, sees));
   expect(seen.ids).toEqual(ids);

@@ -23,12 +23,12 @@ test.each([
   ['an American evening', '2020-03-10T03:00', newYork, '2020-03-09T04:00', '2020-03-10T03:59:59.999'],
   ['a midnight east of UTC', '2020-03-09T15:00', 'Asia/Tokyo', '2020-03-09T15:00', '2020-03-10T14:59:59.999'],
   ['the day on which clocks go forward', '2020-03-08T18:00', newYork, '2020-03-08T05:00', '2020-03-09T03:59:59.999'],
-])('%s lies in the day of its own zone', async (_, instant, timezone, start, end) => {
+])('the day of an instant begins and ends by its zone: %s', async (_, instant, timezone, start, end) => {
   const bounds = await TimeUtils.getStartEndOfDayForTimezone({ timezone, dateObj: at(instant) });
   expect(bounds).toMatchObject({ startOfDayDateObj: at(start), endOfDayDateObj: at(end) });
 });
 
-test('a range ends with the day of its date, in the zone of the head coach', async () => {
+test('a range of days ends with the day of its date, in the zone of the head coach', async () => {
   const range = { startDateObj: at('2020-03-10T03:00'), numDaysBack: 6, teamId: 'lions' };
   const week = { $gte: at('2020-03-03T05:00'), $lte: at('2020-03-10T03:59:59.999') };
   expect((await TimeUtils.getStartEndOfRangeForTimezone(range)).mongoFilter).toEqual(week);
@@ -44,12 +44,12 @@ test.each([
   [{ teamId: 'dogs' }, null],
   [{ teamId: 'gone' }, undefined],
   [{}, null],
-])('the zone of %j is %s', async (whose, zone) => {
+])('the time zone for %j is %s', async (whose, zone) => {
   expect(await TimeUtils.getTimezone(whose)).toBe(zone);
   if (!zone) expect(await TimeUtils.getStartEndOfDayForTimezone(whose)).toBe(false);
 });
 
-test("a local midnight is that of the server's date, or of the zone's own", async () => {
+test('the midnight in a zone is that of the date on this machine’s clock or, if asked for, on the zone’s', async () => {
   const dateObj = at('2020-03-10T03:00');
   expect(await TimeUtils.getLocalDateObj({ teamId: 'lions', dateObj })).toEqual(at('2020-03-10T04:00'));
   expect(ZoneTimes.getLocalDateObj({ timezone: newYork, dateObj, ignoreTime: false })).toEqual(at('2020-03-09T04:00'));
@@ -61,11 +61,11 @@ test.each([
   ['2019-05-01', 'Asia/Tokyo', '2019-04-30T15:00'],
   ['2019-05-01T10:30+02:00', newYork, '2019-05-01T08:30'],
   ['2019-05-01 10:30', undefined, '2019-05-01T10:30'],
-])('%s in %s is %s', (date, timezone, instant) => {
+])('the text %s, read in the zone %s, is the instant %s', (date, timezone, instant) => {
   expect(ZoneTimes.toUTC({ date, timezone })).toEqual(at(instant));
 });
 
-test('what is picked on a device comes back as it was, whatever the zone', () => {
+test('a time picked on a device in another zone is stored in the team’s, and shown again as it was picked', () => {
   const timezone = newYork;
   const stored = at('2020-07-01T22:45');
   const day = at('2020-07-01T08:00:30');
@@ -77,7 +77,7 @@ test('what is picked on a device comes back as it was, whatever the zone', () =>
   );
 });
 
-test('times as text', () => {
+test('times are written for files and screens in the given zone', () => {
   const dateObj = at('2020-03-09T04:05:06.007');
   expect(ZoneTimes.timeStampForCSVExport({ dateObj })).toBe('03/09/2020 04:05:06.007');
   expect(ZoneTimes.timeStampForCSVExportWithTz({ tz: newYork, dateObj })).toBe('2020-03-09 12:05:06.007 AM');
@@ -99,9 +99,9 @@ test.each([
   [{ seconds: 65, padZeros: true }, '00:01:05'],
   [{ seconds: 65, hideSeconds: true }, '1'],
   [{ seconds: -3 }, '0:00'],
-])('%j is %s on a clock', (of, text) => expect(ZoneTimes.displaySecondsAsClock(of)).toBe(text));
+])('the duration %j is written as %s', (of, text) => expect(ZoneTimes.displaySecondsAsClock(of)).toBe(text));
 
-test('moving the dates of a record', () => {
+test('the dates of a record can be moved together, and its other fields stay', () => {
   const obj = { startedAt: at('2020-01-01T00:00'), completedAt: null, name: 'Drill' };
   const fields = ['startedAt', 'completedAt', 'date'];
   const moved = ZoneTimes.adjustTimesForFieldsOfObject({ deltaTime: 1000, fields, obj });
@@ -151,7 +151,7 @@ test.each([
   ['the last half hour of the day on which they do', '2026-11-02T04:30', { year: 2026, month: 11, day: 1 }],
   ['the first half hour of the day after', '2026-11-02T05:30', { year: 2026, month: 11, day: 2 }],
   ['a summer evening', '2026-07-02T03:30', { year: 2026, month: 7, day: 1 }],
-])('the dates in documents have the clock of their own day: %s', async (_, date, day) => {
+])('dates in documents are grouped by their local day: %s', async (_, date, day) => {
   const keys = await TimeUtils.getMongoDayOfYearGroupObj({ tz: newYork, mongoColumn: 'date', inDocuments: true });
   const columns = Object.entries(keys).map(([name, expression]) => `${expression} as "${name}"`);
   const doc = toText({ date: at(date) });
@@ -168,13 +168,13 @@ test.each([
   expect(dates.at(-1)).toEqual(end);
 });
 
-test('a day ago is the same time of day, also when the clocks have changed since', () => {
+test('a day ago means the same time of day, also when the clocks have changed since', () => {
   const monday = at('2026-03-09T03:30');
   expect(ZoneTimes.addDays(monday, -1, newYork)).toEqual(at('2026-03-08T04:30'));
   expect(ZoneTimes.addDays(monday, -1, 'UTC')).toEqual(at('2026-03-08T03:30'));
 });
 
-test('averages leave out zero readings, and sums what lies outside a range', async () => {
+test('averages in SQL leave out readings of zero, and sums leave out what lies outside a range', async () => {
   const [figures] = await query(
     `select avg(${MongoUtils.averageIfNotZero('speed')})::float as speed,
             sum(${MongoUtils.sumIfInRange('day', 'load', '$1', '$2')})::int as load

@@ -30,7 +30,7 @@ const ofAnn = { ...monday, teamId: 'lions', coachId: 'ann' };
 const inNewYork = () => users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
 const jobOf = (id: unknown) => testSchedule.next(String(id));
 
-test("a coach's schedule has a job while it is on and has a time", async () => {
+test("a coach's schedule of reaction tests has a job only while it is switched on and has a time", async () => {
   await inNewYork();
   const ann = await clientOf(served.url(), 'ann');
   const { result: id } = await ann.call('addCoachReactionTimeTest', { ...ofAnn, deliveryJob: 'mine' });
@@ -61,7 +61,7 @@ test("a coach's schedule has a job while it is on and has a time", async () => {
   expect(await ann.call('removeCoachReactionTimeTest', { id })).toMatchObject({ error: { error: 404 } });
 });
 
-test('nobody keeps a schedule for the team, or in the name, of somebody else', async () => {
+test('nobody can schedule reaction tests for another club’s team or in another coach’s name', async () => {
   const id = await ReactionTimeTests.add(ofAnn);
   const before = await reactionTimeTests.find();
   const [ann, bob, assistant] = await Promise.all(
@@ -85,7 +85,7 @@ test('nobody keeps a schedule for the team, or in the name, of somebody else', a
   expect(await reactionTimeTests.find()).toEqual(before);
 });
 
-test('after a restart every player of the team gets a test on the day, and a notice: one, though two coaches want it', async () => {
+test('after a restart each player gets one reaction test and one notice, though two coaches have scheduled it', async () => {
   vi.spyOn(log, 'info').mockImplementation(() => {});
   await savePhone({ _id: 'leo', token: 'leos', service: 'APN' });
   const id = await ReactionTimeTests.add({ ...ofAnn, dayOfWeek: 7 });
@@ -129,7 +129,7 @@ test.each([
     { time: '14:30', dayOfWeek: 1 },
   ],
   [{ localTimeOfDay: null, dayOfWeek: 1 }, null],
-])('%j five hours behind UTC is there %j', async (schedule, expected) => {
+])('the schedule %j of a coach five hours behind UTC is %j in UTC', async (schedule, expected) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00:00Z') });
   await inNewYork();
   const found = await ReactionTimeTests.getUTCBasedOnOffset({ ...schedule, coachId: 'ann' });

@@ -29,7 +29,7 @@ const old = (_id: string, hours: number, more: Partial<ReactionTimeDoc> = {}): R
   ...more,
 });
 
-test('a coach issues a test, and the phone plays it and sees the result', async () => {
+test('a coach issues a reaction test, and the phone plays it and sees the result', async () => {
   const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
   const phone = await WireClient.connect(served.url());
   await phone.subscribe('s', 'getPlayerReactionTimes', { playerId: 'leo' });
@@ -51,7 +51,7 @@ test('a coach issues a test, and the phone plays it and sees the result', async 
   expect(await reactionTimes.count()).toBe(0);
 });
 
-test('the lists hold the newest eleven of three weeks, and of those to do the last three hours', async () => {
+test('a player’s reaction tests are listed: the newest eleven of three weeks, and the open ones of three hours', async () => {
   await reactionTimes.insertMany([
     old('forgotten', 22 * 24),
     ...Array.from({ length: 12 }, (_, index) => old(`day${index}`, 24 * (index + 1))),

@@ -116,7 +116,7 @@ function uploadTo(store: (newPackets: HeldPacket[]) => Promise<HeldPacket[]>) {
 
 const later = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-test('a network in which an answer takes five seconds keeps up with a whole team', async () => {
+test('uploads keep up with a whole team over a network in which each answer takes five seconds', async () => {
   vi.useFakeTimers();
   const { queue, upload } = uploadTo(async (newPackets) => {
     expect(newPackets.length).toBeLessThanOrEqual(50);
@@ -142,7 +142,7 @@ test('a network in which an answer takes five seconds keeps up with a whole team
   expect(queue.length).toBe(0);
 });
 
-test('packets that come while the server takes its time leave soon after it has failed', async () => {
+test('packets that come during a slow upload are sent soon after it has failed', async () => {
   vi.useFakeTimers();
   let calls = 0;
   const { queue, upload } = uploadTo(async (newPackets) => {

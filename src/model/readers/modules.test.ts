@@ -67,7 +67,7 @@ test('the reader of a garment finds its module by name, hears it again after a l
   expect([heard, await linksOf(phone)]).toEqual([[], [[], []]]);
 });
 
-test('a reader that was let go while it linked links again when it is wanted', async () => {
+test('a module that was let go while it was being linked can be linked again', async () => {
   const phone = new SimulatedPhone([simulatedModule('Early', 'top')]);
   const module = new PlayerModule({ moduleType: 'top', name: 'Early' }, new Ble(phone));
   void module.findAndConnect();
@@ -146,7 +146,7 @@ test('a polled module is found, read in pairs, and each reading is kept, until s
   expect(reader.sensorDataB()).toHaveLength(10);
 });
 
-test('a link that stands is kept, and one that was lost is cleared away first', async () => {
+test('a link to a module that stands is used again, and one that was lost is cleared away before the next', async () => {
   const phone = new SimulatedPhone([simulatedModule('Top', 'top')]);
   const core = new BluetoothCore(phone);
   const address = 'id-of-Top';
@@ -190,7 +190,7 @@ test('a garment’s notifications begin and end in steps, and a phone that was n
   expect(BluetoothDeviceCache.find({ name: 'New' })).toHaveLength(1);
 });
 
-test('of two searches at once none goes on for ever', async () => {
+test('two searches for modules at the same time both come to an end', async () => {
   const phone = new SimulatedPhone();
   const core = new BluetoothCore(phone);
   await Promise.all([core.startScan(), core.startScan()]);

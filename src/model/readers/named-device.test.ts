@@ -39,7 +39,7 @@ test('what a named device sends is heard, after a lost link too, until it is let
   expect(await phone.connectedDevices('180D')).toEqual([]);
 });
 
-test('who looks for a device that is not there hears so', async () => {
+test('a search for a named device that is not there fails', async () => {
   const { device } = setUp('TAP');
   const linked = expect(device.connectAndSubscribe(transmitterProfile.heartRate)).rejects.toMatchObject({
     name: 'failed',
@@ -48,7 +48,7 @@ test('who looks for a device that is not there hears so', async () => {
   await linked;
 });
 
-test('a search that is given up before it has begun ends all the same', async () => {
+test('a search for a device that is given up before it has begun ends all the same', async () => {
   const { phone, device } = setUp('TAP-1');
   const found = expect(device.startScan()).rejects.toBeInstanceOf(Error);
   device.stopScan();

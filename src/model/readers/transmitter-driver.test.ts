@@ -79,7 +79,7 @@ test('what a transmitter has kept is read packet by packet, queued and shown', a
   expect(new Set(tapped.map(({ data }) => data.storagePacket.clientId)).size).toBe(7);
 });
 
-test('a transmitter without anything to say gets the time again after 81 empty reads, and loses its link after five seconds', async () => {
+test('a silent transmitter gets the time again after 81 empty reads, and loses its link after five seconds', async () => {
   const { transmitter, driver, bluetooth } = setUp();
   transmitter.stop();
   const ended = vi.fn();
@@ -95,7 +95,7 @@ test('a transmitter without anything to say gets the time again after 81 empty r
   expect(await bluetooth.isConnected(transmitter.id)).toBe(false);
 });
 
-test('a packet without a load is shown, and one of 91 in a row is kept', async () => {
+test('packets without a load are shown, and of 91 in a row only one is stored', async () => {
   const { driver, queue, tapped } = setUp();
   const packet = (load: number) => {
     driver.currentSchema = [{ key: 'traditionalPlayerLoad', type: 'Int32Array', offsetStart: 0, offsetEnd: 4 }];
@@ -124,7 +124,7 @@ test('a link that breaks while a packet is read loses and doubles nothing', asyn
   expect(tapped.map(({ data }) => data.storagePacket.dateStamp?.getTime())).toEqual(transmitter.measured);
 });
 
-test('while more than 200 packets wait nothing is read, and with fewer than 50 it goes on', async () => {
+test('a phone reads no transmitter while more than 200 packets wait to be sent, and goes on below 50', async () => {
   const { transmitter, bluetooth, queue, tapped, tools } = setUp(waiting(200));
   tools.server.storePacketsArrayFromApp.mockRejectedValue(new Error('no network'));
   const gateway = new LocalBleDevices({}, tools);
@@ -171,7 +171,7 @@ test('another club’s transmitter is left alone, and keeps what its players did
   gateway.stopAutoSync();
 });
 
-test('without a schema nothing is read, and it is asked for again', async () => {
+test('a phone reads no transmitter before it has the schema of packets, which it asks for again', async () => {
   const { tapped, tools, transmitter } = setUp();
   tools.server.getCurrentSchema.mockRejectedValueOnce(new Error('no answer')).mockResolvedValueOnce([]);
   const gateway = new LocalBleDevices({}, tools);
@@ -182,7 +182,7 @@ test('without a schema nothing is read, and it is asked for again', async () => 
   gateway.stopAutoSync();
 });
 
-test('a phone counts anew what it has kept, and sends nobody else’s packets', () => {
+test('a phone that starts counts its stored packets anew, and sends none that another coach has collected', () => {
   const kept = waiting(3);
   kept.set('clientId_other', '{"clientId":"other","transmitterId":"far","collectedBy":"bob"}');
   kept.set('clientId_broken', '{');
@@ -194,7 +194,7 @@ test('a phone counts anew what it has kept, and sends nobody else’s packets', 
   expect([queue.remove(held), queue.remove(held), queue.countOf('far')]).toEqual([1, 0, 3]);
 });
 
-test('a batch leaves when it is whole or two seconds old, and after a failure nothing does for two seconds', async () => {
+test('a batch of packets is sent when it is full or two seconds old, and none for two seconds after a failure', async () => {
   const { queue, server, driver } = setUp(waiting(49));
   const { storePacketsArrayFromApp } = server;
   const read = () => {

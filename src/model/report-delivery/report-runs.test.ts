@@ -14,7 +14,7 @@ useSettingsOf({ SEND_EXTERNAL_EMAIL: 'true' });
 useStore();
 useClubs();
 
-test('a coach whose own clock nobody knows gets the day that the team had', async () => {
+test('a coach without a time zone gets the report of the team’s day', async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Australia/Sydney' } });
   const reportTime = new Date('2026-06-10T20:00Z');
   const load = { traditionalPlayerLoad: 500 };
@@ -28,7 +28,7 @@ test('a coach whose own clock nobody knows gets the day that the team had', asyn
   expect(await ReportsBiometricData.getTeamBiometricReportData(printed)).toMatchObject({ traditionalPlayerLoad: 5 });
 });
 
-test('the tables that an assistant gets by mail have the players whom it sees by then', async () => {
+test('the tables mailed to an assistant have only the players whom it sees when they are sent', async () => {
   const { wellnessSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
   const survey = await surveys.get(wellnessSurveyId);
   const yesterday = new Date(Date.now() - 86_400_000);
@@ -48,7 +48,7 @@ test('the tables that an assistant gets by mail have the players whom it sees by
   expect(await both()).toEqual([undefined, undefined]);
 });
 
-test('the report of who has answered tells only of the day in its subject, though the coach is ahead of the players', async () => {
+test('the report of who has answered covers only the day in its subject, also where the coach’s zone is ahead', async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Europe/Berlin' } });
   const localTimeZone = 'America/New_York';
   const { wellnessSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'kites', localTimeZone });

@@ -18,7 +18,7 @@ afterEach(() => {
 
 const daily = { teamId: 'lions', coachId: 'ann', typeOfReport: 'daily', localTimeOfDay: '20:00', timeOfDay: null };
 
-test('a coach keeps the time of a report, which an assistant of the team may change and nobody else', async () => {
+test('the time at which a coach gets a report can be changed by assistants of the team, and by nobody else', async () => {
   const caller = async (who: string) => {
     const client = await clientOf(served.url(), who);
     return async (name: string, ...given: unknown[]) => (await client.call(name, ...given)).result;
@@ -60,7 +60,7 @@ test('a coach keeps the time of a report, which an assistant of the team may cha
   expect(await ann('getReportSendTimesForTeam', daily)).toEqual({ teamName: 'Lions' });
 });
 
-test('a report is due while it is on, at the last time that could be used and in the coach’s zone', async () => {
+test('a report is due only while it is switched on, at its last valid time and in the coach’s zone', async () => {
   // A Wednesday.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00Z') });
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
@@ -92,7 +92,7 @@ test.each([
   ],
   [{ localTimeOfDay: '07:00' }, { time: '12:00' }],
   [{ localTimeOfDay: 'Invalid date' }, null],
-])('%j five hours behind UTC is there %j', async (asked, expected) => {
+])('the send time %j of a coach five hours behind UTC is %j in UTC', async (asked, expected) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00Z') });
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
   const { utc, ...found } = (await ReportSendTimes.getUTCBasedOnOffset({ ...asked, coachId: 'ann' })) ?? {};

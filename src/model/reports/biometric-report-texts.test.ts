@@ -7,7 +7,7 @@ const reportDate = new Date('2026-03-08T02:00:00Z');
 const timezone = 'America/New_York';
 const page = { reportDate, timezone, coachId: 'ann', teamId: 'lions', teamName: 'U 19 #1?' };
 
-test('the address of a report has the day of the coach, and a name that reads back', () => {
+test('the address of a biometric report has the coach’s day and the team’s name, encoded', () => {
   const generated = '/main/coach/settings/reports/biometric/generated';
   const name = encodeURIComponent(page.teamName);
   expect(biometricReportPath(page)).toBe(`${generated}/Calyxa/2026-03-07/ann/lions/${name}`);
@@ -16,7 +16,7 @@ test('the address of a report has the day of the coach, and a name that reads ba
   expect(() => biometricReportPath({ ...page, teamId: '' })).toThrow('getReportUrl teamId is a required parameter');
 });
 
-test('the mail names the same day, and a link in it holds no HTML of anybody’s name', () => {
+test('the mail of a biometric report names the coach’s day, and no name puts HTML into its link', () => {
   const mail = { lastName: 'Smith', teamName: 'Lions', reportDate, timezone };
   const indent = ' '.repeat(10);
   expect(getReportText(mail)).toEqual({
@@ -37,12 +37,21 @@ test('the mail names the same day, and a link in it holds no HTML of anybody’s
 
 test.each([
   [
+    'a biometric figure',
     biometricColor,
     { red: [null, 0.59, 1.51], yellow: [0.6, 0.79, 1.31, 1.5], green: [0.8, 1, 1.3], grey: [undefined] },
   ],
-  [wellnessColor, { red: [null, 0.39], yellow: [0.4, 0.59], green: [0.6, 2], grey: [undefined, Number.NaN] }],
-  [weeklyColor, { red: [null, undefined, 0.39], yellow: [0.4, 0.59], green: [0.6, Number.NaN], grey: [] }],
-])('%o tells good from bad', (colorOf, values) => {
+  [
+    'a wellness figure',
+    wellnessColor,
+    { red: [null, 0.39], yellow: [0.4, 0.59], green: [0.6, 2], grey: [undefined, Number.NaN] },
+  ],
+  [
+    'a weekly figure',
+    weeklyColor,
+    { red: [null, undefined, 0.39], yellow: [0.4, 0.59], green: [0.6, Number.NaN], grey: [] },
+  ],
+])('%s is red, yellow, green or grey by its value', (_, colorOf, values) => {
   const colors = { red: '#F34833', yellow: '#FFC539', green: '#15BF81', grey: 'lightgrey' };
   for (const name of ['red', 'yellow', 'green', 'grey'] as const) {
     for (const value of values[name]) expect([value, colorOf(value)]).toEqual([value, colors[name]]);

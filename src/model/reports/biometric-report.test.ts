@@ -40,7 +40,7 @@ describe.each([
   ['New York, around a day of 23 hours', 'ann', 'America/New_York', 'America/New_York', '2026-03-08'],
   ['Sydney, around a day of 25 hours', 'ann', 'Australia/Sydney', 'Australia/Sydney', '2026-04-05'],
   ['an assistant in Sydney of a team in New York', 'all', 'Australia/Sydney', 'America/New_York', '2026-10-04'],
-])('%s', (_, coachId, zone, teamZone, changed) => {
+])('biometric reports: %s', (_, coachId, zone, teamZone, changed) => {
   const [clock, teamClock] = [clockIn(zone), clockIn(teamZone)];
   const measured: Measured[] = [];
   const team = { teamId: 'lions', userId: coachId };
@@ -85,7 +85,7 @@ describe.each([
     await biometricWeeklyReports.remove({});
   });
 
-  test('a day is the one that the coach has, however long it is', async () => {
+  test('the report of a day covers the coach’s own day, however long it is', async () => {
     const loads: number[] = [];
     for (const day of [dayBefore(changed, 1), changed, dayBefore(changed, -1)]) {
       const packets = measured.filter(({ local }) => local.startsWith(day));
@@ -130,7 +130,7 @@ describe.each([
     }
   });
 
-  test('a week holds the days, weeks and players that lead up to the day', async () => {
+  test('the report of a week has the days, weeks and players that lead up to its day', async () => {
     for (const day of [changed, dayBefore(changed, -1)]) {
       const reportDate = measured.find(({ local }) => local.startsWith(day))?.at as Date;
       await ReportsBiometricWeeklyData.createTeamBiometricWeeklyData({ teamId: 'lions', coachId, reportDate });
@@ -189,7 +189,7 @@ describe.each([
   });
 });
 
-test('a session has a record of its own, with only its packets, which no day finds', async () => {
+test('the report of a session has only its own packets, and is never taken for that of a day', async () => {
   const startedAt = new Date('2026-05-04T14:00:00Z');
   const at = (minutes: number) => new Date(startedAt.getTime() + minutes * 60_000);
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });

@@ -85,7 +85,7 @@ const stored = async (): Promise<Doc[]> =>
     ])
   ).flat();
 
-test('a record is built whole, whoever has it built, and read without the players whom the reader is not to see', async () => {
+test('a report is built with all players, whoever asks for it, and read without those whom the reader may not see', async () => {
   const assistant = await clientOf(served.url(), 'some');
   for (const builder of builders) expect((await assistant.call(builder, asked)).result).toEqual(expect.any(String));
   const whole = await stored();
@@ -126,7 +126,7 @@ test('a record is built whole, whoever has it built, and read without the player
   expect(await stored()).toEqual(whole);
 });
 
-test('strangers have nothing built and get nothing to read', async () => {
+test('strangers can neither build nor read a report', async () => {
   const before = await stored();
   for (const client of [
     await clientOf(served.url(), 'bob'),
@@ -143,7 +143,7 @@ test('strangers have nothing built and get nothing to read', async () => {
   expect(await stored()).toEqual(before);
 });
 
-test('all coaches read the newest of the weekly records that they have had built', async () => {
+test('all coaches of a team read the newest weekly report that one of them has had built', async () => {
   const [ann, some] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'some')];
   await ann.call('createTeamBiometricWeeklyData', asked);
   const load = { traditionalPlayerLoad: 300 };

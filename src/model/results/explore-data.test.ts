@@ -115,20 +115,20 @@ test('a player’s charts leave out the sessions that the player missed', async 
 });
 
 test.each([
-  ['no sessions', 'ann', { endDate: new Date('2026-03-02Z') }, { playerLoadGraph: [], muscleZones: [] }],
-  ['another club', 'bob', {}, undefined],
+  ['a period without sessions', 'ann', { endDate: new Date('2026-03-02Z') }, { playerLoadGraph: [], muscleZones: [] }],
+  ['another club’s coach', 'bob', {}, undefined],
   [
     'a player whom the assistant does not see',
     'grouped',
     { playerGroupBy: 'specific_individual', playerId: 'leo' },
     undefined,
   ],
-])('%s', async (_, who, more, answer) => {
+])('charts of sessions show nothing for %s', async (_, who, more, answer) => {
   const { result } = await ask(who, more);
   if (answer) expect(result).toMatchObject(answer);
   else expect(result).toBeUndefined();
 });
 
-test('an expression of the store is refused', async () => {
+test('charts of sessions can’t be grouped by an expression of the database', async () => {
   expect((await ask('ann', { groupBy: { $gt: '' } })).error).toBeDefined();
 });

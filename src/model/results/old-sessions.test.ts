@@ -12,7 +12,7 @@ useClubs();
 const teamId = 'lions';
 const dateOf = async (_id: string) => (await teamSessions.get(_id))?.date;
 
-test('a session that begins on another day of its team than planned is one of that day, stored ones too', async () => {
+test('a session that begins on another day than planned counts for that day, also one stored by an older version', async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
   const planned = new Date('2026-03-10T20:00:00Z');
   // Still the tenth in New York.

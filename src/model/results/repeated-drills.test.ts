@@ -94,7 +94,7 @@ test(
   expectRunsApart,
 );
 
-test('a drill over all its runs counts each once, for the team and for a player', async () => {
+test('the totals of a drill that ran twice count each run once, for the team and for a player', async () => {
   const asked = { teamId: 'lions', fromDate: minute(-60), toDate: minute(60) };
   const [jumps, sprints] = await TeamSessionData.getDrillAveragesForDays(asked);
   expect([jumps?._id, sprints?._id]).toEqual(['Jumps', 'Sprints']);
@@ -108,7 +108,7 @@ test('a drill over all its runs counts each once, for the team and for a player'
   expect(sprints?.perPlayer.internalLoad).toBeCloseTo(total('internalLoad') / 2, 6);
 });
 
-test('the file by players and drills has a row for each run, with its own minutes', async () => {
+test('the file by players and drills has a row for each run of a drill, with its own minutes', async () => {
   const rows = recordsOfCsv(String(await getStatsPerPlayerForSessionByTag({ ...of, mode: 'rawData' })));
   const leo = rows.filter(({ playerId }) => playerId === 'leo');
   expect(leo.map(({ tagName, tagDuration }) => [tagName, tagDuration])).toEqual([
@@ -122,7 +122,7 @@ test('the file by players and drills has a row for each run, with its own minute
   }
 });
 
-test('an old session in which a drill ran twice is counted anew, once, by the stamps that are there', async () => {
+test('the figures of an old session in which a drill ran twice are rebuilt once, from the stamps of its packets', async () => {
   // As it was kept: each run with the figures of both, and one row of each player for all runs.
   const session = await teamSessions.get(of.teamSessionId);
   const tags = session?.tags?.map((drill) => ({

@@ -116,7 +116,7 @@ async function expectFresh(teamSessionId: string): Promise<TeamSessionDoc> {
   return session;
 }
 
-test('the figures that are kept are those of the packets, whatever has changed since', async () => {
+test('the stored figures of a session are those of its packets, whatever has changed since', async () => {
   const teamSessionId = await storeTraining();
   const of = { teamId: 'lions', teamSessionId };
   expect((await expectFresh(teamSessionId)).sessionData).toMatchObject({ numPlayers: 2 });
@@ -153,7 +153,7 @@ test('the figures that are kept are those of the packets, whatever has changed s
   expect(left.sessionData?.loadPerMinute).toBeCloseTo((left.sessionData?.avgLoad ?? 0) / 7, 1);
 });
 
-test('what overlaps counts for the session that began last, also when a forgotten one is stopped after it', async () => {
+test('where sessions overlap, packets count for the one that began last, also when a forgotten one is stopped later', async () => {
   await teamSessions.remove({});
   const run = (from: number, more = {}) =>
     TeamSession.addTeamSession({ teamId: 'lions', date: minute(from), startedAt: minute(from), ...more });
@@ -179,7 +179,7 @@ test('what overlaps counts for the session that began last, also when a forgotte
   expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
 });
 
-test('an old session names players who were removed, and an assistant reads how many there were', async () => {
+test('a past session still names players who were removed, and tells an assistant only how many there were', async () => {
   await teamSessions.remove({});
   const teamSessionId = await storeTraining();
   const of = { teamId: 'lions', teamSessionId };
@@ -199,7 +199,7 @@ test('an old session names players who were removed, and an assistant reads how 
   expect(listed?.sessionData?.playerCount).toBe(2);
 });
 
-test('the seconds of muscles add up to the session’s time, also where a packet tells of a whole minute', async () => {
+test('the seconds in a muscle’s zones add up to the session’s time, also where a packet covers a whole minute', async () => {
   await teamSessions.remove({});
   const packets = new SimulatedWearer('tap-leo', 3).fewPackets({ from: minute(60), to: minute(70), effort: 0.5 });
   await insertPackets(packets.map((packet) => ({ ...packet, playerId: 'leo', storedAt: packet.reportTime })));

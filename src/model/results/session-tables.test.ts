@@ -52,7 +52,7 @@ beforeAll(async () => {
   await insertPackets([packet('leo', '1', 'Sprints'), packet('leo', '2'), packet('lea', '3', 'Sprints')]);
 });
 
-test('a table of players, in the units of the team', async () => {
+test('the table of a session’s players is in the units of the team', async () => {
   const asked = { ...of, groupBy: '$playerId', includePlayerName: true } as const;
   const csv = String(await getStatsPerPlayerForSession({ ...asked, mode: 'rawData' }));
   expect(csv.split('\n')[0]).toMatch(/^"playerName","playerId","_id","totalDistance",.*,"internalLoad"$/);
@@ -71,7 +71,7 @@ test('a table of players, in the units of the team', async () => {
   });
 });
 
-test('a table by drills, and one of every session of a period', async () => {
+test('a session’s table has a row for each player and drill, and a period’s table one for each session', async () => {
   const csv = String(await getStatsPerPlayerForSessionByTag({ ...of, mode: 'rawData', includePlayerName: true }));
   const rows = recordsOfCsv(csv).map((row) => [row.playerId, row.tagName, row.tagDuration, row.totalActiveTime]);
   expect(rows.sort()).toEqual([

@@ -36,7 +36,7 @@ beforeAll(async () => {
   });
 });
 
-test('a day is the mean of what its players did in all their sessions, on the calendar of the team', async () => {
+test('the load of a day is the mean of what its players did in all sessions, on the team’s calendar', async () => {
   const days = await TeamSessionData.getTeamSessionDataByDays(all);
   expect(days.map(({ _id, traditonalPlayerLoad }) => [_id.month, _id.day, traditonalPlayerLoad])).toEqual([
     [3, 25, 80],
@@ -50,7 +50,7 @@ test('a day is the mean of what its players did in all their sessions, on the ca
   expect(await TeamSessionData.getTeamSessionDataByDays({ ...all, sessionTypes: [] })).toEqual([]);
 });
 
-test('the latest days stand beside the means of one week and of three', async () => {
+test('the load of the latest days is compared with the means of one week and of three', async () => {
   const asked = { teamId: 'lions', numSessions: 2, startingFrom: new Date('2026-04-10Z') };
   const points = await TeamSessionData.getTeamSessionDataForDays(asked);
   const later = { teamSessionId: null, acuteAvgLoad: 45, chronicAvgLoad: (80 + 30 + 60) / 3, ratio: 45 / (170 / 3) };
@@ -74,7 +74,7 @@ test('the latest days stand beside the means of one week and of three', async ()
   expect(await TeamSessionData.getNormalValuesForTimePeriod(norm)).toMatchObject({ avgLoad: (30 + 30 + 50 + 70) / 4 });
 });
 
-test('players and drills over days, kinds of session and days of the week', async () => {
+test('figures of players and drills are averaged by day, by kind of session and by day of the week', async () => {
   const players = await TeamSessionData.getPlayerAveragesForDays(all);
   expect(players).toMatchObject([
     { _id: 'leo', traditionalPlayerLoad: 160, avgLoad: 160 / 3, allLoads: [[80], [10, 20], [50]] },
@@ -114,7 +114,7 @@ test('players and drills over days, kinds of session and days of the week', asyn
   ]);
 });
 
-test('whoever names fields gets only those', async () => {
+test('averages that are asked for with certain fields have only those', async () => {
   const fields = { firstName: 1, avgLoad: 1, notes: 1, days: 1 } as const;
   expect(await TeamSessionData.getPlayerAveragesForDays({ ...all, fields })).toEqual([
     { _id: 'leo', firstName: 'leo', avgLoad: 160 / 3 },

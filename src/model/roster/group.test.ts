@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { useClubs } from '../../../test/clubs';
+import { useClubs, withCoaches } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
@@ -10,16 +10,18 @@ const served = useEndpoint({ methods: [becoming, groupMethods], publications: [g
 useStore();
 useClubs();
 
-test.each([
-  ['ann', 'lions', ['cubs']],
-  ['ann', 'kites', []],
-  ['all', 'lions', ['cubs']],
-  ['all', 'kites', undefined],
-  ['some', 'lions', []],
-  ['grouped', 'lions', ['cubs']],
-  ['none', 'lions', undefined],
-  ['bob', 'lions', undefined],
-])('%s works on the team %s with the groups %j', async (coach, team, ids) => {
+test.each(
+  withCoaches([
+    ['ann', 'lions', ['cubs']],
+    ['ann', 'kites', []],
+    ['all', 'lions', ['cubs']],
+    ['all', 'kites', undefined],
+    ['some', 'lions', []],
+    ['grouped', 'lions', ['cubs']],
+    ['none', 'lions', undefined],
+    ['bob', 'lions', undefined],
+  ]),
+)('%s (%s) gets of the team %s the groups %j', async (_, coach, team, ids) => {
   const client = await clientOf(served.url(), coach);
   const { result } = await client.call('getGroupsListData', coach, team);
   const mine = (result as { myGroups: { _id: string }[] } | undefined)?.myGroups;

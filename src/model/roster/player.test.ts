@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { useClubs } from '../../../test/clubs';
+import { useClubs, withCoaches } from '../../../test/clubs';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
@@ -17,19 +17,21 @@ useStore();
 
 useClubs();
 
-test.each([
-  ['ann', 'lions', ['lea', 'leo']],
-  ['ann', undefined, ['lea', 'kit', 'leo']],
-  ['ann', 'dogs', []],
-  ['all', 'lions', ['lea', 'leo']],
-  ['all', 'kites', []],
-  ['some', 'lions', ['kit', 'leo']],
-  ['grouped', 'lions', ['lea']],
-  ['none', 'lions', []],
-  ['bob', 'dogs', ['rex']],
-  ['bob', 'lions', []],
-  ['nobody', 'lions', []],
-])('%s sees of the team %s the players %j, asked or subscribed', async (coach, team, ids) => {
+test.each(
+  withCoaches([
+    ['ann', 'lions', ['lea', 'leo']],
+    ['ann', undefined, ['lea', 'kit', 'leo']],
+    ['ann', 'dogs', []],
+    ['all', 'lions', ['lea', 'leo']],
+    ['all', 'kites', []],
+    ['some', 'lions', ['kit', 'leo']],
+    ['grouped', 'lions', ['lea']],
+    ['none', 'lions', []],
+    ['bob', 'dogs', ['rex']],
+    ['bob', 'lions', []],
+    ['nobody', 'lions', []],
+  ]),
+)('%s (%s) gets of the team %s the players %j, by call and by subscription', async (_, coach, team, ids) => {
   const client = await clientOf(served.url(), coach);
   const { result } = await client.call('getMyPlayersCS', coach, team, 'promise');
   expect((result as { _id: string }[]).map(({ _id }) => _id)).toEqual(ids);
@@ -42,20 +44,22 @@ test.each([
   ).toEqual([...ids].sort());
 });
 
-test.each([
-  ['leo', 'ann', undefined, true],
-  ['rex', 'ann', 'lions', false],
-  ['kit', 'all', 'lions', true],
-  ['kit', 'some', 'lions', true],
-  ['lea', 'some', 'lions', false],
-  ['lea', 'grouped', 'lions', true],
-  ['rex', 'grouped', 'lions', false],
-  ['lea', 'none', 'lions', false],
-  ['leo', 'all', undefined, true],
-  ['lea', 'grouped', undefined, true],
-  ['lea', 'some', undefined, false],
-  ['rex', 'grouped', undefined, false],
-])('player %s for %s on %s: %s', async (player, coach, team, seen) => {
+test.each(
+  withCoaches([
+    ['ann', 'leo', undefined, true],
+    ['ann', 'rex', 'lions', false],
+    ['all', 'kit', 'lions', true],
+    ['some', 'kit', 'lions', true],
+    ['some', 'lea', 'lions', false],
+    ['grouped', 'lea', 'lions', true],
+    ['grouped', 'rex', 'lions', false],
+    ['none', 'lea', 'lions', false],
+    ['all', 'leo', undefined, true],
+    ['grouped', 'lea', undefined, true],
+    ['some', 'lea', undefined, false],
+    ['grouped', 'rex', undefined, false],
+  ]),
+)('%s (%s) finds the player %s on the team %s: %s', async (_, coach, player, team, seen) => {
   expect((await Player.getPlayer(player, coach, team))?._id).toBe(seen ? player : undefined);
 });
 

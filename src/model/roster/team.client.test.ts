@@ -1,6 +1,6 @@
 import { autorun, when } from 'mobx';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { useClubs } from '../../../test/clubs';
+import { useClubs, withCoaches } from '../../../test/clubs';
 import { stubPage } from '../../../test/page';
 import { becoming } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -85,26 +85,31 @@ test('a page adds a team, finds it among what it has been sent, and works on it 
   expect(kept.has('currentTeamId')).toBe(false);
 });
 
-test.each([
-  ['ann', ['lea', 'leo'], ['cubs']],
-  ['all', ['lea', 'leo'], ['cubs']],
-  ['some', ['kit', 'leo'], []],
-  ['grouped', ['lea'], ['cubs']],
-  ['none', [], []],
-])('the page of %s finds the same players as the server, and their groups', async (coach, players, groups) => {
-  const page = await openPage();
-  await page.server().call('become', coach);
-  const names = ['userData', 'getMyPlayers', 'getMyGroups'];
-  const subscriptions = names.map((name) => page.subscribe(name, ...(name === 'userData' ? [] : ['lions'])));
-  await when(() => subscriptions.every(({ ready }) => ready));
-  const ids = (docs: { _id: string }[]) => docs.map(({ _id }) => _id);
-  expect(ids(page.Player.getMyPlayers(coach, 'lions'))).toEqual(players);
-  expect(ids(await Player.getMyPlayers(coach, 'lions'))).toEqual(players);
-  expect(ids(page.Group.getMyGroups(coach, 'lions'))).toEqual(groups);
-  expect(page.Group.getGroupById('cubs', coach, 'lions')?._id).toBe(groups[0]);
-  expect(page.Player.getPlayer('leo', coach, 'lions')?._id).toBe(players.find((player) => player === 'leo'));
-  page.server().close();
-});
+test.each(
+  withCoaches([
+    ['ann', ['lea', 'leo'], ['cubs']],
+    ['all', ['lea', 'leo'], ['cubs']],
+    ['some', ['kit', 'leo'], []],
+    ['grouped', ['lea'], ['cubs']],
+    ['none', [], []],
+  ]),
+)(
+  'the page of %s (%s) finds the same players as the server, %j, and the groups %j',
+  async (_, coach, players, groups) => {
+    const page = await openPage();
+    await page.server().call('become', coach);
+    const names = ['userData', 'getMyPlayers', 'getMyGroups'];
+    const subscriptions = names.map((name) => page.subscribe(name, ...(name === 'userData' ? [] : ['lions'])));
+    await when(() => subscriptions.every(({ ready }) => ready));
+    const ids = (docs: { _id: string }[]) => docs.map(({ _id }) => _id);
+    expect(ids(page.Player.getMyPlayers(coach, 'lions'))).toEqual(players);
+    expect(ids(await Player.getMyPlayers(coach, 'lions'))).toEqual(players);
+    expect(ids(page.Group.getMyGroups(coach, 'lions'))).toEqual(groups);
+    expect(page.Group.getGroupById('cubs', coach, 'lions')?._id).toBe(groups[0]);
+    expect(page.Player.getPlayer('leo', coach, 'lions')?._id).toBe(players.find((player) => player === 'leo'));
+    page.server().close();
+  },
+);
 
 test("an assistant's page knows the days of its head coach, and of the head coach nothing else", async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Asia/Tokyo' } });
