@@ -46,7 +46,7 @@ setInterval(() => {
   }
 }, 250);
 
-const minutes = wave(45, 0, 150).map((y, index) => ({ x: Date.now() - (45 - index) * 60_000, y }));
+const minutes = wave(45, 60, 150).map((y, index) => ({ x: Date.now() - (45 - index) * 60_000, y }));
 
 /** A chart that has gone listens no longer. */
 function Removable() {

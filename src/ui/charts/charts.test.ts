@@ -103,6 +103,13 @@ test('where bars are crowded each figure stands over the date of its own bar', a
   for (const [place, date] of dates.entries()) expect(said).toContain(`${date}: ${figures[place]}`);
 });
 
+test('a running session’s graph goes on from its history without falling to zero', async () => {
+  const page = await gallery.open('live-charts');
+  const graph = page.locator('#session');
+  await graph.locator('text').first().waitFor();
+  expect(await texts(graph, 'text')).not.toContain('0');
+});
+
 test('what is told of a whole team fits the window', async () => {
   const page = await gallery.open('report-charts', { size: phone });
   await page.locator('#report_line_graph_team').hover();
