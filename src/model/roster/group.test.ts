@@ -57,7 +57,7 @@ test("an assistant's group belongs to the head coach, and lists nobody of anothe
   expect(await groups.get(String(groupId))).toBeUndefined();
 });
 
-test('an assistant changes the groups that it sees, and keeps sight of a new one', async () => {
+test('an assistant changes only the groups that it sees, and sees those that it adds', async () => {
   const [some, grouped] = [await clientOf(served.url(), 'some'), await clientOf(served.url(), 'grouped')];
   const before = await groups.find();
   await some.call('updateGroup', { groupId: 'cubs', groupName: 'Cubs', players: [] });
@@ -112,7 +112,7 @@ test("a group's players come by colour, without those of other coaches", async (
   await groups.updateOne({ _id: 'cubs' }, { $pull: { players: 'leo' } });
 });
 
-test("a team's players come by group, and last those whom no group has", async () => {
+test("a team's players are listed by group, and those without a group last", async () => {
   expect(await Group.getPlayerDocsByGroupForTeam({ teamId: 'kites' })).toEqual([]);
   const [cubs, others, ...more] = await Group.getPlayerDocsByGroupForTeam({ teamId: 'lions' });
   expect(cubs).toMatchObject({ _id: 'cubs', players: [{ _id: 'lea', lastName: 'Abbot' }] });

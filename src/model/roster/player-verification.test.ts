@@ -53,7 +53,7 @@ test('a code signs its player in, once, and only on the device that has asked fo
   expect(await answer('device', sent)).toBe(false);
 });
 
-test('a number is found however the coach has written it', async () => {
+test('a player’s phone number is found however the coach has written it', async () => {
   const written = phoneNumber.replace(/(...)(...)/, '($1) $2-');
   await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: written } });
   expect(await ask('device')).toMatchObject({
@@ -67,7 +67,7 @@ test('a number is found however the coach has written it', async () => {
   expect(await answer('device', Number(await code()))).toBe('leo');
 });
 
-test('of several head coaches who have the number a page offers the teams, and older apps get the first player', async () => {
+test('a player whose number two clubs have chooses the team, and older apps get the first player', async () => {
   await players.updateMany({ _id: { $in: ['lea', 'rex'] } }, { $set: { cellPhone: phoneNumber } });
   await users.updateOne({ _id: 'ann' }, { $set: { profile: { firstName: 'Ann', lastName: 'Adams' } } });
   await users.updateOne({ _id: 'bob' }, { $set: { username: 'bob@dogs.example' } });
@@ -105,7 +105,7 @@ test('the test number signs in with its own code and gets no text', async () => 
   expect(await takeOutbox()).toEqual([]);
 });
 
-test('five wrong codes end those of the device, and nobody else is locked out', async () => {
+test('five wrong codes make those of that device useless, and nobody else is locked out', async () => {
   await ask('thief');
   const stolen = await code();
   await ask('device');

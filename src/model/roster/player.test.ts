@@ -63,7 +63,7 @@ test.each(
   expect((await Player.getPlayer(player, coach, team))?._id).toBe(seen ? player : undefined);
 });
 
-test("an assistant's roster follows its groups and its entry", async () => {
+test('the players that an assistant has open follow changes of its groups and its access', async () => {
   const client = await clientOf(served.url(), 'grouped');
   await client.subscribe('s', 'getMyPlayers', 'lions');
   const ids = () => client.documents().map((message) => 'id' in message && `${message.msg} ${message.id}`);
@@ -151,7 +151,7 @@ test("what an assistant adds belongs to the team's head coach, and a removed pla
   expect(await players.get(added)).toBeUndefined();
 });
 
-test('what an assistant with a choice of players adds is in its choice, and nothing else comes to it', async () => {
+test('an assistant with chosen players sees a player whom it adds, and gains sight of no other', async () => {
   const before = [await users.find(), await groups.find()] as const;
   const named = async (client: WireClient, coach: string) =>
     ((await client.call('getMyPlayersCS', coach, 'lions')).result as PlayerDoc[]).map(({ lastName }) => lastName);
@@ -176,7 +176,7 @@ test('what an assistant with a choice of players adds is in its choice, and noth
   for (const { _id, players: listed } of before[1]) await groups.updateOne({ _id }, { $set: { players: listed } });
 });
 
-test('a file of players is stored before the answer, or refused as a whole', async () => {
+test('an imported file of players is stored before the answer, or refused as a whole', async () => {
   const ann = await clientOf(served.url(), 'ann');
   const file = (contents: string) => ann.call('addPlayerByCSV', { contents, teamId: 'kites' });
   const added = () => players.find({ teams: 'kites', _id: { $ne: 'kit' } }, { fields: { _id: 0, created: 0 } });
@@ -217,7 +217,7 @@ test('a file of players is stored before the answer, or refused as a whole', asy
   await players.remove({ coach: 'ann', lastName: { $in: ["O'Hara, jr.", 'Short'] } });
 });
 
-test("a phone reads its player's record and surveys, and registers for notices, which no answer shows", async () => {
+test("a phone reads its player's record and surveys, and no answer shows the token for its notices", async () => {
   const phone = await WireClient.connect(served.url());
   await phone.call('saveToken', 'leo', 'token', 'GCM');
   expect(await phoneOf('leo')).toMatchObject({ token: 'token', service: 'GCM' });
@@ -242,7 +242,7 @@ test('a phone shows the notices of whoever signed in on it last', async () => {
   await Player.logoutPlayer('lea');
 });
 
-test("what a player's record still holds of a phone moves where no page reads it", async () => {
+test('the token of a phone in an old record of a player is moved to where no page reads it', async () => {
   await players.updateOne({ _id: 'leo' }, { $set: { 'push.token': 'old', 'push.service': 'APN' } });
   await moveTokens();
   expect(await phoneOf('leo')).toMatchObject({ token: 'old', service: 'APN' });
@@ -250,7 +250,7 @@ test("what a player's record still holds of a phone moves where no page reads it
   await Player.logoutPlayer('leo');
 });
 
-test('players by warning, by transmitter and by organisation', async () => {
+test('players are found by warning, by transmitter and by organisation', async () => {
   await players.updateMany({ _id: { $in: ['lea', 'kit', 'rex'] } }, { $set: { coachWarning: 'TODAY: Stress' } });
   const ids = async (found: Promise<PlayerDoc[] | null>) => (await found)?.map(({ _id }) => _id);
   expect(await ids(Player.getMyPlayersOfConcern('ann'))).toEqual(['lea', 'kit']);

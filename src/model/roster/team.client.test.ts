@@ -111,7 +111,7 @@ test.each(
   },
 );
 
-test("an assistant's page knows the days of its head coach, and of the head coach nothing else", async () => {
+test("an assistant's page knows the time zone of its head coach, and nothing else about the head coach", async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Asia/Tokyo' } });
   const page = await openPage();
   await page.server().call('become', 'some');

@@ -88,9 +88,9 @@ test('a passcode is found however it is typed, and no two teams share one', asyn
 test.each([
   ['an assistant', 'all', { coachId: 'all' }],
   ['an assistant, for its head coach', 'all', { coachId: 'ann' }],
-  ['a coach, for another', 'bob', { coachId: 'ann' }],
+  ['a coach, for another coach', 'bob', { coachId: 'ann' }],
   ["a coach, to another's organisation", 'bob', { coachId: 'bob', orgId: 'zoo' }],
-])('%s adds no team', async (_, user, team) => {
+])('no team can be added by %s', async (_, user, team) => {
   const client = await clientOf(served.url(), user);
   const before = await teams.count();
   const { result, error } = await client.call('addTeam', { teamName: 'Owls', ...team });
@@ -98,7 +98,7 @@ test.each([
   expect(await teams.count()).toBe(before);
 });
 
-test('a team whose surveys fail is not stored', async () => {
+test('a new team whose first surveys can’t be stored is not stored either', async () => {
   const before = [await teams.count(), await surveys.count(), await questions.count()];
   const failing = vi.spyOn(surveys, 'insert').mockRejectedValueOnce(new Error('The disk is full'));
   const ann = await clientOf(served.url(), 'ann');
@@ -155,7 +155,7 @@ test('a coach reads the roster of a team, whole or in part, and who wears a tran
   expect((await client.call('getPlayersInTeamWithDevices', {})).result).toEqual([]);
 });
 
-test('a team is set up once its coach says so', async () => {
+test('a team counts as set up once its coach says so', async () => {
   const client = await clientOf(served.url(), 'ann');
   const isDone = async (teamId: string) => (await client.call('checkOnboardingForTeam', { teamId })).result;
   expect([await isDone('lions'), await isDone('nothing')]).toEqual([false, false]);
@@ -163,7 +163,7 @@ test('a team is set up once its coach says so', async () => {
   expect(await isDone('lions')).toBe(true);
 });
 
-test('teams come in their order, those without one first', async () => {
+test('teams are listed by their order number, those without one first', async () => {
   await teams.updateOne({ _id: 'lions' }, { $set: { teamOrder: 1 } });
   expect((await Team.getTeamsForCoach({ coachId: 'ann' })).map(({ _id }) => _id)).toEqual(['kites', 'lions']);
   expect(await Team.getTeamsForCoach({ coachId: 'nobody' })).toEqual([]);
@@ -191,7 +191,7 @@ test.each<[Partial<TeamDoc>, unknown[]]>([
   ]).toEqual(limits);
 });
 
-test('players stand around the level of their team', () => {
+test('the chart of players shows each above or below the level of the team', () => {
   const player = (playerNumber: string | null, weeks?: number, week?: number, days?: number): PlayerDoc => {
     const average = (scorePercent?: number) =>
       scorePercent === undefined ? null : ({ scorePercent } as ScoreAverageRecord);

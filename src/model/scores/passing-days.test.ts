@@ -47,7 +47,7 @@ const shown = async (playerId: string) => {
   return { yesterday: scoreDetail?.oneDayAverage?.scorePercent, color: playerColor, warning: coachWarning };
 };
 
-test("an evening's bad answers show when the team's own day has turned, and the day after they are over", async () => {
+test("an evening's bad answers mark the player from the team's next midnight on, for one day", async () => {
   const good = { yesterday: 0.8, color: 'green', warning: 'TODAY: Sleep Quality' };
   const bad = { ...good, yesterday: 0.2, color: 'red' };
   for (const [time, leo, kit] of [
@@ -63,7 +63,7 @@ test("an evening's bad answers show when the team's own day has turned, and the 
   }
 });
 
-test('what earlier versions left of players who have stopped answering is brought up to date once', async () => {
+test('old figures of players who have stopped answering are brought up to date once after an update', async () => {
   const { _id, ...record } = (await players.get('leo')) as PlayerDoc;
   await questions.updateMany({ label: 'Mood' }, { $unset: { reportLabel: true } });
   await query(`update players set doc = jsonb_set(doc - 'wellnessUntil', '{statsUntil}', 'null') where _id = 'leo'`);

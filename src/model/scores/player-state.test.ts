@@ -16,7 +16,7 @@ const scored = (created: string, total: number) => ({
 
 const week = (scorePercent: number) => ({ scorePercent }) as ScoreAverageRecord;
 
-test('a period ends with yesterday and begins after its first midnight', () => {
+test('a player’s average of a period covers its whole days up to yesterday', () => {
   const instances = [
     scored('2026-03-03T05:00:00Z', 1),
     scored('2026-03-03T14:00:00Z', 2),
@@ -41,7 +41,7 @@ test('surveys without scores have no averages', () => {
   expect(Object.values(scoreDetailOf([], { total: 5, body: 1, mind: 1 }, today))).toEqual([null, null, null, null]);
 });
 
-test('a question that two of the first surveys ask counts once, both surveys count', () => {
+test('the highest possible score counts a question of two surveys once, but both surveys', () => {
   const question = { _id: 'q', weight: 1, questionGroup: 'body' } as QuestionDoc;
   const survey = { questions: ['q'], surveyType: 'rpe' } as SurveyDoc;
   expect(scaleOf([survey, survey], [question]).maximum).toEqual({ total: 2.5, body: 2.5, mind: 2.25 });
@@ -57,12 +57,15 @@ test.each([
   { zScore: 0.8, percent: 0.7, warning: 'TODAY: Stress', health: 0.4, color: 'red' },
   { zScore: -0.8, percent: 0.5, warning: 'TODAY: Stress', health: 0.3, color: 'red' },
   { zScore: 0, percent: 0.5, warning: 'TODAY: Stress', health: null, color: 'red' },
-])('z-score $zScore at $percent, $warning: $health, $color', ({ zScore, percent, warning, health, color }) => {
-  const { playerHealth, playerColor } = healthOf(zScore, week(percent), warning);
-  expect(playerColor).toBe(color);
-  if (health === null) expect(playerHealth).toBeNull();
-  else expect(playerHealth).toBeCloseTo(health, 12);
-});
+])(
+  'the z-score $zScore, a week of $percent and the warning $warning make the health $health and the colour $color',
+  ({ zScore, percent, warning, health, color }) => {
+    const { playerHealth, playerColor } = healthOf(zScore, week(percent), warning);
+    expect(playerColor).toBe(color);
+    if (health === null) expect(playerHealth).toBeNull();
+    else expect(playerHealth).toBeCloseTo(health, 12);
+  },
+);
 
 test('a player who always answers the same is steady, not without data', () => {
   const same = Array.from({ length: 20 }, (_, index) =>
@@ -78,7 +81,7 @@ test('a player who always answers the same is steady, not without data', () => {
   });
 });
 
-test('a bad day stands out, and a day without answers is empty', () => {
+test('a bad day stands out in a player’s z-scores, and a day without answers is 0', () => {
   const { dailyZScores } = statsOf(
     [scored('2026-03-06T09:00:00Z', 4), scored('2026-03-07T09:00:00Z', 4), scored('2026-03-09T09:00:00Z', 1)],
     today,

@@ -33,17 +33,17 @@ beforeEach(async () => {
 const worn = async () => (await players.find()).map(({ _id, transmitterId }) => `${_id}: ${transmitterId}`);
 
 test.each([
-  ['her own coach', 'ann', 'tap-lea', 'leo', ['leo: tap-lea', 'lea: null']],
-  ['a coach of the organisation', 'eve', 'tap-lea', 'kit', ['kit: tap-lea', 'lea: null']],
-  ['nobody else to wear it', 'ann', 'tap-lea', undefined, ['lea: null']],
-  ['a new transmitter', 'ann', 'new', 'lea', ['lea: new']],
-  ['the same player', 'ann', 'tap-lea', 'lea', []],
-  ['a player whom the assistant sees, from one it does not', 'some', 'tap-lea', 'leo', []],
-  ['a player whom the assistant does not see', 'some', 'tap-leo', 'lea', []],
-  ['a player of another club', 'ann', 'tap-lea', 'rex', []],
-  ['one that another club’s player wears, too', 'ann', 'tap-rex', 'lea', ['lea: tap-rex']],
-  ['another club', 'bob', 'tap-lea', 'rex', []],
-])('a transmitter moves: %s', async (_, coach, transmitterId, newPlayerId, changes) => {
+  ['the coach of both players', 'ann', 'tap-lea', 'leo', ['leo: tap-lea', 'lea: null']],
+  ['another coach of the organisation', 'eve', 'tap-lea', 'kit', ['kit: tap-lea', 'lea: null']],
+  ['the coach, to nobody', 'ann', 'tap-lea', undefined, ['lea: null']],
+  ['the coach, a new transmitter', 'ann', 'new', 'lea', ['lea: new']],
+  ['the coach, to the player who has it', 'ann', 'tap-lea', 'lea', []],
+  ['an assistant, to a player whom it sees, from one it does not', 'some', 'tap-lea', 'leo', []],
+  ['an assistant, to a player whom it does not see', 'some', 'tap-leo', 'lea', []],
+  ['the coach, to a player of another club', 'ann', 'tap-lea', 'rex', []],
+  ['the coach, one that another club’s player wears, too', 'ann', 'tap-rex', 'lea', ['lea: tap-rex']],
+  ['another club’s coach', 'bob', 'tap-lea', 'rex', []],
+])('who can give a transmitter to whom: %s', async (_, coach, transmitterId, newPlayerId, changes) => {
   const before = await worn();
   const client = await clientOf(served.url(), coach);
   await client.call('reassignTransmitter', { orgId: 'zoo', transmitterId, newPlayerId });
@@ -53,18 +53,18 @@ test.each([
 });
 
 test.each([
-  ['the coach of both', 'ann', 'leo', 'tap-lea', true],
-  ['an assistant who sees only one of both', 'some', 'leo', 'tap-lea', false],
-  ['one of another club', 'bob', 'rex', 'tap-lea', true],
-  ['a new one', 'bob', 'rex', 'brand new', true],
-  ['no more', 'some', 'leo', 'n/a', true],
-])('the record of a player names a transmitter: %s', async (_, coach, playerId, transmitterId, isNamed) => {
+  ['the coach of its wearer', 'ann', 'leo', 'tap-lea', true],
+  ['an assistant who does not see its wearer', 'some', 'leo', 'tap-lea', false],
+  ['a coach, one that another club’s player wears', 'bob', 'rex', 'tap-lea', true],
+  ['a coach, a new one', 'bob', 'rex', 'brand new', true],
+  ['an assistant, none', 'some', 'leo', 'n/a', true],
+])('who can write a transmitter into a player’s record: %s', async (_, coach, playerId, transmitterId, isNamed) => {
   const client = await clientOf(served.url(), coach);
   expect((await client.call('updatePlayer', playerId, { transmitterId })).result).toBe(isNamed ? 1 : undefined);
   expect((await players.get(playerId))?.transmitterId).toBe(isNamed ? transmitterId : `tap-${playerId}`);
 });
 
-test('a claim of strangers keeps no club from its transmitter, and takes it off no list', async () => {
+test('a club can use a transmitter that strangers have claimed, and both have it on their lists', async () => {
   await calyxaDevices.insert({ transmitterId: 'spare', teamId: 'dogs' });
   const [eve, bob] = [await clientOf(served.url(), 'eve'), await clientOf(served.url(), 'bob')];
   const asked = { orgId: 'zoo', transmitterId: 'spare', newPlayerId: 'leo' };
@@ -82,11 +82,14 @@ test.each([
   ['somebody whom the assistant doesn’t see wears it', 'some', 'zoo', 'tap-lea', 'leo', 'worn-by-other'],
   ['the player is another club’s', 'ann', 'zoo', 'free', 'rex', 'unknown-player'],
   ['the coach has another organisation by now', 'ann', 'kennel', 'free', 'leo', 'other-organization'],
-])('a refusal says why: %s', async (_, coach, orgId, transmitterId, newPlayerId, code) => {
-  const client = await clientOf(served.url(), coach);
-  const { error } = await client.call('reassignTransmitter', { orgId, transmitterId, newPlayerId });
-  expect(error).toMatchObject({ error: code, reason: expect.stringMatching(/\w+ \w+/) });
-});
+])(
+  'a coach who can’t give a transmitter to a player reads why: %s',
+  async (_, coach, orgId, transmitterId, newPlayerId, code) => {
+    const client = await clientOf(served.url(), coach);
+    const { error } = await client.call('reassignTransmitter', { orgId, transmitterId, newPlayerId });
+    expect(error).toMatchObject({ error: code, reason: expect.stringMatching(/\w+ \w+/) });
+  },
+);
 
 test('an assistant learns which devices are worn by players whom it doesn’t see, and nothing of other clubs', async () => {
   const transmitterIds = ['tap-leo', 'tap-lea', 'tap-rex', 'free'];
@@ -130,14 +133,14 @@ test('two clubs can claim one transmitter: it is taken from one’s own player o
   expect(await worn()).toEqual(['leo: tap-lea', 'lea: null', 'kit: tap-kit', 'rex: tap-lea']);
 });
 
-test('of coaches who move a transmitter at once, one has the last word', async () => {
+test('a transmitter that coaches give to several players at once ends with one of them', async () => {
   const move = (newPlayerId: string) =>
     CalyxaDevices.reassignTransmitter({ orgId: 'zoo', transmitterId: 'wanted', newPlayerId });
   await Promise.all(['leo', 'lea', 'kit'].map(move));
   expect(await players.count({ transmitterId: 'wanted' })).toBe(1);
 });
 
-test('the first packet of a worn transmitter makes its device known', async () => {
+test('the first packet of a worn transmitter puts it on the list of devices', async () => {
   const ann = await clientOf(served.url(), 'ann');
   const packet = (transmitterId: string) => ({
     clientId: `of ${transmitterId}`,
@@ -178,7 +181,7 @@ test.each([
   expect(await CalyxaDevices.updateMotionDevice('unknown', { lastSeenAt })).toBe(0);
 });
 
-test('everybody has recordings and readings of their own', async () => {
+test('recordings and readings of sensors are seen only by the user who made them', async () => {
   const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
   const reading = (word: number) => ({ data: { sensorData: [word, 65_535], gpId: '=1' }, ts: new Date(0) });
   const csv = async (client: typeof ann, ...of: [method: string, id?: unknown]) =>
@@ -211,7 +214,7 @@ test('everybody has recordings and readings of their own', async () => {
   expect(await csv(ann, 'exportData')).toHaveLength(1);
 });
 
-test('a file has every reading once, in order, however many there are', async () => {
+test('the file of a user’s sensor readings has each once, in order, however many there are', async () => {
   const readings = Array.from({ length: 12_000 }, (_, word) => ({
     userId: 'eve',
     storedAt: new Date(),
@@ -223,7 +226,7 @@ test('a file has every reading once, in order, however many there are', async ()
   expect(lines.map((line) => Number(line.split(',').at(-1)))).toEqual(readings.map((_, word) => word));
 });
 
-test('of more readings than there is room for the newest stay, and those of others', async () => {
+test('when a user’s sensor readings need too much room the oldest go, and those of others stay', async () => {
   const reading = { storedAt: new Date(), data: 'x'.repeat(1000) };
   await rawData.insertMany(['kim', 'max', 'kim', 'kim'].map((userId, place) => ({ ...reading, userId, place })));
   await removeOldest('kim', 4000);
@@ -231,7 +234,7 @@ test('of more readings than there is room for the newest stay, and those of othe
   expect(left).toMatchObject([{ place: 1 }, { place: 2 }, { place: 3 }]);
 });
 
-test('nobody has hundreds of recordings under way', async () => {
+test('a user can have only fifty recordings of sensors under way', async () => {
   const bob = await clientOf(served.url(), 'bob');
   const answers = [];
   for (let count = 0; count < 55; count++) answers.push(await bob.call('startNewRecording', 'warmup', '90'));

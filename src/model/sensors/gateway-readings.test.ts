@@ -49,7 +49,7 @@ test.each([
   ['all modules for nobody', '', 'memoryGatewayFeed', { modules: 'all' }, 0],
   ['heartbeats for a coach', 'ann', 'memoryRealTimeHRFeed', {}, 0],
   ['heartbeats for an operator', 'root', 'memoryRealTimeHRFeed', {}, 4],
-])('%s', async (_, userId, feed, asked, count) => {
+])('who gets live readings from gateways: %s', async (_, userId, feed, asked, count) => {
   await users.upsert({ _id: 'root' }, { $set: { role: 'brovik-admin' }, $setOnInsert: { created: new Date() } });
   const client = userId ? await clientOf(served.url(), userId) : await WireClient.connect(served.url());
   await client.subscribe('live', feed, asked);
@@ -61,7 +61,7 @@ test.each([
   expect(items.filter((name) => name === feed)).toHaveLength(count);
 });
 
-test('gateways pass muscles on for as long as somebody watches', async () => {
+test('gateways stream a player’s muscles for as long as a coach watches', async () => {
   await gateways.insert({ name: 'zoo gate', orgId: 'zoo', config: { env: 'prod' } });
   const streamed = (...names: string[]) =>
     vi.waitFor(async () => {

@@ -24,7 +24,7 @@ const times = (count: number, work: (index: number) => void) => {
   for (let index = 0; index < count; index++) work(index);
 };
 
-test('jumps count once within a tenth of a second, and while the stream is active', () => {
+test('live jumps within a tenth of a second count once, and only while the stream is active', () => {
   const shown: number[] = [];
   const stop = autorun(() => shown.push(stream.getJumps()));
   say('position', 0, 0, 0, 65_535);
@@ -43,7 +43,7 @@ test('jumps count once within a tenth of a second, and while the stream is activ
   stop();
 });
 
-test('figures of the heart need a history', () => {
+test('live figures of the heart are shown only once there are enough heartbeats', () => {
   expect([stream.getpNN50(), stream.getSSDN(), stream.getHrv()]).toEqual(['', '0.00', 'loading...']);
   times(10, () => say('heart', 120, 500));
   expect([stream.uniqueHeartBeatIntervalStorageCounter, stream.getpNN50()]).toEqual([1, '0%']);
@@ -60,7 +60,7 @@ test('figures of the heart need a history', () => {
   expect(stream.heartRateStorage).toHaveLength(650);
 });
 
-test('muscles are shown as shares', () => {
+test('live muscle readings are shown as shares, and their averages only once there are enough', () => {
   say('muscles', 19, 20, 5000, 11, 0);
   expect([stream.getLeftQuad(), stream.getRightQuad(), stream.getLeftHamstring()]).toEqual([0, 0.08, 20]);
   expect([stream.emgLeftStorage, stream.emgRightStorage]).toEqual([
@@ -79,12 +79,12 @@ test.each([
   [100, 0, 1.5 * Math.PI],
   [65_436, 0, Math.PI / 2],
   [0, 0, 0],
-])('heading of x %i and z %i', (x, z, expected) => {
+])('the magnetic field x %i, z %i is the heading %f', (x, z, expected) => {
   say('angle', x, 0, z);
   expect(stream.getMagneticFieldVector()).toBeCloseTo(expected);
 });
 
-test('distance and acceleration follow from the speeds', () => {
+test('live distance and acceleration are worked out from the speeds', () => {
   // From 0 to 10 miles an hour within five seconds, and as long at that speed.
   times(101, (index) => {
     say('position', 0, 0, 0, Math.min(10, Math.floor(index / 5)));
@@ -100,7 +100,7 @@ test('distance and acceleration follow from the speeds', () => {
   expect(stream.getDeltaLength()).toBeLessThan(35);
 });
 
-test('what is no reading only says that the stream is active', () => {
+test('a live message without a known reading marks the stream as active, and changes no figure', () => {
   stream.sendLocalData({ char: 'unknown', sensorData: [1] });
   stream.sendLocalData({ char: chars.heart });
   stream.sendLocalData({ char: chars.jump });

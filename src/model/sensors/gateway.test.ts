@@ -38,13 +38,13 @@ test('a gateway gets its configuration with its second report, and keeps it', as
   expect(await report('gate', { config: { logLevel: 'silent' } })).toEqual(config);
 });
 
-test('a gateway that knows only some of its place is kept with that', async () => {
+test('a gateway that reports only a part of its place is stored with that part', async () => {
   expect(await report('shed', { info: { org: 'Zoo', receiver: null }, ipAddress: '10.0.0.7' })).toBeUndefined();
   const { info, ipAddress } = (await gateways.findOne({ name: 'shed' })) ?? {};
   expect({ info, ipAddress }).toEqual({ info: { org: 'Zoo' }, ipAddress: '10.0.0.7' });
 });
 
-test('what is asked of a gateway while it gets its configuration stays', async () => {
+test('a stream that is asked of a gateway while it gets its configuration is not lost', async () => {
   const gateway = await WireClient.connect(served.url());
   const configured = (gatewayName: string) => gateway.call('updateGateway', { gatewayName, gatewayObj: {}, key });
   for (const orgId of Array.from({ length: 10 }, (_, index) => `org-${index}`)) {
@@ -56,7 +56,7 @@ test('what is asked of a gateway while it gets its configuration stays', async (
   }
 });
 
-test('a report brings no command, changes no template, and needs the key', async () => {
+test('a gateway’s report needs the key, brings no command and can’t change the default configuration', async () => {
   await gateways.insert({ name: 'brovik-default-gateway', config: { logLevel: 'error' } });
   const odd = { config: { runCommand: 'rm', logLevel: 'info' }, 'config.runCommand': 'rm', _id: 'x', name: 'y' };
   expect(await report('brovik-default-gateway', odd)).toBe(403);
@@ -123,7 +123,7 @@ test('nobody stops another club’s transmitter, not even by claiming it', async
   expect(await blocked()).toEqual(all);
 });
 
-test('who was heard within two minutes is connected', async () => {
+test('gateways and transmitters that were heard within two minutes count as connected', async () => {
   await gateways.insertMany([
     { name: 'back', isConnected: false, lastSeenAt: ago(118) },
     { name: 'lost', isConnected: true, lastSeenAt: ago(122) },
@@ -153,9 +153,9 @@ test('who was heard within two minutes is connected', async () => {
 });
 
 test.each([
-  ['root', ['config', 'name']],
-  ['ann', []],
-])('what %s sees of gateways', async (userId, fields) => {
+  ['an operator', 'root', ['config', 'name']],
+  ['a coach', 'ann', []],
+])('%s (%s) sees of a gateway’s configuration the fields %j', async (_, userId, fields) => {
   const client = await clientOf(served.url(), userId);
   await client.subscribe('1', 'getGateways');
   const [shown] = client.documents().filter((message) => message.msg === 'added' && message.collection === 'gateways');
@@ -170,7 +170,7 @@ test.each([
   if (userId === 'ann') expect(connections.length).toBeGreaterThan(0);
 });
 
-test('a muscle stream is asked for once', async () => {
+test('a muscle stream that two pages ask for is asked of the gateway once', async () => {
   const device = { orgId: 'zoo', transmitterId: 'tap-lea' };
   await Gateway.enableRealTimeStream(device);
   await Gateway.enableRealTimeStream(device);

@@ -56,21 +56,21 @@ test.each([
   ['an assistant who sees a group', 'grouped', ofTeam, ['tap-lea']],
   ['an assistant who sees nobody', 'none', ofTeam, []],
   ['another coach', 'bob', ofTeam, []],
-  ['nobody', '', ofTeam, []],
-  ['one transmitter', 'ann', { transmitterId: 'tap-kit' }, ['tap-kit']],
-  ['one transmitter of another team', 'ann', { transmitterId: 'tap-kit', teamId: 'lions' }, []],
-  ['a transmitter of another club', 'bob', { transmitterId: 'tap-leo' }, []],
-  ['one player', 'ann', { playerIds: ['lea'], teamId: 'lions' }, ['tap-lea']],
-  ['a player of another club', 'bob', { playerIds: ['lea', 'rex'] }, ['tap-rex']],
-  ['everything for a coach', 'ann', { transmitterId: 'all' }, []],
-  ['nothing', 'ann', {}, []],
+  ['somebody not signed in', '', ofTeam, []],
+  ['a coach, of one transmitter', 'ann', { transmitterId: 'tap-kit' }, ['tap-kit']],
+  ['a coach, of another team’s transmitter', 'ann', { transmitterId: 'tap-kit', teamId: 'lions' }, []],
+  ['a coach, of another club’s transmitter', 'bob', { transmitterId: 'tap-leo' }, []],
+  ['a coach, of one player', 'ann', { playerIds: ['lea'], teamId: 'lions' }, ['tap-lea']],
+  ['a coach, of another club’s player', 'bob', { playerIds: ['lea', 'rex'] }, ['tap-rex']],
+  ['a coach, of everything', 'ann', { transmitterId: 'all' }, []],
+  ['a coach, of nothing', 'ann', {}, []],
   [
-    'everything for an administrator',
+    'an administrator, of everything',
     'root',
     { transmitterId: 'all' },
     ['tap-leo', 'tap-lea', 'tap-kit', 'x', 'tap-rex', 'tap-kit'],
   ],
-])('live packets for %s', async (_, userId, asked, expected) => {
+])('who gets which live packets: %s', async (_, userId, asked, expected) => {
   if (userId === 'root') await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
   const client = await watcher(userId, asked);
   const phone = await clientOf(served.url(), 'ann');
@@ -81,7 +81,7 @@ test.each([
   expect(await heardBy(client)).toEqual(expected);
 });
 
-test('a packet that comes twice is passed on once, whichever way comes first', async () => {
+test('a packet that comes both live and by upload is passed on once, whichever comes first', async () => {
   const client = await watcher('ann', ofTeam);
   const phone = await clientOf(served.url(), 'ann');
   const [first, second] = [packetOf('tap-leo'), packetOf('tap-lea')];
@@ -92,7 +92,7 @@ test('a packet that comes twice is passed on once, whichever way comes first', a
   expect(await heardBy(client)).toEqual(['tap-leo', 'tap-lea']);
 });
 
-test('who loses a player hears it no longer', async () => {
+test('an assistant who may no longer see a player gets no more live packets of that player', async () => {
   const client = await watcher('some', ofTeam);
   const phone = await clientOf(served.url(), 'ann');
   await stream(phone, packetOf('tap-leo'));
@@ -104,7 +104,7 @@ test('who loses a player hears it no longer', async () => {
   });
 });
 
-test('whoever gets a transmitter is followed by it at once', async () => {
+test('a player who is given a transmitter is followed live by it at once', async () => {
   const client = await watcher('ann', { playerIds: ['kit'] });
   const phone = await clientOf(served.url(), 'ann');
   await stream(phone, packetOf('tap-lent'));
@@ -114,7 +114,7 @@ test('whoever gets a transmitter is followed by it at once', async () => {
   expect(await heardBy(client)).toEqual(['tap-lent']);
 });
 
-test('a transmitter that two clubs claim is its sender’s', async () => {
+test('live packets of a transmitter that two clubs claim go to the club that sends them', async () => {
   await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-leo' } });
   const [ann, bob] = [await watcher('ann', ofTeam), await watcher('bob', { transmitterId: 'all', teamId: 'dogs' })];
   await stream(await clientOf(served.url(), 'ann'), packetOf('tap-leo'));

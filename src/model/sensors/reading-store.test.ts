@@ -20,7 +20,7 @@ async function tried(host: string): Promise<string> {
   return log.mock.calls.flat().join(' ');
 }
 
-test('a reading goes to the service outside, where there is one', async () => {
+test('a sensor reading is sent to the outside service, where one is set', async () => {
   const asked: { url: string | undefined; body: string }[] = [];
   const answers = ['{"data":{"addBiometricReading":{"insertedCount":1}}}', '{"errors":[{"message":"It is full"}]}'];
   const service = createServer(async (request, response) => {

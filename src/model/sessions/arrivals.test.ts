@@ -13,7 +13,7 @@ useStore();
 useClubs();
 stampArrivals(runningStamps);
 
-test('what arrives while a session runs carries its stamp at once, and is not written a second time', async () => {
+test('a packet that arrives while a session runs is stored with its stamp, and not written a second time', async () => {
   const start = Date.now() - 60_000;
   const at = (second: number) => new Date(start + second * 1000);
   const send = async (clientId: string, second: number, transmitterId = 'tap-leo') => {

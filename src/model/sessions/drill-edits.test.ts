@@ -47,7 +47,7 @@ const cases: [what: string, sent: SentDrill[], stored: SentDrill[], merged: (Par
     ],
   ];
 
-test.each(cases)('a form %s', (_, sent, stored, merged) => {
+test.each(cases)('a form of planned drills %s', (_, sent, stored, merged) => {
   const names = merged.map((one) => (typeof one === 'string' ? { name: one } : one));
   expect(withEdits(stored, { tags: sent, shownTags: shown })).toMatchObject(
     names.map((one, sequence) => ({ ...one, sequence })),

@@ -73,7 +73,7 @@ test('a session that is copied to a day without training brings no load there', 
   await vi.waitFor(async () => expect((await teamSessions.get(_id))?.sessionData).toBeNull(), 25_000);
 });
 
-test('what a deleted session had taken goes back to the one that it overlapped', async () => {
+test('the packets of a deleted session go back to the session that it overlapped', async () => {
   const packet = { playerId: 'leo', totalTime: 1000, storedAt: at(13) };
   await insertPackets([
     { ...packet, clientId: 'early', reportTime: at(10, 3) },
@@ -114,7 +114,7 @@ test('two coaches who move a session at once both see where it goes, and its dri
   });
 });
 
-test('a table of periods becomes a session, or nothing', async () => {
+test('an imported table of periods becomes a session, or is refused as a whole', async () => {
   const start = at(10).getTime() / 1000;
   const ann = await clientOf(served.url(), 'ann');
   const importing = (...rows: string[]) => {

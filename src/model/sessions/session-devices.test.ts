@@ -16,7 +16,7 @@ useStore();
 useClubs();
 afterAll(mergedRunsEnded);
 
-test("what a transmitter measured becomes another player's, but not what one of the same name did for another club", async () => {
+test("a transmitter's packets can be given to another player, but not those that it sent for another club", async () => {
   const at = new Date('2026-03-10T10:00:00Z');
   const session = { startedAt: at, completedAt: new Date(at.getTime() + 60_000), date: at };
   await teamSessions.insert({ _id: 'training', teamId: 'dogs', ...session });
@@ -48,7 +48,7 @@ test("what a transmitter measured becomes another player's, but not what one of 
   ]);
 });
 
-test('an assistant decides on no transmitter of a player whom it doesn’t see', async () => {
+test('an assistant can’t exclude or reassign a session’s transmitter whose player it doesn’t see', async () => {
   const at = new Date('2026-03-11T10:00:00Z');
   const date = new Date('2026-03-12T10:00:00Z');
   const session = { startedAt: at, completedAt: new Date(at.getTime() + 60_000), date };
@@ -69,7 +69,7 @@ test('an assistant decides on no transmitter of a player whom it doesn’t see',
   expect((await packetsWhere('"clientId" = $1', ['lent']))[0]?.playerId).toBe('lea');
 });
 
-test('a session of specific players goes by who wore the sensors then, and lists the others’ too', async () => {
+test('a session of chosen players goes by who wore the sensors then, and lists those of others too', async () => {
   const at = (minutes: number) => new Date(Date.UTC(2026, 2, 20, 10, minutes));
   // Leo and Lea have each other's by now, and Max has got one that wasn't there.
   await players.insert({ _id: 'max', coach: 'ann', teams: ['lions'], created: at(0), transmitterId: 'new' });

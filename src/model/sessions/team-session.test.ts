@@ -98,7 +98,7 @@ test.each(['updateTeamSessionTags', 'updateTeamSessionById'])(
   },
 );
 
-test('a tap that comes late counts at its moment and takes nothing from what was tapped after it', async () => {
+test('a tap on a drill that arrives late counts at its own moment, and takes nothing from later taps', async () => {
   const teamSessionId = await plan(
     ['Warm-up', 'Sprints', 'Game', 'Run'].map((name, sequence) => drill(name, { sequence })),
   );
@@ -201,7 +201,7 @@ test('each packet carries the stamp of its session and drill, also after all kin
   expect(await stamps()).toEqual([]);
 });
 
-test('a tap on a device whose clock is ahead counts now', async () => {
+test('a tap on a phone whose clock is ahead counts at the server’s time', async () => {
   const tags = [{ _id: 'sprints', name: 'Sprints' }];
   const teamSessionId = await TeamSession.addTeamSession({ teamId: 'lions', date: new Date(), tags });
   const of = { teamId: 'lions', teamSessionId };

@@ -56,7 +56,7 @@ const times = () =>
 
 const none = [undefined, undefined, undefined, undefined];
 
-test('a survey has its jobs while delivery is on, in place of those that it had before', async () => {
+test('a survey has jobs only while its delivery is switched on, and new ones replace the old', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-07T23:00:00Z') });
   await ann.call('resetJobsAfterUpdate', surveyId);
   expect(await jobNames()).toEqual([null, null, null, null]);
@@ -86,7 +86,7 @@ test('a survey has its jobs while delivery is on, in place of those that it had 
   expect(await times()).toEqual(none);
 });
 
-test('a survey that a page has stored goes out, whatever becomes of the page', async () => {
+test('a survey that a page has stored is delivered, whatever becomes of the page', async () => {
   const sent = { title: 'New', questions: [], coach: 'ann', teamId: 'lions', enableAutoSend: true };
   const delivered = { localTimeZone: 'UTC', localSurveyDeliveryTime: '07:15' };
   surveyId = 'new';
@@ -94,7 +94,7 @@ test('a survey that a page has stored goes out, whatever becomes of the page', a
   expect(await times()).toEqual(['07:15', undefined, undefined, undefined]);
 });
 
-test('of settings that are sent right after one another, the last ones count', async () => {
+test('when a survey’s delivery is switched on and off in a row, the last choice counts', async () => {
   for (let round = 0; round < 20; round++) {
     const wanted = round % 2 === 0;
     const calls = [!wanted, wanted].map((enableAutoSend) =>
@@ -224,7 +224,7 @@ test('a survey comes once a morning, also when its clock moves west after it cam
   }
 });
 
-test('what a clock that was weeks ahead has sent keeps nobody from the survey of that day', async () => {
+test('surveys sent while the clock was weeks ahead keep nobody from the survey of that day', async () => {
   const due = daysAfter(Date.now(), 30);
   for (const given of [1, 2]) {
     vi.useFakeTimers({ toFake: ['Date'], now: due });
@@ -251,7 +251,7 @@ async function at(day: string, time: string): Promise<string[]> {
 }
 const links = new Set<string>();
 
-test('a week of an evening survey with a reminder the next morning, surveys by hand, and a day without a server', async () => {
+test('a week of evening surveys arrives, with reminders the next morning, sends by hand and a day without a server', async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
   const numbers = { one: '2025550101', two: '2025550102' };
   const player = { coach: 'ann', teams: ['kites'], created: new Date(), lastName: 'X' };

@@ -1,6 +1,6 @@
 import { when } from 'mobx';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { useClubs } from '../../../test/clubs';
+import { useClubs, withCoaches } from '../../../test/clubs';
 import { stubPage } from '../../../test/page';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
@@ -37,37 +37,40 @@ async function pageOf(userId: string) {
   return { server, ...(await import('./survey.client')), ...(await import('./question.client')) };
 }
 
-test.each(['ann', 'all'])('%s makes a survey for the team, changes it and takes it away', async (coach) => {
-  const { server, Survey, Question } = await pageOf(coach);
-  const asked = [
-    await Question.add({ label: 'Legs?', weight: 0.5 }),
-    await Question.add({ label: 'Head?', type: 'emojiLikert', weight: 0.5 }),
-  ];
-  const rest = [true, 'Hello', null, 'UTC', '09:00', null, null, null, true, 'lions'] as const;
-  const surveyId = await Survey.createSurveyWithQuestionIds('Today', asked, new Date(), null, null, ...rest);
-  expect(await surveys.get(surveyId)).toMatchObject({
-    coach: 'ann',
-    createdBy: coach,
-    teamId: 'lions',
-    localSurveyDeliveryTime: '09:00',
-    enableSMS: true,
-  });
-  expect(Survey.getSurveysForUser(undefined, 'lions').map(({ title }) => title)).toEqual(['Today']);
-  await when(() => Survey.loadSurveyForUser(surveyId)?.questions.length === 2);
+test.each(withCoaches([['ann'], ['all']]))(
+  '%s (%s) makes a survey for the team, changes it and deletes it',
+  async (_, coach) => {
+    const { server, Survey, Question } = await pageOf(coach);
+    const asked = [
+      await Question.add({ label: 'Legs?', weight: 0.5 }),
+      await Question.add({ label: 'Head?', type: 'emojiLikert', weight: 0.5 }),
+    ];
+    const rest = [true, 'Hello', null, 'UTC', '09:00', null, null, null, true, 'lions'] as const;
+    const surveyId = await Survey.createSurveyWithQuestionIds('Today', asked, new Date(), null, null, ...rest);
+    expect(await surveys.get(surveyId)).toMatchObject({
+      coach: 'ann',
+      createdBy: coach,
+      teamId: 'lions',
+      localSurveyDeliveryTime: '09:00',
+      enableSMS: true,
+    });
+    expect(Survey.getSurveysForUser(undefined, 'lions').map(({ title }) => title)).toEqual(['Today']);
+    await when(() => Survey.loadSurveyForUser(surveyId)?.questions.length === 2);
 
-  await Question.update({ _id: asked[0] ?? '', label: 'Both legs?', weight: 0 });
-  expect(await questions.get(asked[0] ?? '')).toMatchObject({ label: 'Both legs?', weight: 0.5, updatedBy: coach });
-  await Survey.updateSurvey(surveyId, 'Later', null, null, null, false, null, null, 'UTC');
-  expect(Survey.getSurveyById(surveyId)).toMatchObject({ title: 'Later', questions: asked });
+    await Question.update({ _id: asked[0] ?? '', label: 'Both legs?', weight: 0 });
+    expect(await questions.get(asked[0] ?? '')).toMatchObject({ label: 'Both legs?', weight: 0.5, updatedBy: coach });
+    await Survey.updateSurvey(surveyId, 'Later', null, null, null, false, null, null, 'UTC');
+    expect(Survey.getSurveyById(surveyId)).toMatchObject({ title: 'Later', questions: asked });
 
-  await Survey.deleteSurvey(surveyId, true);
-  expect(Survey.getSurveysForUser(undefined, 'lions')).toEqual([]);
-  expect(await questions.find()).toEqual([]);
-  await expect(Survey.deleteSurvey(surveyId, true)).rejects.toThrow('no such survey');
-  server().close();
-});
+    await Survey.deleteSurvey(surveyId, true);
+    expect(Survey.getSurveysForUser(undefined, 'lions')).toEqual([]);
+    expect(await questions.find()).toEqual([]);
+    await expect(Survey.deleteSurvey(surveyId, true)).rejects.toThrow('no such survey');
+    server().close();
+  },
+);
 
-test('a page writes no survey or question of another club, and no survey that takes its questions', async () => {
+test('a coach can’t write surveys or questions of another club, or use its questions in a survey', async () => {
   const { rpeSurveyId: theirs } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
   const { rpeSurveyId: own } = await createInitialSurveys({ coachId: 'bob', teamId: 'dogs' });
   const [question = ''] = (await surveys.get(theirs))?.questions ?? [];

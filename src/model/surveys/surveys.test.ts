@@ -95,7 +95,7 @@ test('answers sent right before a submission count, and the score is exact', asy
   );
 });
 
-test('an answer counts for the survey of its instance, and only for what that asks', async () => {
+test('an answer counts for the survey that was sent, and only if that asks the question', async () => {
   const instanceId = await Survey.createSurveyInstanceForUser(wellness, 'leo');
   const [asked = '', later = ''] = await questionsOf(wellness);
   const [foreign = ''] = await questionsOf(rpe);
@@ -125,7 +125,7 @@ test('an answer counts for the survey of its instance, and only for what that as
   await responses.remove({ surveyInstanceId: instanceId });
 });
 
-test('a submission changes its player once', async () => {
+test('submitting a survey changes the record of its player once', async () => {
   const instanceId = await Survey.createSurveyInstanceForUser(wellness, 'lea');
   let changes = 0;
   const stop = watch({ collection: 'players', changed: () => changes++ });
@@ -151,16 +151,24 @@ test('a submission changes its player once', async () => {
   });
 });
 
-test.each(['', 'four', 4.5, '4.5', 0, 6, Number.NaN, null, [4]])('the answer %j is refused', async (answer) => {
-  const instanceId = await surveyInstances.insert({ surveyId: rpe, playerId: 'lea', complete: false, created: ago(1) });
-  const phone = await WireClient.connect(served.url());
-  const sent = { surveyId: rpe, questionId: (await questionsOf(rpe))[0], answer, _inst: instanceId };
-  expect(await phone.call('submitAnswerForUser', sent)).toMatchObject({ error: { error: 400 } });
-  expect(await responses.count({ surveyInstanceId: instanceId })).toBe(0);
-  await surveyInstances.remove({ _id: instanceId });
-});
+test.each(['', 'four', 4.5, '4.5', 0, 6, Number.NaN, null, [4]])(
+  'the answer %j to a survey’s question is refused',
+  async (answer) => {
+    const instanceId = await surveyInstances.insert({
+      surveyId: rpe,
+      playerId: 'lea',
+      complete: false,
+      created: ago(1),
+    });
+    const phone = await WireClient.connect(served.url());
+    const sent = { surveyId: rpe, questionId: (await questionsOf(rpe))[0], answer, _inst: instanceId };
+    expect(await phone.call('submitAnswerForUser', sent)).toMatchObject({ error: { error: 400 } });
+    expect(await responses.count({ surveyInstanceId: instanceId })).toBe(0);
+    await surveyInstances.remove({ _id: instanceId });
+  },
+);
 
-test('what a submission may not change stays, and one of nothing fails', async () => {
+test('submitting a survey can’t set its score or player, and a survey that isn’t there can’t be submitted', async () => {
   const instanceId = await Survey.createSurveyInstanceForUser(rpe, 'lea');
   await submit(rpe, instanceId, [5, 5, 5, 5, 5], { todaysActivities: ['Practice'], score: 99, playerId: 'rex' });
   const completed = await surveyInstances.get(instanceId);
@@ -213,7 +221,7 @@ test("a player's averages cover the days before today", async () => {
   await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
 });
 
-test('an instance is open for a day', async () => {
+test('a survey that was sent to a player is open for a day', async () => {
   const at = (created: Date) => surveyInstances.insert({ surveyId: rpe, playerId: 'rex', complete: false, created });
   const [missed, open] = [await at(ago(24)), await at(ago(23))];
   const ids = (found: readonly { _id: string }[]) => found.map(({ _id }) => _id);
@@ -227,7 +235,7 @@ test('an instance is open for a day', async () => {
   expect(sent.sort()).toEqual([missed, open, old, rpe].sort());
 });
 
-test('who has not answered lately', async () => {
+test('players with open surveys are listed once, and only to coaches who see them', async () => {
   const sent = [0, 1, 21].map((hours) => ({ surveyId: rpe, playerId: 'leo', complete: false, created: ago(hours) }));
   const added = await surveyInstances.insertMany(sent);
   const incomplete = async (coach: string) => {
@@ -301,7 +309,7 @@ test('nobody else changes the surveys and questions of a club', async () => {
   expect([await surveys.find(), await questions.find(), await surveyInstances.find()]).toEqual(before);
 });
 
-test('a survey lists no question of another club', async () => {
+test('a survey can’t take in a question of another club', async () => {
   const bob = await clientOf(served.url(), 'bob');
   const { result } = await bob.call('createInitialSurveys', { coachId: 'bob', teamId: 'dogs', localTimeZone: 'UTC' });
   const { rpeSurveyId: surveyId } = result as { rpeSurveyId: string };

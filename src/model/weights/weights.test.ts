@@ -26,7 +26,7 @@ const record = (uuid: string, date: Date, preWeight: number | null, dailyWeight:
 });
 const stored = async () => (await playerWeights.find()).map(({ _id, playerId, date, ...rest }) => rest);
 
-test('practice makes one record, and its difference follows every correction', async () => {
+test('weights before and after practice make one record, whose difference follows every correction', async () => {
   const phone = await WireClient.connect(served.url());
   const weigh = (method: string, uuid: string, weightType: string, weight: number) =>
     phone.call(method, { uuid, playerId: 'leo', weightType, weight });

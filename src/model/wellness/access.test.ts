@@ -115,11 +115,11 @@ beforeAll(async () => {
   [ann, bob] = await Promise.all([clientOf(served.url(), 'ann'), clientOf(served.url(), 'bob')]);
 });
 
-test('the list above misses none of the methods', () => {
+test('the access to every method about wellness is tested', () => {
   expect(Object.keys(calls).sort()).toEqual(tables.flatMap((table) => Object.keys(table)).sort());
 });
 
-test.each(Object.entries(calls))('%s answers the own coach and nobody else', async (method, params) => {
+test.each(Object.entries(calls))('%s answers the team’s coach and nobody else', async (method, params) => {
   const logged = { ...newSession, sessionType: 'practice', sessionDuration: 60, created: new Date() } as const;
   await sessions.remove({});
   await sessions.insert({ _id: 'training', ...logged });

@@ -45,7 +45,7 @@ describe.each([
   ['east of UTC, clocks back', 'Australia/Sydney', '2026-04-07T22:40:00Z'],
   ['east of UTC, clocks forward', 'Pacific/Auckland', '2026-09-29T19:20:00Z'],
   ['half an hour east', 'Asia/Kolkata', '2026-01-02T20:05:00Z'],
-])('%s', (_, zone, now) => {
+])('a team %s', (_, zone, now) => {
   const clock = clockIn(zone);
   const [today = '', time = ''] = clock.format(new Date(now)).split(' ');
   const answered: Answered[] = [];
@@ -90,7 +90,7 @@ describe.each([
     for (const [index, figure] of figures.entries()) expect(figure).toBeCloseTo(expected[index] ?? Number.NaN, 5);
   };
 
-  test('how each question was answered', async () => {
+  test('has the averages of each question by its own days', async () => {
     const { questionArray, dateRangeLabel } = await TeamScores.getTeamBreakDownByQuestion({
       teamId: 'lions',
       coachId: 'ann',
@@ -109,7 +109,7 @@ describe.each([
     ).toBe(true);
   });
 
-  test("a player's changes and answers of the week", async () => {
+  test("has a player's changes and answers of the week by its own days", async () => {
     const week = since(dayBefore(today, 7), today);
     const usual = (await players.get('leo'))?.scoreDetail?.twentyOneDayAverage?.bodyAverage ?? 0;
     const change = await PlayerScores.getPlayerChangeForDays('leo', 7);
@@ -137,7 +137,7 @@ describe.each([
     );
   });
 
-  test('how unusual the days were for the team', async () => {
+  test('has z-scores of its own days', async () => {
     const startDate = new Date(Date.now() - 5 * 86_400_000);
     const start = clock.format(startDate);
     const range = { teamId: 'lions', startDate, numDays: 6 };
@@ -154,7 +154,7 @@ describe.each([
     );
   });
 
-  test("a player's days, and how they pass without answers", async () => {
+  test('has averages of a player that pass with its own days when no answers come', async () => {
     const averages = async () => {
       const { oneDayAverage, threeDayAverage, sevenDayAverage, twentyOneDayAverage } =
         (await players.get('leo'))?.scoreDetail ?? {};
@@ -184,7 +184,7 @@ describe.each([
     expect(await averages()).toEqual(expectedAverages(today));
   });
 
-  test('how hard the team trained', async () => {
+  test('has the load of its training by its own days', async () => {
     const [rpe] = await surveys.find({ surveyType: 'rpe' });
     const evenings = answered.filter((_, index) => index % 2 === 0);
     for (const { at, answer } of evenings) {

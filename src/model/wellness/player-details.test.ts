@@ -39,7 +39,7 @@ beforeAll(async () => {
   await PlayerScores.getPlayerAverages('lea');
 });
 
-test('a week of a player, also for a coach without a zone', async () => {
+test('a player’s details cover the last week, also for a coach without a time zone', async () => {
   const weight = { uuid: '', playerId: 'lea', preWeight: null, postWeight: null, difference: null };
   const weights = [
     [8, 99],
@@ -77,7 +77,7 @@ test('a week of a player, also for a coach without a zone', async () => {
   expect(surveyInstanceDocs.map(({ playerComments }) => playerComments)).toEqual(['1 days ago', '', '3 days ago']);
 });
 
-test('a coach who doesn’t have all teams of a player learns of the sessions of its own', async () => {
+test('a coach who has one of a player’s teams sees only the sessions of that team', async () => {
   await players.updateOne({ _id: 'leo' }, { $set: { teams: ['lions', 'kites'] } });
   for (const teamId of ['lions', 'kites']) {
     await teamSessions.insert({ _id: `${teamId}'s`, teamId, date: now, notes: `Only for ${teamId}` });
@@ -96,7 +96,7 @@ test('a coach who doesn’t have all teams of a player learns of the sessions of
   expect(await notesFor('all')).toEqual(['Only for lions']);
 });
 
-test('the answers of a week, with the averages before each of its days', async () => {
+test('a player’s answers of a week come with the averages before each of its days', async () => {
   const [questionId = ''] = wellness.questions;
   const { acuteResults, chronicResults, responseArray } = await PlayerScores.getSevenDayChronicAcuteNumbers({
     playerId: 'lea',
@@ -109,7 +109,7 @@ test('the answers of a week, with the averages before each of its days', async (
   expect(responseArray).toEqual(week.slice(0, 7).map((day, index) => [day, index < 3 ? 4 : 2]));
 });
 
-test('questions come by how they changed, then by their average, whatever their labels', async () => {
+test('a player’s questions are ordered by how they changed, then by average, whatever their labels', async () => {
   const body = await questions.find({ _id: { $in: wellness.questions }, questionGroup: 'body' });
   const labels = ['a.b', 'constructor', 'c'];
   const scores = [

@@ -32,7 +32,7 @@ beforeAll(async () => {
   await storeAnswered({ survey: rpe as SurveyDoc, ...answered, playerId: 'leo', answers: {}, complete: false });
 });
 
-test('an answer late in the evening belongs to that day', async () => {
+test('in the file of answers, one given late in the evening belongs to that day', async () => {
   const range = { teamId: 'lions', startDate, endDate, includeNames: true };
   const { filename, data } = await PlayerScores.exportAllSurveyInstancesByDay(range);
   expect(filename).toBe('lions_surveyAnswersByDay.csv');
@@ -43,18 +43,18 @@ test('an answer late in the evening belongs to that day', async () => {
   expect(await readFile(join(settings.dataDir(), 'exports', 'surveyAnswersByDay.csv'), 'utf8')).toBe(data);
 });
 
-test('a range without answers still names every question', async () => {
+test('the file of answers names every question, also where there are no answers', async () => {
   const range = { teamId: 'lions', startDate: endDate, endDate: new Date('2026-03-13T12:00:00Z') };
   const { data } = await PlayerScores.exportAllSurveyInstancesByDay(range);
   expect(data).toBe('"responseDate","playerGroup","playerId","Mood","Stress","average"');
 });
 
-test('who took which survey', async () => {
+test('the file of compliance says who took which survey', async () => {
   const { data } = await PlayerScores.exportPlayersMissingSurveysSimplified({ teamId: 'lions', startDate });
   expect(data.split('\n').slice(1)).toEqual([',"Kim ""K"" Young","Kim ""K"" Abbot",']);
 });
 
-test('early in the morning the file of compliance is about yesterday, and who left the only survey open took none', async () => {
+test('the file of compliance is about yesterday before surveys are sent, and an unfinished survey counts as not taken', async () => {
   const complianceAt = async (time: string) => {
     vi.setSystemTime(time);
     const { day, data } = await surveyExports.exportComplianceOfDay({ teamId: 'lions', day: '2026-03-10' });
@@ -69,7 +69,7 @@ test('early in the morning the file of compliance is about yesterday, and who le
   expect(await complianceAt('2026-03-12T12:00:00Z')).toEqual(['2026-03-10']);
 });
 
-test('each question without a short name has a column of its own', async () => {
+test('in the file of answers each question without a short name has a column of its own', async () => {
   const ids = await questions.insertMany(['Knee', 'Hip'].map((label) => ({ label, type: 'likert', weight: 0 })));
   const survey = { title: 'Joints', questions: ids, coach: 'ann', teamId: 'lions' };
   const stored = { ...survey, _id: await surveys.insert(survey) };
@@ -88,6 +88,9 @@ test('each question without a short name has a column of its own', async () => {
   expect(rows.at(-1)).toBe('"3/11/2026",,"leo",4,3,,,3.5');
 });
 
-test.each(['../outside.csv', '/tmp/outside.csv', '..', 'a/b.csv', ''])('no export is named %j', async (name) => {
-  await expect(writeExport(name, '')).rejects.toThrow('plain file name');
-});
+test.each(['../outside.csv', '/tmp/outside.csv', '..', 'a/b.csv', ''])(
+  'an export refuses the file name %j',
+  async (name) => {
+    await expect(writeExport(name, '')).rejects.toThrow('plain file name');
+  },
+);

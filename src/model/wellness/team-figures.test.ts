@@ -49,7 +49,7 @@ beforeAll(async () => {
   );
 });
 
-test('colours, health and body and mind of the team', async () => {
+test('the team’s colours, health, body and mind are those of its players', async () => {
   expect(await TeamScores.getTeamBreakDown(team)).toEqual({ redCount: 1, yellowCount: 0, greenCount: 1, allCount: 2 });
   expect(await TeamScores.getTeamStatus(team)).toEqual([{ _id: null, teamAVG: 0.5 }]);
   const { body, mind } = (await TeamScores.getTeamMentalVsPhysical(team)) ?? {};
@@ -59,7 +59,7 @@ test('colours, health and body and mind of the team', async () => {
   expect(await TeamScores.getTeamBreakDown({ teamId: 'lions', coachId: 'all' })).toMatchObject({ allCount: 2 });
 });
 
-test('a new survey changes no figures before it is answered, and then counts as the share of its own highest score', async () => {
+test('a new survey changes no figures before it is answered, and then counts by its own highest score', async () => {
   const figures = async () => {
     await getPlayerAverages('leo');
     const { bodyScoreGroup } = await TeamStats.calculateRangeOfZScoresForTeam({ ...range, startDate: noon(2) });
@@ -101,7 +101,7 @@ test('a new survey changes no figures before it is answered, and then counts as 
   await responses.remove({ surveyInstanceId: { $in: ids } });
 });
 
-test('each question with its days', async () => {
+test('the team’s breakdown has a score for each question and day', async () => {
   const { questionArray, dateRangeLabel } = await TeamScores.getTeamBreakDownByQuestion(team);
   const mood = questionArray.find(({ label }) => label === 'Mood');
   expect(mood?.scores.at(-1)).toBeCloseTo(0.7);
@@ -110,7 +110,7 @@ test('each question with its days', async () => {
   expect(dateRangeLabel).toMatch(/^\w{3} \d+\/\d+ - \w{3} \d+\/\d+$/);
 });
 
-test('daily averages reach from the first of the days up to yesterday', async () => {
+test('the team’s daily averages cover the seven days up to yesterday', async () => {
   const days = await TeamScores.getTeamAverageByDay({ teamId: 'lions' });
   expect(days).toHaveLength(7);
   expect(days.at(-1)?.score).toBeGreaterThan(days[0]?.score ?? 5);
@@ -121,7 +121,7 @@ test('daily averages reach from the first of the days up to yesterday', async ()
   expect(byQuestion.map(({ scoreAverage }) => scoreAverage)).toEqual(Array(7).fill(3.5));
 });
 
-test('who has not answered today, as the summary counts it', async () => {
+test('the summary of the team counts who has not answered today', async () => {
   const created = new Date(now.getTime() - 60_000);
   await storeAnswered({ survey: wellness, playerId: 'leo', created, answers: 4 });
   await storeAnswered({ survey: wellness, playerId: 'lea', created, answers: { Mood: 2 }, complete: false });
@@ -155,7 +155,7 @@ test('a group has the figures of its own players', async () => {
   expect(await GroupScores.getGroupBreakdownData({ ...team, groupId: 'pack' })).toBeUndefined();
 });
 
-test('a group without players of the coach counts by answers, and who has a warning as red', async () => {
+test('a group of other coaches’ players is counted by answers, and a player with a warning is red', async () => {
   const guest = { coach: 'bob', teams: ['dogs'], created: now };
   await players.insertMany([
     { _id: 'gus', ...guest },
@@ -183,7 +183,7 @@ test('a group without players of the coach counts by answers, and who has a warn
   });
 });
 
-test('questions that move together are told, constant ones never', async () => {
+test('questions whose answers move together are found, and those with constant answers never', async () => {
   const pairs = await TeamForecast.teamCorrelations({ teamId: 'lions' });
   expect(pairs.map(({ questionALabel, questionBLabel }) => [questionALabel, questionBLabel].sort())).toEqual([
     ['Sleep (hrs)', 'Stress'],
@@ -194,7 +194,7 @@ test('questions that move together are told, constant ones never', async () => {
   expect(await TeamForecast.sevenDaySimpleForecast({ teamId: 'lions', x: 1 })).toBeGreaterThan(2);
 });
 
-test('how unusual the last days were', async () => {
+test('the team’s z-scores say how unusual its answers were on each of the last days', async () => {
   const range = { teamId: 'lions', startDate: noon(2), numDays: 2 };
   const { scoresByQuestion, bodyScoreGroup } = await TeamStats.calculateRangeOfZScoresForTeam(range);
   const stress = Object.values(scoresByQuestion).find(({ questionDoc }) => questionDoc?.reportLabel === 'Stress');
@@ -207,7 +207,7 @@ test('how unusual the last days were', async () => {
   expect(single[stress?.questionDoc?._id ?? '']).toBeCloseTo(stress?.zScores[1]?.score ?? 0, 10);
 });
 
-test('the weekly report and the counts of answers look back from their day', async () => {
+test('the weekly report and the counts of answers look back from the day that is asked for', async () => {
   const sleepOf = async (startDate: Date) => {
     const { reportZscores } = await TeamStats.getZscoresForCoachWeeklyReport({ teamId: 'lions', startDate });
     return reportZscores.find(({ graphData }) => graphData.questionDoc.reportLabel === 'Sleep (hrs)');
