@@ -13,7 +13,10 @@ interface BusyFormInputs {
   onSubmit: () => unknown;
 }
 
-/** A form that is sent once, however often its button is tapped, and only when none of its `CheckedField`s has a fault. The button keeps the focus while the server answers. */
+/**
+ * A form that is sent once, however often its button is tapped, and only when none of its `CheckedField`s has a fault. The button
+ * keeps the focus while the server answers.
+ */
 export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) {
   const [send, isBusy] = useOnce(() => {
     // What was said of the last try no longer counts.
@@ -23,8 +26,8 @@ export function BusyForm({ children, className, id, onSubmit }: BusyFormInputs) 
   const [isTried, setTried] = useState(false);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    setTried(true);
-    const faulty = event.currentTarget.querySelector<HTMLElement>('[data-fault] :is(input, textarea)');
+    const faulty = event.currentTarget.querySelector<HTMLElement>('[data-fault] :is(input, textarea):enabled');
+    setTried(faulty !== null);
     if (faulty) faulty.focus();
     else void send();
   };

@@ -2,7 +2,7 @@ import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { createContext, useContext } from 'react';
 import { faultOfNumber } from '../../platform/typed-number';
 
-/** Whether somebody has tried to send the form around a field. */
+/** Whether somebody has tried to send the form around a field, and it had a fault. */
 export const Tried = createContext(false);
 
 type CheckedInputs = TextFieldProps & {
