@@ -73,6 +73,7 @@ function DayPicker({ hint, day, min, pick }: PickerInputs) {
       {textOfDay(day)}
       <input
         {...typed}
+        className={typed.value === day ? undefined : 'is-half-typed'}
         aria-label={hint}
         title={hint}
         min={min}
