@@ -1,9 +1,9 @@
 import Button from '@mui/material/Button';
-import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { notify } from '../../ui/notice';
 import { mailNewLink, unreachable } from './login';
@@ -68,9 +68,10 @@ function Expired() {
     <SignInPage onSubmit={() => mailNewLink(email)}>
       <h1>This link has expired or was used already.</h1>
       <p>We can send you a new one:</p>
-      <TextField
+      <CheckedField
         type="email"
         label="Email Address"
+        fault={!email.trim() && 'Please enter your email address.'}
         placeholder="coach@example.com"
         autoComplete="username"
         value={email}

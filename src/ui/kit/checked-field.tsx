@@ -5,7 +5,7 @@ import { faultOfNumber } from '../../platform/typed-number';
 /** Whether somebody has tried to send the form around a field, and it had a fault. */
 export const Tried = createContext(false);
 
-type CheckedInputs = TextFieldProps & {
+export type CheckedInputs = TextFieldProps & {
   /** What keeps the form from being sent, such as that a name is missing. */
   fault?: string | false | undefined;
   /** What is wrong with what somebody has typed. It's said at once. */
@@ -13,14 +13,14 @@ type CheckedInputs = TextFieldProps & {
 };
 
 /** A form isn't sent while one of its fields has a fault. It shows the first one, and what is wrong beside it. */
-export function CheckedField({ fault, wrong, helperText, ...field }: CheckedInputs) {
+export function CheckedField({ fault, wrong, error = false, helperText, ...field }: CheckedInputs) {
   const isTried = useContext(Tried);
   const said = wrong || (isTried && fault);
   return (
     <TextField
       {...field}
       data-fault={wrong || fault || undefined}
-      error={Boolean(said)}
+      error={error || Boolean(said)}
       helperText={said || helperText}
     />
   );

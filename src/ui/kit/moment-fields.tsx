@@ -1,8 +1,9 @@
 import ClearIcon from '@mui/icons-material/Clear';
 import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
-import TextField, { type TextFieldProps } from '@mui/material/TextField';
+
 import { type ChangeEvent, type FocusEvent, useState } from 'react';
+import { CheckedField, type CheckedInputs } from './checked-field';
 import { clockTime, todayAt } from './clock-time';
 import './kit.css';
 
@@ -56,7 +57,7 @@ export function useTypedMoment({ type, value = '', change, clear }: KeptInputs) 
   };
 }
 
-interface MomentFieldInputs extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'>, Omit<KeptInputs, 'type'> {
+interface MomentFieldInputs extends Omit<CheckedInputs, 'value' | 'onChange' | 'type'>, Omit<KeptInputs, 'type'> {
   /** Earliest and latest choice, in the same form. */
   min?: string;
   max?: string;
@@ -88,7 +89,7 @@ function MomentField({
     </InputAdornment>
   );
   return (
-    <TextField
+    <CheckedField
       helperText={value ? undefined : hint}
       {...field}
       {...typed}

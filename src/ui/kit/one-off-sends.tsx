@@ -128,7 +128,7 @@ function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, clo
   const { day, time } = entry;
 
   const schedule = async () => {
-    if (!day || !time) return notify('Please specify date and time');
+    if (!day || !time) return;
     const at = instantOf(day, time, zone ?? zoneHere());
     if (at.getTime() <= Date.now() - 60_000) return notify('Please specify a date and time to come');
     try {
@@ -145,12 +145,14 @@ function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, clo
       <h3 className="form-card__heading form-card__whole">New Manual Survey Date/Time</h3>
       <DateField
         label={dateLabel}
+        fault={!day && missing}
         value={day}
         change={(picked) => change({ ...entry, day: picked })}
         clear={() => change({ ...entry, day: undefined })}
       />
       <TimeField
         label={timeLabel}
+        fault={!time && missing}
         hint="e.g. 9 am"
         value={time}
         change={(picked) => change({ ...entry, time: picked })}
@@ -166,4 +168,5 @@ function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, clo
   );
 }
 
+const missing = 'Please specify date and time';
 const notPlanned = 'That could not be scheduled. Please try again.';
