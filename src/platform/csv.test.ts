@@ -29,14 +29,14 @@ test.each([
   ],
   ['empty cells at both ends of a row', ',a,\n', [['', 'a', '']]],
   ['a quote inside a plain cell', '5\'11",x', [['5\'11"', 'x']]],
-  ['nothing', '', [['']]],
-])('reads %s', (_, text, rows) => expect(parseCsv(text)).toEqual(rows));
+  ['nothing in it', '', [['']]],
+])('a CSV file is read with %s', (_, text, rows) => expect(parseCsv(text)).toEqual(rows));
 
 test.each([
   ['a quote that never ends', 'a\n"b'],
   ['text behind a closing quote', 'a\n"b"c'],
-  ['a file that is no text', 'PK\u0003\u0004\0'],
-])('refuses %s', (_, text) => expect(() => parseCsv(text)).toThrow('not a readable table'));
+  ['bytes that are no text', 'PK\u0003\u0004\0'],
+])('a CSV file is refused for %s', (_, text) => expect(() => parseCsv(text)).toThrow('not a readable table'));
 
 test.each([
   ['rows', 'LastName\n'.repeat(444_444)],
@@ -44,7 +44,7 @@ test.each([
   ['columns', ','.repeat(4_000_000)],
   ['quotes', '"'.repeat(4_000_000)],
   ['cells', '"a""b",'.repeat(190).concat('\n').repeat(1990)],
-])('a file with millions of %s is refused before it holds up anybody', (_, text) => {
+])('a CSV file with millions of %s is refused before it holds up anybody', (_, text) => {
   // The processor's time: on a busy machine the clock also runs for others.
   const start = process.cpuUsage();
   expect(() => parseCsv(text)).toThrow(expect.objectContaining({ error: 'large-table' }));
@@ -61,7 +61,7 @@ test('rows become records by the names of their columns', () => {
   expect(recordsOfCsv(' b ,a\n1,2\n,\n\n3')).toEqual([{ b: '1', a: '2' }, { b: '3' }]);
 });
 
-test('what is written reads back, however much there is', () => {
+test('a CSV file that was written is read back unchanged, however long its texts are', () => {
   const long = 'say "hi",\n'.repeat(100_000);
   expect(
     toCsv([

@@ -3,7 +3,7 @@ import { log } from './log.server';
 
 afterEach(() => vi.useRealTimers());
 
-test('who makes the server complain all day doesn’t fill its disk, and what was left out is counted', () => {
+test('the log doesn’t fill the disk when somebody causes messages all day, and counts what it leaves out', () => {
   vi.useFakeTimers();
   let written = '';
   vi.spyOn(process.stderr, 'write').mockImplementation((text) => {
@@ -20,7 +20,7 @@ test('who makes the server complain all day doesn’t fill its disk, and what wa
   expect(written).toMatch(new RegExp(`${leftOut} messages were left out.*\n.*The next trouble\n$`));
 });
 
-test('a line quotes little, names no address, and errors are written however much news there is', () => {
+test('a line of the log quotes little and names no address, and errors are written however much else is', () => {
   const lines: string[] = [];
   for (const stream of [process.stdout, process.stderr]) {
     // Without its time.

@@ -11,7 +11,7 @@ function device() {
   };
 }
 
-test('what a restart cut off goes out afterwards, in its order, and is kept until the server has it', async () => {
+test('entries of a phone that a restart cut off are sent afterwards, in order, and kept until the server has them', async () => {
   const storage = device();
   const before = new Outbox(storage, 'outbox');
   before.handle('answer', { send: () => new Promise(() => {}), refused: () => {} });
@@ -29,7 +29,7 @@ test('what a restart cut off goes out afterwards, in its order, and is kept unti
   expect(new Outbox(storage, 'outbox').parcels).toEqual([]);
 });
 
-test('a failure that may pass is tried again, a refusal is told and holds nothing up', async () => {
+test('an entry that fails is sent again, and one that is refused is told and holds up no other', async () => {
   vi.useFakeTimers();
   try {
     const outbox = new Outbox(device(), 'outbox');
@@ -61,7 +61,7 @@ test('a failure that may pass is tried again, a refusal is told and holds nothin
   }
 });
 
-test('what the server always fails on is kept, and holds up the others for some minutes at most', async () => {
+test('an entry on which the server always fails is kept, and holds up the others for some minutes at most', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   try {

@@ -22,7 +22,7 @@ test('settings that are empty, as a file of them may have some, count as left ou
   expect(readSettings({})).toMatchObject(empty);
 });
 
-test('a server says what it lacks to reach people, where they may rely on it', () => {
+test('a server that people rely on says which settings it lacks to reach them', () => {
   const lacks = (set: NodeJS.ProcessEnv) => oversights(readSettings(set)).map((line) => line.split(' ')[0]);
   expect(lacks({})).toEqual([]);
   expect(lacks({ DATABASE_URL: 'postgres://monitor@localhost/monitor' })).toEqual(['SEND_EXTERNAL_EMAIL']);

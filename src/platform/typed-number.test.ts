@@ -7,12 +7,15 @@ test.each([
   ['2,25', 2.25],
   ['1,0005', 1.0005],
   ['', undefined],
-])('%j is the number %s', (text, number) => {
+])('the typed text %j is the number %s', (text, number) => {
   expect(typedNumber(text)).toBe(number);
   expect(faultOfNumber(text)).toBeUndefined();
 });
 
-test.each(['1,000', '1,000.5', '2,500,000', '1.2.3', 'ten'])('%j is refused in place of a guess', (text) => {
-  expect(typedNumber(text)).toBeUndefined();
-  expect(faultOfNumber(text)).toMatch(/^Please enter/);
-});
+test.each(['1,000', '1,000.5', '2,500,000', '1.2.3', 'ten'])(
+  'the typed text %j is refused in place of a guess',
+  (text) => {
+    expect(typedNumber(text)).toBeUndefined();
+    expect(faultOfNumber(text)).toMatch(/^Please enter/);
+  },
+);

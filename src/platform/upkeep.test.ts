@@ -17,7 +17,7 @@ const letters = jobKind<{ to: string }>('letters', async () => {});
 
 beforeEach(prepareFolders);
 
-test('messages and failed jobs of last month go, and exports that were cut off; what is new or whole stays', async () => {
+test('old messages, old failed jobs and cut-off exports are removed, and new or whole ones stay', async () => {
   const [outbox, exports] = ['outbox', 'exports'].map((name) => join(dataDir(), name)) as [string, string];
   await keepInOutbox({ kind: 'text', to: '+1', body: 'New survey' });
   const [fresh = ''] = await readdir(outbox);

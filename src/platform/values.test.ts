@@ -16,12 +16,12 @@ test.each([
     { fake: { $date: 1 }, $key: { day }, list: [{ $a: day, b: { day } }] },
   ],
   ['what only looks like a date', { text: '"$date"', fake: { $date: 1 }, other: { $set: { a: 1 } } }],
-])('%s values come back as they were, written as the wire wants them', (_, value) => {
+])('values are written as the protocol wants them, and read back as they were: %s', (_, value) => {
   expect(toText(value)).toBe(EJSON.stringify(value));
   expect(fromText(toText(value))).toStrictEqual(EJSON.parse(EJSON.stringify(value)));
 });
 
-test('a date that is none stays none', () => {
+test('an invalid date is read back as an invalid date', () => {
   expect(fromText(toText({ day: new Date('none') }))).toEqual({ day: new Date(Number.NaN) });
 });
 

@@ -95,7 +95,7 @@ test('a login outlives a page load and a broken link, and ends with the sign-out
   expect((await openPage(first.localStorage)).firstUserId).toBeNull();
 });
 
-test('a wrong password leaves everything as it is', async () => {
+test('a sign-in with a wrong password leaves whoever is signed in as they were', async () => {
   const { account, email, whoAmI } = await signUp();
   const { userId } = account;
   await expect(account.signIn(email, 'wrong')).rejects.toMatchObject({ error: 403 });
@@ -118,7 +118,7 @@ test('a new password signs out the other devices at once, and those that come ba
   expect(await first.whoAmI()).toBe(first.account.userId);
 });
 
-test('a tab takes over what another tab has signed in', async () => {
+test('a tab signs in whoever has signed in on another tab', async () => {
   const first = await signUp();
   const second = await openPage(first.localStorage);
   const email = `${newId()}@club.example`;
@@ -128,7 +128,7 @@ test('a tab takes over what another tab has signed in', async () => {
   expect(await first.whoAmI()).toBe(second.account.userId);
 });
 
-test('who signs in while the link breaks is signed in on the new one too', async () => {
+test('somebody who signs in while the link breaks is signed in on the next link too', async () => {
   const page = await signUp();
   await page.whoAmI();
   page.stopHearing();

@@ -76,7 +76,7 @@ test('who signs up is signed in, sees the own record, and nothing else of the pr
   expect(await whoIs(client)).toBeNull();
 });
 
-test('names are compared without regard to case, and a token signs in on a new link until it is given back', async () => {
+test('user names match in any case, and a login’s token works on a new link until the sign-out', async () => {
   const { email, id, token, client: first } = await signUp();
   const client = await connect();
   for (const user of [{ email: email.toUpperCase() }, { username: email.toLowerCase() }, { id }]) {
@@ -214,7 +214,7 @@ test('of two new addresses at once, only the one that stays belongs to the accou
   );
 });
 
-test('guessing is slowed down, however many guess at once, and the owner still gets in', async () => {
+test('guessing passwords is slowed down, however many guess at once, and the owner still gets in', async () => {
   const { email, id, token } = await signUp();
   network = '10.6.6.6';
   const answers = await Promise.all(Array.from({ length: 30 }, () => signIn(email, newId())));

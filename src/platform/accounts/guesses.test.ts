@@ -29,7 +29,7 @@ function guess(times: number, at: { account?: string; network?: string; device?:
   return taken;
 }
 
-test('a clock that is a month ahead for a moment lets nobody guess on, and shuts nobody out when it is put right', () => {
+test('a clock that is a month ahead for a moment gives nobody more guesses, and locks nobody out afterwards', () => {
   const [account, network] = [newId(), newId()];
   const month = 31 * 24 * 60 * 60_000;
   expect(guess(20, { account, network })).toBe(10);
@@ -41,7 +41,7 @@ test('a clock that is a month ahead for a moment lets nobody guess on, and shuts
   expect(guess(20, { account, network })).toBe(10);
 });
 
-test('an attack from many networks slows each of them further, and never bars the first guess from another', () => {
+test('guesses at one account from many networks are slowed down further, and a new network still has its first', () => {
   const account = newId();
   const taken = Array.from({ length: 200 }, () => guess(20, { account, network: newId() }));
   expect(taken.slice(0, 4)).toEqual([10, 10, 10, 10]);
@@ -82,9 +82,9 @@ function fromOneNetwork(what: () => unknown): [number, number] {
 }
 
 test.each([
-  ['older', (index: number) => `192.0.2.${index % 256}`],
-  ['newer', (index: number) => `2001:db8:9:${index.toString(16)}::1`],
-])('a stranger with many networks of the %s kind has a limit for all of them', (_, addressOf) => {
+  ['IPv4', (index: number) => `192.0.2.${index % 256}`],
+  ['IPv6', (index: number) => `2001:db8:9:${index.toString(16)}::1`],
+])('a stranger with many %s networks has a limit for all of them', (_, addressOf) => {
   const addresses = Array.from({ length: 5000 }, (_, index) => addressOf(index));
   expect(taken(addresses, countWrongPasscode)).toBe(2000);
   expect(taken(['203.0.113.7', '2001:db8:a::1'], countWrongPasscode)).toBe(2);
@@ -101,7 +101,7 @@ test.each<[string, () => unknown, [number, number]]>([
   ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
 ])('a stranger has a limit for %s', (_, what, taken) => expect(fromOneNetwork(what)).toEqual(taken));
 
-test('made-up names push out none that is slowed down', () => {
+test('guesses with made-up names free nobody who is slowed down', () => {
   const account = newId();
   const network = newId();
   guess(1000, { network });
@@ -110,7 +110,7 @@ test('made-up names push out none that is slowed down', () => {
   expect([guess(1, { network }), guess(1, { account, device: 'known' })]).toEqual([0, 0]);
 });
 
-test('right passwords cost nothing', () => {
+test('right passwords use up no guesses', () => {
   const [account, network] = [newId(), newId()];
   for (let i = 0; i < 1000; i++) startGuess(account, { network })();
   expect(guess(20, { account, network })).toBe(10);

@@ -42,7 +42,7 @@ test('a link that is asked for again and again comes back after each loss and ea
   expect(await phone.isConnected('one')).toBe(false);
 });
 
-test('a link that is asked for once stays lost', async () => {
+test('a Bluetooth link that was to be made only once isn’t made again after a loss', async () => {
   const phone = new SimulatedPhone([device('one')]);
   const { told, ...hear } = reports();
   phone.connect('one', hear);
@@ -62,7 +62,7 @@ test('a device that refuses what is asked of it on a new link gets another one',
   expect(await phone.isConnected('one')).toBe(true);
 });
 
-test('a link that is ended before it stands never stands', async () => {
+test('a Bluetooth link that is ended before it stands never stands', async () => {
   const phone = new SimulatedPhone([device('one')]);
   const { told, ...hear } = reports();
   phone.connect('one', hear, { again: true });
@@ -73,7 +73,7 @@ test('a link that is ended before it stands never stands', async () => {
   await expect(phone.isConnected('one')).rejects.toMatchObject({ name: 'neverConnected' });
 });
 
-test('who asks for a link that stands hears of it from then on, in place of who asked before', async () => {
+test('reports of a Bluetooth link go to whoever has asked for it last', async () => {
   const phone = new SimulatedPhone([device('one')]);
   const [before, after] = [reports(), reports()];
   phone.connect('one', before);

@@ -46,7 +46,7 @@ const printed = (path: string, more: { isAwaited?: boolean; patience?: number; o
 const isAsked = (...paths: string[]) => expect.poll(() => asked.splice(0)).toEqual(paths);
 const show = (path: string) => open.get(path)?.end('<p data-whole>');
 
-test('a page that fails says why at once, without what its address keeps secret, and disturbs no other', async () => {
+test('a page that can’t be printed says why at once, without secrets of its address, and disturbs no other', async () => {
   const begin = Date.now();
   const other = printed('/whole');
   for (const [path, reason] of Object.entries({ '/failed': 'nothing to show', '/away': 'another one' })) {
@@ -81,7 +81,7 @@ test('two pages are printed at once, and first those that somebody waits for', a
   await Promise.all(all);
 });
 
-test('a page of somebody else comes before the third of one who wants many, and none for a caller who has gone', async () => {
+test('a page of another user is printed before the third of one who wants many, and none for a caller who has gone', async () => {
   const gone = new Question();
   const dropped = ['/f', '/g', '/h'].map((path) => asQuestion(gone, () => printed(path, { owner: 'eve' })));
   const own = printed('/i', { owner: 'eve' });
@@ -97,7 +97,7 @@ test('a page of somebody else comes before the third of one who wants many, and 
   await Promise.all([own, other]);
 });
 
-test('a link that the page opens says what the page’s browser is', async () => {
+test('a WebSocket that a printed page opens names the page’s own user agent', async () => {
   await pdfOf('/link', { until: '[data-whole]', as: { userAgent: 'For/ann' } });
   expect(agents).toEqual(['For/ann']);
 });

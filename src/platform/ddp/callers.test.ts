@@ -70,7 +70,7 @@ test('an account has ten calls running on all its links together, others begin a
   expect(running).toHaveLength(151);
 });
 
-test('sixty phones of a network take turns, and a gateway among them counts by itself', async () => {
+test('the calls of sixty phones in one network take turns, and a gateway among them counts by itself', async () => {
   const phones = await Promise.all(Array.from({ length: 60 }, () => WireClient.connect(served.url())));
   const gateway = phones[0] as WireClient;
   await gateway.call('showKey');

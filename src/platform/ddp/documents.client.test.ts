@@ -7,7 +7,7 @@ interface Note extends Doc {
   text: string;
 }
 
-test('who looks for one document by its id hears nothing of the others', () => {
+test('a page that watches one document by its id isn’t told of changes to others', () => {
   const notes = new Documents<Note>('notes', async () => {});
   const add = (id: string, text: string) => notes.apply({ msg: 'added', collection: 'notes', id, fields: { text } });
   const seen: unknown[] = [];

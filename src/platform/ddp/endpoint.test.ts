@@ -129,7 +129,7 @@ test('a document in two subscriptions is added once and removed with the last', 
   expect(client.documents()).toContainEqual({ msg: 'removed', collection: 'balls', id: result });
 });
 
-test('a query with a limit follows what moves up', async () => {
+test('a publication with a limit sends the document that moves up when another is removed', async () => {
   const client = await WireClient.connect(served.url());
   const small = await client.call('addBall', { owner: 'cid', size: 1000 });
   const big = await client.call('addBall', { owner: 'cid', size: 2000 });
@@ -163,7 +163,7 @@ test('calls run in the order in which they came, unless one lets the next begin'
   expect(result).toEqual(['a begins', 'a ends', 'b begins', 'c begins', 'b ends', 'c ends']);
 });
 
-test('many calls may wait for one, and all are answered', async () => {
+test('hundreds of calls may wait for a slow one, and all are answered', async () => {
   const client = await WireClient.connect(served.url());
   const first = client.call('wait', 'a');
   const calls = Array.from({ length: 900 }, () => client.call('nothing'));
@@ -171,7 +171,7 @@ test('many calls may wait for one, and all are answered', async () => {
   expect((await calls.at(-1))?.error).toMatchObject({ error: 404 });
 });
 
-test('with another user, nothing of the former one stays', async () => {
+test('when another user signs in on a link, no documents of the former one stay', async () => {
   const client = await WireClient.connect(served.url());
   const his = await client.call('addBall', { owner: 'fay', size: 1 });
   const hers = await client.call('addBall', { owner: 'gus', size: 1 });
@@ -190,7 +190,7 @@ test('with another user, nothing of the former one stays', async () => {
   expect(client.messages).toContainEqual(expect.objectContaining({ msg: 'nosub', id: 's' }));
 });
 
-test('what is wrong with a message is answered, and the link stays', async () => {
+test('a faulty message is answered with its fault, and the link stays', async () => {
   const client = await WireClient.open(served.url());
   const deep = '['.repeat(100_000) + ']'.repeat(100_000);
   const wrong = [
@@ -259,7 +259,7 @@ test('long messages are compressed', async () => {
   expect(connection?.bytesWritten).toBeLessThan(words.length / 10);
 });
 
-test('of a client that is gone, nothing stays in memory', async () => {
+test('nothing of a client that is gone stays in memory', async () => {
   const stays = await WireClient.connect(served.url());
   for (const userId of ['hal', 'ida', 'jim']) {
     const client = await WireClient.connect(served.url());
@@ -285,7 +285,7 @@ test.each([
   ['a failure without a code', 'paint', ['x'.repeat(10), 'a'], { result: 0 }],
   ['a refused call', 'secret', [], {}],
   ['an id that no database holds', 'paint', ['a\0b\ud800', 'a'], { result: 0 }],
-])('%s has its answer', async (_, method, params, answer) => {
+])('the right answer comes to %s', async (_, method, params, answer) => {
   const client = await WireClient.connect(served.url());
   const { msg, id: _id, ...rest } = await client.call(method, ...params);
   expect(rest).toMatchObject(answer);

@@ -28,7 +28,7 @@ const served = useEndpoint({
 });
 useStore();
 
-test('when a client goes, its questions end, and what it has changed is done', async () => {
+test('when a client goes, its running questions are given up, and its running changes are finished', async () => {
   const client = await WireClient.connect(served.url());
   client.send({ msg: 'method', id: 'question', method: 'ask', params: [Number.MAX_SAFE_INTEGER] });
   client.send({ msg: 'method', id: 'change', method: 'change', params: [300] });

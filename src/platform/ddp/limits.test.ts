@@ -72,7 +72,7 @@ test('a client that reads too slowly is dropped', async () => {
   await isAnswered();
 });
 
-test('a client that reads too slowly misses what passes, and is kept', async () => {
+test('a client that reads a live feed too slowly misses some of it, and is kept', async () => {
   const client = await WireClient.connect(served.url(), { perMessageDeflate: false });
   await client.subscribe('1', 'news');
   await bystander.subscribe('1', 'news');
@@ -91,7 +91,7 @@ test('a client that reads too slowly misses what passes, and is kept', async () 
   client.socket.terminate();
 });
 
-test('what passes comes once, however often a client has subscribed', async () => {
+test('an item of a live feed comes once, however often a client has subscribed', async () => {
   for (const id of ['1', '2', '3']) await bystander.subscribe(id, 'news');
   for (const text of ['rain', 'sun', 'sun']) news.send({ text });
   await isAnswered();
@@ -124,7 +124,7 @@ test('a client whose subscriptions take too much memory is dropped', async () =>
   await isAnswered();
 });
 
-test('of clients that hold too much together some go, though each keeps to its limit', async () => {
+test('when all clients together hold too much memory some are dropped, though each keeps to its limit', async () => {
   const clients = await Promise.all(Array.from({ length: 20 }, () => WireClient.connect(served.url())));
   // Next to nothing on the way, and the rest never comes.
   for (const { socket } of clients) socket.send('0'.repeat(90_000), { fin: false, compress: true });
@@ -137,14 +137,14 @@ test('of clients that hold too much together some go, though each keeps to its l
   await isAnswered();
 });
 
-test('one network opens so many links and no more', async () => {
+test('one network can open only so many links', async () => {
   const clients = await Promise.all(Array.from({ length: 29 }, () => WireClient.connect(served.url())));
   await expect(WireClient.connect(served.url())).rejects.toThrow('429');
   for (const { socket } of clients) socket.terminate();
   await vi.waitFor(async () => (await WireClient.connect(served.url())).socket.terminate());
 });
 
-test('who sends faster than the server takes it has to wait, and is answered', async () => {
+test('a client that sends faster than the server takes it has to wait, and is answered', async () => {
   const client = await WireClient.connect(served.url(), { perMessageDeflate: false });
   const start = performance.now();
   await Promise.all(Array.from({ length: 15 }, () => client.call('take', 'x'.repeat(90_000))));
@@ -152,7 +152,7 @@ test('who sends faster than the server takes it has to wait, and is answered', a
   expect(told).not.toHaveBeenCalled();
 });
 
-test('small packets that unfold into much are not all taken', async () => {
+test('a client whose compressed messages unfold into too much is dropped', async () => {
   const client = await WireClient.connect(served.url());
   for (let id = 0; id < 50; id++)
     client.send({ msg: 'method', id: `${id}`, method: 'take', params: ['x'.repeat(90_000)] });

@@ -152,7 +152,7 @@ test('the changes of a call are on the page before its answer', async () => {
   expect(link.documents('notes').get(_id)).toEqual({ _id, owner, text: 'first' });
 });
 
-test('what is still there after a broken link never leaves the page, and is not drawn again', async () => {
+test('documents that outlast a broken link never leave the page, and are not drawn again', async () => {
   const { link } = openLink();
   const owner = newId();
   const kept = await notes.insert({ owner, text: 'kept' });
@@ -316,7 +316,7 @@ test('a call whose answer came before the link broke ends with it, once its chan
   expect(link.documents<Note>('notes').find({ owner })).toHaveLength(1);
 });
 
-test('equal subscriptions are one, which ends with its last user', async () => {
+test('equal subscriptions of a page are sent as one, which ends with its last user', async () => {
   const { link } = openLink();
   const owner = newId();
   await notes.insert({ owner, text: 'shared' });
@@ -349,7 +349,7 @@ test('a call that is too long fails alone', async () => {
   expect(sockets).toHaveLength(1);
 });
 
-test('a feed is heard as it passes, and nobody keeps it', async () => {
+test('the items of a live feed are heard as they pass, and not kept', async () => {
   const { link } = openLink();
   const heard: unknown[] = [];
   const stopHearing = link.onFeed('shouts', (shout) => heard.push(shout));

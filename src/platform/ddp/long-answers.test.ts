@@ -13,6 +13,6 @@ test.each([
   // Half of a sign stands on either side of a cut.
   ['a long text', { csv: `x${'\u{1f3c0}"'.repeat(70_000)}` }],
   ['a plain value', 'text'],
-])('%s reads the same when it is written in pieces', async (_, value) => {
+])('a long answer reads the same when it is written in pieces: %s', async (_, value) => {
   expect(JSON.parse(String(await writtenInPieces(['[', value, ']'])))).toEqual([JSON.parse(toText(value))]);
 });

@@ -11,11 +11,11 @@ beforeAll(() => once(server.listen(0, '127.0.0.1'), 'listening'));
 afterAll(() => server.close());
 
 test.each([
-  ['without a proxy nobody is believed', 'false', '10.0.0.1', '127.0.0.1'],
-  ['a proxy tells who asked', 'true', '10.0.0.1', '10.0.0.1'],
-  ['what the client itself wrote in front does not count', 'true', '1.2.3.4, 10.0.0.1', '10.0.0.1'],
-  ['a request that came around the proxy', 'true', '', '127.0.0.1'],
-])('%s', async (_, trust, forwarded, address) => {
+  ['without a proxy the header of one is ignored', 'false', '10.0.0.1', '127.0.0.1'],
+  ['behind a proxy it is the one that the proxy names', 'true', '10.0.0.1', '10.0.0.1'],
+  ['behind a proxy what the client itself wrote in the header is ignored', 'true', '1.2.3.4, 10.0.0.1', '10.0.0.1'],
+  ['a request that came around the proxy has its own', 'true', '', '127.0.0.1'],
+])('the address of a caller: %s', async (_, trust, forwarded, address) => {
   useSettings(readSettings({ TRUST_PROXY: trust }));
   const { port } = server.address() as AddressInfo;
   const [response] = await once(get({ port, headers: { 'x-forwarded-for': forwarded } }), 'response');

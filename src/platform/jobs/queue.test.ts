@@ -92,7 +92,7 @@ test('a job begins at once, with its details as they were', async () => {
   await vi.waitFor(async () => expect(await letters.list()).toEqual([]));
 });
 
-test('a job belongs to the transaction that adds it', async () => {
+test('a job begins only when the transaction that adds it is stored', async () => {
   const add = (text: string, failure?: Error) =>
     transaction(async () => {
       await letters.add({ text });
@@ -122,7 +122,7 @@ test('a job waits for its time; until then it is listed, replaced by its key and
   await parcels.remove('a');
 });
 
-test('a job comes by the clock of this process, which a test can turn', async () => {
+test('a job is due by the clock of this process, not of the database', async () => {
   await letters.add({ text: 'tomorrow' }, { at: new Date(Date.now() + 24 * 60 * 60_000) });
   await pause(2500);
   expect(delivered).toEqual([]);
@@ -130,7 +130,7 @@ test('a job comes by the clock of this process, which a test can turn', async ()
   await arrived('tomorrow').finally(() => vi.useRealTimers());
 });
 
-test('what is added while the clock is a month ahead for a moment begins when it is put right', async () => {
+test('a job that is added while the clock is a month ahead for a moment begins when it is put right', async () => {
   await transaction(async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 24 * 60 * 60_000 });
     await letters.add({ text: 'now' });
@@ -154,7 +154,7 @@ test('a failed job is tried again', async () => {
   expect(failure.mock.lastCall?.[0]).toContain('nobody at home');
 });
 
-test('a job that is added while its like is running comes after it, where they go in turn', async () => {
+test('a job that is added while one with its key is running comes after it, where jobs go in turn', async () => {
   let atOnce = 0;
   let most = 0;
   deliver = async (letter) => {
@@ -171,7 +171,7 @@ test('a job that is added while its like is running comes after it, where they g
   expect(most).toBe(1);
 });
 
-test('a long job keeps only those waiting that go in turn with it', async () => {
+test('a long job holds up only the jobs that go in turn with it', async () => {
   let end = () => {};
   deliver = async (letter) => {
     if (letter.text === 'long') await new Promise<void>((resolve) => (end = resolve));
@@ -185,7 +185,7 @@ test('a long job keeps only those waiting that go in turn with it', async () => 
   await arrived('short', 'long', 'next');
 });
 
-test('stopping lets a running job finish; what waits comes after the next start', async () => {
+test('stopping the queue lets a running job finish, and waiting jobs come after the next start', async () => {
   let end = () => {};
   deliver = () =>
     new Promise((resolve) => {
@@ -211,7 +211,7 @@ test('stopping lets a running job finish; what waits comes after the next start'
   await arrived('running', 'waiting');
 });
 
-test('a job that has settled isn’t run again, whatever happens to it then', async () => {
+test('a job that has said that it is done isn’t run again, whatever happens to it then', async () => {
   const failure = vi.spyOn(log, 'error').mockImplementation(() => {});
   await slips.add({ text: 'bill' });
   await vi.waitFor(() => expect(failure).toHaveBeenCalledOnce());
@@ -244,7 +244,7 @@ test('long jobs leave places for others, and a failed one is tried again after i
   await vi.waitFor(async () => expect((await crates.list())[0]?.at.getTime()).toBeGreaterThan(Date.now() + 500_000));
 });
 
-test('who has ordered many jobs waits for them, and the first of another one comes next', async () => {
+test('somebody who has ordered many jobs waits for them, and the first of another user comes next', async () => {
   let end = () => {};
   deliver = () => new Promise((resolve) => (end = resolve));
   for (const text of ['first', 'second', 'third']) await presents.add({ text, to: 'eve' });

@@ -14,7 +14,7 @@ afterEach(async () => {
 
 const minute = 60_000;
 
-test('a job comes at once and every so many seconds, until it is replaced or removed by its name', async () => {
+test('a recurring job comes at once and every so many seconds, until it is replaced or removed by its name', async () => {
   const [first, second] = [vi.fn(), vi.fn()];
   startRecurring('job', 30, first);
   await vi.advanceTimersByTimeAsync(5 * minute);
@@ -26,7 +26,7 @@ test('a job comes at once and every so many seconds, until it is replaced or rem
   expect([first, second].map(({ mock }) => mock.calls.length)).toEqual([11, 3]);
 });
 
-test('a failed run is logged and the next one comes; a long one is not started twice', async () => {
+test('a recurring job that fails is logged and comes again, and a long one is not started twice', async () => {
   const failure = vi.spyOn(log, 'error').mockImplementation(() => {});
   vi.spyOn(log, 'info').mockImplementation(() => {});
   let runs = 0;
@@ -53,7 +53,7 @@ test('a failed run is logged and the next one comes; a long one is not started t
   expect(runs).toBe(2);
 });
 
-test('a job acts for nobody, whoever started it', async () => {
+test('a recurring job acts for no user, whoever started it', async () => {
   const caller = new AsyncLocalStorage<string>();
   const seen: unknown[] = [];
   caller.run('ann', () => startRecurring('job', 1, async () => seen.push(caller.getStore())));

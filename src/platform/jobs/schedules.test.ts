@@ -78,7 +78,7 @@ test.each<[string, DailyTime, string, string[]]>([
     '2026-06-07T18:45',
     ['2026-06-14T18:45', '2026-06-21T18:45'],
   ],
-])('goes by the clocks of the zone: %s', async (_, at, from, expected) => {
+])('a schedule goes by the clocks of its zone: %s', async (_, at, from, expected) => {
   time = at;
   const found: string[] = [];
   for (let now = from; found.length < expected.length; found.push(now)) {
@@ -97,23 +97,26 @@ test.each([
   ['in the evening, which will do', today, '2026-03-09T03:59', ['2026-03-08T13:00']],
   ['after midnight, which won’t', today, '2026-03-09T04:01', []],
   ['days later, where only the last one counts', soon, '2026-03-11T13:05', ['2026-03-11T13:00']],
-])('what is due while no server runs is done at its return, once: %s', async (_, scheduled, back, expected) => {
-  time = { at: '09:00', timezone: newYork };
-  turnClock('2026-03-08T12:55');
-  await scheduled.follow('a');
-  turnClock(back);
-  // What a start does, and what somebody saves in that moment, doesn't put it off.
-  await scheduled.follow('a');
-  startJobs();
-  await vi.waitFor(async () => expect((await scheduled.next('a'))?.getTime()).toBeGreaterThan(Date.now()));
-  await vi.waitFor(() => expect(runs).toEqual(expected.map((due) => ['a', due])));
-  await stopJobs();
-  startJobs();
-  await pause(500);
-  expect(runs).toHaveLength(expected.length);
-});
+])(
+  'scheduled work that no server was there for is done once at its return, if it still helps: %s',
+  async (_, scheduled, back, expected) => {
+    time = { at: '09:00', timezone: newYork };
+    turnClock('2026-03-08T12:55');
+    await scheduled.follow('a');
+    turnClock(back);
+    // What a start does, and what somebody saves in that moment, doesn't put it off.
+    await scheduled.follow('a');
+    startJobs();
+    await vi.waitFor(async () => expect((await scheduled.next('a'))?.getTime()).toBeGreaterThan(Date.now()));
+    await vi.waitFor(() => expect(runs).toEqual(expected.map((due) => ['a', due])));
+    await stopJobs();
+    startJobs();
+    await pause(500);
+    expect(runs).toHaveLength(expected.length);
+  },
+);
 
-test('work that fails is tried again, beside the next one and only while it helps', async () => {
+test('scheduled work that fails is tried again, beside the next one and only while it helps', async () => {
   vi.spyOn(log, 'error').mockImplementation(() => {});
   // The database's own clock has a say in when a job is tried again.
   const day = `${new Date().getFullYear() + 1}-01-01`;
@@ -133,7 +136,7 @@ test('work that fails is tried again, beside the next one and only while it help
   expect(written(await soon.next('a'))).toBe(`${day.slice(0, -1)}2T09:00`);
 });
 
-test('a time that somebody changes just as the old one comes is the next one', async () => {
+test('a scheduled time that is changed just as the old one comes is the next one', async () => {
   time = { at: '09:00', timezone: 'UTC' };
   turnClock('2026-01-01T08:59');
   await soon.follow('a');
@@ -159,7 +162,7 @@ test('a time that somebody changes just as the old one comes is the next one', a
   expect(written(await soon.next('a'))).toBe('2026-01-01T10:00');
 });
 
-test('a clock that was a month ahead for a moment, between two looks at it, puts nothing off', async () => {
+test('a clock that was a month ahead for a moment puts no scheduled work off', async () => {
   time = { at: '09:00', timezone: newYork };
   turnClock('2026-03-08T13:59');
   await watchClock();
@@ -174,7 +177,7 @@ test('a clock that was a month ahead for a moment, between two looks at it, puts
   expect(written(await soon.next('a'))).toBe('2026-03-09T13:00');
 });
 
-test('a record that no longer has a time gets no more work, and what is no time is refused', async () => {
+test('a record that no longer has a time has no more scheduled work, and an invalid time is refused', async () => {
   time = { at: '09:00', timezone: 'UTC' };
   turnClock('2026-01-01T08:59');
   await soon.follow('a');

@@ -139,7 +139,7 @@ describe('mail', () => {
     expect(await outbox()).toEqual([]);
   });
 
-  test('outside production only about accounts, or to the developers', async () => {
+  test('goes out outside production only about accounts, or to the developers', async () => {
     configure({ MAIL_URL: url, DEV_EMAIL: 'dev@club.example' });
     await sendMail(mail);
     await sendMail({ ...mail, kind: 'account' });
@@ -202,7 +202,7 @@ describe('text messages', () => {
     expect(arrived).toMatchObject([{ body: { ...message, from: '+1202' }, headers }]);
   });
 
-  test('outside production only sign-in codes', async () => {
+  test('go out outside production only with sign-in codes', async () => {
     configure({ TEXT_URL: `http://${host}/` });
     await sendText({ to: '+1', body: 'New survey' });
     await sendText({ ...message, kind: 'account' });

@@ -122,7 +122,7 @@ const order = <T extends Doc>(docs: T[]) => docs.map(({ _id }) => _id);
 
 beforeAll(() => things.insertMany(documents));
 
-test('every selector finds the same documents in the same order', async () => {
+test('every selector finds the same documents in the database as among documents in memory', async () => {
   const stored = documents.map((doc) => fromText(toText(doc)) as Anything);
   const differing: unknown[] = [];
   for (const selector of selectors) {
@@ -170,7 +170,7 @@ const arranged: Selector<Anything>[] = [
   { one: { $gte: dates[0] }, day: { $ne: null } },
 ];
 
-test.each(arrangements)('arranged by %j it is the same list', async (options) => {
+test.each(arrangements)('arranged by %j the database gives the same list as documents in memory', async (options) => {
   const { fields: shown, sort, skip = 0, limit } = options;
   for (const selector of arranged) {
     const stored = documents.map((doc) => fromText(toText(doc)) as Anything);
@@ -196,7 +196,7 @@ const modifiers: Modifier<Anything>[] = [
   { $set: { one: null }, $inc: { counted: 1 }, $push: { listed: null } },
 ];
 
-test.each(modifiers)('%j changes a document in the same way', async (modifier) => {
+test.each(modifiers)('%j changes a document in the database in the same way as one in memory', async (modifier) => {
   const changed = changedThings;
   const starts: Anything[] = [
     { _id: 'full', one: 'a', counted: 5, listed: ['a', 1, 'a', 3], free: { a: 1, b: 2 } },
@@ -218,6 +218,6 @@ test.each([
   ['$rename', () => things.updateOne({}, { $rename: { one: 'two' } } as Modifier<Anything>)],
   ['_id', () => things.updateOne({}, { $set: { _id: 'other' } })],
   ['many.999999999', () => things.updateOne({ many: { $size: 2 } }, { $set: { 'many.999999999': 1 } })],
-])('%s is refused with its name', async (name, attempt) => {
+])('the store refuses %s by its name', async (name, attempt) => {
   await expect(async () => attempt()).rejects.toThrow(name);
 });

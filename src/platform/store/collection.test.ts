@@ -32,27 +32,28 @@ test('many documents change at once, each in its own way, and no change is lost'
   expect((await counters.find({ name: 'doubled' })).map(({ count }) => count)).toEqual([1, 16, 24]);
 });
 
-test.each([{ $ne: null }, { $ne: null, $lte: new Date() }, { $gt: new Date(0) }])(
-  'of a list that grows for years the latest with the date %j are read, and not all the others',
-  async (created) => {
-    const days = Array.from({ length: 30 }, (_, day) => new Date(Date.UTC(2026, 0, day + 1)));
-    await counters.insertMany([...days, undefined].map((date) => ({ name: 'dated', ...(date && { created: date }) })));
-    const asked = vi.spyOn(openedDatabase().pool, 'query');
-    const latest = await counters.find({ name: 'dated', created }, { sort: { created: -1 }, limit: 2 });
-    const answers = await Promise.all(asked.mock.results.map(({ value }) => value));
-    asked.mockRestore();
-    expect(latest.map((counter) => counter.created)).toEqual([days[29], days[28]]);
-    expect(answers.map(({ rows }) => rows.length)).toEqual([2]);
-    await counters.remove({ name: 'dated' });
-  },
-);
+test.each([
+  ['of any date', { $ne: null }],
+  ['up to now', { $ne: null, $lte: new Date() }],
+  ['after a date', { $gt: new Date(0) }],
+])('the latest documents %s are found without reading all the others', async (_, created) => {
+  const days = Array.from({ length: 30 }, (_, day) => new Date(Date.UTC(2026, 0, day + 1)));
+  await counters.insertMany([...days, undefined].map((date) => ({ name: 'dated', ...(date && { created: date }) })));
+  const asked = vi.spyOn(openedDatabase().pool, 'query');
+  const latest = await counters.find({ name: 'dated', created }, { sort: { created: -1 }, limit: 2 });
+  const answers = await Promise.all(asked.mock.results.map(({ value }) => value));
+  asked.mockRestore();
+  expect(latest.map((counter) => counter.created)).toEqual([days[29], days[28]]);
+  expect(answers.map(({ rows }) => rows.length)).toEqual([2]);
+  await counters.remove({ name: 'dated' });
+});
 
 test('insert-or-update of one key by many at once leaves one document', async () => {
   await Promise.all(Array.from({ length: 20 }, () => counters.upsert({ name: 'key' }, { $inc: { count: 1 } })));
   expect(await counters.find({ name: 'key' })).toMatchObject([{ count: 20 }]);
 });
 
-test('of many who take a free one at once, each gets another', async () => {
+test('of many callers who take a free document at once, each gets another one', async () => {
   await counters.insertMany(Array.from({ length: 12 }, () => ({ name: 'free' })));
   const taken = await Promise.all(
     Array.from({ length: 15 }, () => counters.updateOne({ name: 'free' }, { $set: { name: 'taken' } })),
@@ -61,7 +62,7 @@ test('of many who take a free one at once, each gets another', async () => {
   expect(await counters.count({ name: 'taken' })).toBe(12);
 });
 
-test('what an insert-or-update stores is found by the same question', async () => {
+test('a document that an insert-or-update stores is found by the same selector', async () => {
   const selector = { $and: [{ name: 'named' }], 'place.row': 3, teams: { $ne: 'a' }, count: { $eq: 1 } };
   const { id } = await counters.upsert(selector, { $setOnInsert: { 'place.seat': 4 }, $set: { teams: [] } });
   expect(await counters.get(id)).toEqual({ _id: id, name: 'named', place: { row: 3, seat: 4 }, count: 1, teams: [] });
@@ -78,7 +79,7 @@ test('a transaction that fails stores nothing', async () => {
   expect(await counters.find({ name: 'undone' })).toEqual([]);
 });
 
-test('what still runs in a transaction that has failed stores nothing either', async () => {
+test('a write that still runs when its transaction has failed stores nothing either', async () => {
   let late: Promise<unknown> | undefined;
   const failing = transaction(async () => {
     late = new Promise((resolve) => setTimeout(resolve, 50)).then(() => counters.insert({ name: 'late' }));
@@ -118,7 +119,7 @@ test('text that the database can’t hold is kept as far as it can', async () =>
   expect(await counters.get('a\0')).toBeUndefined();
 });
 
-test('what is too long to be kept or found is refused with a code', async () => {
+test('a text that is too long to be stored or found is refused with a code', async () => {
   const random = Array.from({ length: 1000 }, () => newId()).join('');
   await expect(counters.insert({ name: random })).rejects.toMatchObject({ error: 413 });
   const _id = await counters.insert({ name: 'long', note: 'x'.repeat(1_000_000) });
@@ -127,7 +128,7 @@ test('what is too long to be kept or found is refused with a code', async () => 
   });
 });
 
-test('who asks for more documents than memory has room for gets none, and others get theirs', async () => {
+test('a query for more documents than memory has room for is refused, and others are answered', async () => {
   const many = 'select to_jsonb(repeat($1, 1000000)) as doc from generate_series(1, 210)';
   await expect(readDocuments(many, ['x'], (rows) => rows.length)).rejects.toMatchObject({ error: 413 });
   expect(await readDocuments('select to_jsonb($1::text) as doc', ['x'], (rows) => rows)).toEqual([{ doc: '"x"' }]);
@@ -156,7 +157,7 @@ test.skipIf(process.env.TEST_DATABASE_URL)('the embedded database frees the room
   expect(await wasted()).toBe(0);
 });
 
-test('what was read doesn’t stay in memory', async () => {
+test('documents that were read don’t stay in memory', async () => {
   const _id = await counters.insert({ name: 'noted', note: 'long '.repeat(200_000) });
   const memoryAfterReads = async (reads: number) => {
     for (let read = 0; read < reads; read++) await counters.get(_id);

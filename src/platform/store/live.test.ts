@@ -31,7 +31,7 @@ async function observed(query: LiveQuery): Promise<Observed> {
 test.each([
   ['all', {}],
   ['the fastest', { sort: { speed: -1 as const }, limit: 3 }],
-])('an answer with %s is there and kept right while others write without a pause', async (_, options) => {
+])('a live query for %s is answered and kept right while others write without a pause', async (_, options) => {
   let writing = true;
   const writers = Array.from({ length: 5 }, async () => {
     const _id = await runners.insert({ speed: 0 });
@@ -46,7 +46,7 @@ test.each([
   expect(new Map(query.docs)).toEqual(new Map(stored.map(({ _id, ...fields }) => [_id, fields])));
 });
 
-test('a writer who hears late that a change is stored spoils no newer one', async () => {
+test('a write that is confirmed late takes back no newer one in a live query', async () => {
   const _id = await runners.insert({ speed: 0 });
   const query = await observed(runners.live({ _id }));
   const original = pg.Client.prototype.query as (...args: unknown[]) => Promise<unknown>;
@@ -63,7 +63,7 @@ test('a writer who hears late that a change is stored spoils no newer one', asyn
   expect(query.docs.get(_id)).toEqual({ speed: 2 });
 });
 
-test('after a reading that failed it is read again', async () => {
+test('a live query whose reading failed is read again', async () => {
   vi.spyOn(log, 'error').mockImplementation(() => {});
   const query = await observed(runners.live({}, { sort: { speed: 1 }, limit: 1 }));
   vi.spyOn(runners, 'find').mockRejectedValueOnce(new Error('The database is away'));
@@ -71,7 +71,7 @@ test('after a reading that failed it is read again', async () => {
   await vi.waitFor(() => expect([...query.docs.keys()]).toEqual([_id]));
 });
 
-test('a question that no document can be held against is not the trouble of who writes', async () => {
+test('a live query that fails on every document makes no write fail', async () => {
   const failure = vi.spyOn(log, 'error').mockImplementation(() => {});
   await observed(runners.live({ speed: { $in: undefined } }));
   const right = await observed(runners.live({ speed: 1 }));

@@ -128,7 +128,7 @@ test.runIf(process.env.TEST_DATABASE_URL)(
 );
 
 test.runIf(process.env.TEST_DATABASE_URL)(
-  'an operator’s command is refused while a server uses the database, and any process by a database that can’t hold every name',
+  'an operator’s command is refused beside a running server, and a database that can’t hold every name always',
   async ({ start, dataDir }) => {
     const { url, remove } = await newDatabase();
     await start(url).line('stored 5');
@@ -141,7 +141,7 @@ test.runIf(process.env.TEST_DATABASE_URL)(
 );
 
 test.runIf(process.env.TEST_DATABASE_URL)(
-  'a process that may no longer be the only one stops writing',
+  'a process that loses its lock on the database stops writing',
   async ({ start }) => {
     const { url, remove } = await newDatabase();
     const writer = start(url);

@@ -36,14 +36,14 @@ test.each([
   expect(instantOf(day, time, zone).toISOString()).toBe(instant);
 });
 
-test('an offset is that of its instant, also within the day of a change', () => {
+test('a zone’s offset from UTC is that of the instant, also on the day on which the clocks change', () => {
   const hours = (instant: string) => offsetAt(new Date(instant), 'America/New_York') / 3_600_000;
   expect(hours('2026-03-08T06:59:59.999Z')).toBe(-5);
   expect(hours('2026-03-08T07:00:00Z')).toBe(-4);
   expect(hours('2026-07-01T00:00:00Z')).toBe(-4);
 });
 
-test('the days of a mistaken span aren’t gone through', () => {
+test('a span of centuries is refused, and its days aren’t gone through', () => {
   const from = new Date('2020-01-01T00:00:00Z');
   expect(daysOf({ from, to: new Date('2024-12-31T12:00:00Z') }).days).toHaveLength(1827);
   const ends = ['2200-01-01T00:00:00Z', '9999-12-31T00:00:00Z', 8.64e15].map((end) => new Date(end));
@@ -51,7 +51,7 @@ test('the days of a mistaken span aren’t gone through', () => {
   expect(() => daysOf({ from: new Date(8.64e15), to: new Date(8.64e15) })).toThrow(RangeError);
 });
 
-test('what is no zone, day or time is refused', () => {
+test('a text that is no zone, day or time is refused', () => {
   expect(['America/New_York', 'UTC', 'Nowhere/Town', '', null].map(isZone)).toEqual([true, true, false, false, false]);
   expect(() => startOfDay('2026-01-01', 'Nowhere/Town')).toThrow('Nowhere/Town');
   expect(() => startOfDay('2026-13-01', 'UTC')).toThrow('2026-13-01');
