@@ -5,7 +5,7 @@ import { phone, useBrowsers } from './browser';
 
 const program = useBrowsers();
 
-test('each card leads one level deeper and back, and a switch of team leaves nothing of the old one', async () => {
+test('each card of the home screen leads one level deeper and back, and a switch of team leaves nothing behind', async () => {
   const { coachId, teamId } = await addDemo({ sensors: false });
   await teams.updateOne({ _id: teamId }, { $set: { onboardingCompleted: true } });
   const juniors = await teams.insert({

@@ -138,7 +138,7 @@ async function download(page: Page, tap: () => Promise<void>) {
   return recordsOfCsv(await readFile(await file.path(), 'utf8'));
 }
 
-test('a day reads alike on the session’s card, in tables, files, the report and its mail', async () => {
+test('the figures of a day are the same on the session’s card, in tables, files, the report and its mail', async () => {
   const { load, yards, players } = inTraining('day');
   const [each, way] = [load / players, Math.round(yards / players)];
 
@@ -207,7 +207,7 @@ test('a day reads alike on the session’s card, in tables, files, the report an
   });
 });
 
-test('a week reads alike in its report and in the list of weeks', async () => {
+test('the figures of a week are the same in its report and in the list of weeks', async () => {
   await ReportsBiometricWeeklyData.createTeamBiometricWeeklyData({
     teamId: 'lions',
     coachId: 'ann',

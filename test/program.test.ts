@@ -37,25 +37,25 @@ test('a coach’s page brings the code of the home screen along, a player’s do
   expect(await links('/player/take-survey/x/y')).toEqual([]);
 });
 
-test('a part of a file that can’t be there is answered too', async () => {
+test('a request for a part of a file that can’t be there is answered too', async () => {
   for (const [range, status] of Object.entries({ 'bytes=9-2': 200, 'bytes=2-9': 206, 'bytes=-5': 200 })) {
     const signal = AbortSignal.timeout(3000);
     expect((await fetch(program.url(), { headers: { range }, signal })).status, range).toBe(status);
   }
 });
 
-test('only its own pages open a link', async () => {
+test('only the server’s own pages can open a WebSocket to it', async () => {
   const link = (origin: string) => WireClient.open(`${program.url().replace('http', 'ws')}/websocket`, { origin });
   (await link(program.url())).socket.terminate();
   await expect(link('https://localhost.example')).rejects.toThrow('403');
   await expect(link('null')).rejects.toThrow('403');
 });
 
-test('tells whether the database answers', async () => {
+test('the server’s address for its health tells whether the database answers', async () => {
   expect(await (await fetched('/health')).json()).toEqual({ database: true });
 });
 
-test('prints pages of this server, several at once and after one that fails', async () => {
+test('the server prints its own pages, several at once and after one that fails', async () => {
   const login = () => pdfOf('/coach/login', { until: 'button' });
   const [first, never, second] = await Promise.allSettled([
     login(),

@@ -64,14 +64,14 @@ test.each([
   ['GENERATED_TEAM_BIOMETRIC_REPORTS', 'No Biometrics Reports Data Found'],
   // Its address, which fits that of a session too, opens the report of a week.
   ['GENERATED_TEAM_BIOMETRIC_WEEKLY_REPORTS', 'No Report Found'],
-] as const)('where there is nothing to show %s says so, and the printer gives up', async (route, text) => {
+] as const)('a report page that has nothing to show says so, and the printer gives up: %s', async (route, text) => {
   const { coachId: userId, teamId } = demo;
   const of = { userId, teamId, teamName: 'Harbor City', reportDate, reportType: 'Calyxa' };
   const page = await program.open({ path: pathOf(ROUTES[route], of), userId });
   await page.locator('#pdf-content-area[data-failed]').getByText(text).waitFor();
 });
 
-test('what a coach expects of a day holds against an average that comes later', async () => {
+test('the expected score that a coach sets in a forecast isn’t replaced by an average that comes later', async () => {
   const answers: (() => void)[] = [];
   const page = await program.open({
     path: ROUTES.COACH_SETTINGS_FORECAST,

@@ -184,7 +184,7 @@ test('a stranger and another club’s coach get nothing from any reader, builder
   expect(await takeOutbox(settings().dataDir)).toEqual([]);
 });
 
-test('a send that a coach has ordered for one moment is listed, taken back, and comes then', async () => {
+test('a report that a coach orders for one moment is listed, can be taken back, and is sent then', async () => {
   await answer(['lea'], '2026-05-01');
   turnClock('2026-05-01T20:00Z');
   const ann = await client('ann');

@@ -61,7 +61,7 @@ test("an address of the coach's other team leads to that team", async () => {
   }
 });
 
-test('a drill that the team has no more says so, in place of another try', async () => {
+test('the form of a drill that the team no longer has says so, in place of another try', async () => {
   const page = await openOn('lions', 'ann', '/main/coach/tags/edit/gone');
   await page.getByText("This tag doesn't exist.").waitFor();
 });
@@ -108,7 +108,7 @@ test('every screen of a player whom the coach may not see says that there is non
   }
 });
 
-test('what an assistant has open goes with the access to it', async () => {
+test('open screens of a team lose what they show when an assistant loses access to it', async () => {
   const [form, player] = await Promise.all([
     openOn('dogs', 'max', '/main/coach/announcements/add'),
     openOn('dogs', 'max', '/main/player/rex'),

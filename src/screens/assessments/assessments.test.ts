@@ -22,7 +22,7 @@ const resting: EmgChannelsRecord = {
   ...{ hamstring_frequency_right: 0, glute_frequency_left: 0, glute_frequency_right: 0 },
 };
 
-test('take-aways say nothing of what is 0', () => {
+test('the take-aways of an assessment have a dash in place of a ratio without muscle work', () => {
   const work = { ...resting, quad_left: 201, quad_right: 0.4 };
   expect(takeAwaysOf([work, work])).toEqual({
     muscles: [

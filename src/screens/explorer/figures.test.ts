@@ -11,18 +11,18 @@ test.each([
   [0, 0, 0],
   [100, null, 0],
   [100, undefined, 0],
-])('%s where %s is usual is a bar of %s', (value, usual, bar) => {
+])('the value %s, where %s is usual, has a bar of %s percent', (value, usual, bar) => {
   expect(barValue(value, usual)).toBe(bar);
 });
 
-test('what can’t be divided is 0, and halves are rounded upward', () => {
+test('ratios that can’t be divided are 0, and halves are rounded upward', () => {
   expect([ratio(5, 0), ratio(0, 0), ratio(null, 3), perMinute(200, 0)]).toEqual([0, 0, 0, 0]);
   expect([ratio(1.005, 1), perMinute(200, 61 * 60)]).toEqual([1.01, 3.28]);
   expect(activeTime(25 * 60_000, 600)).toEqual({ at: '25 (250%)', at_csv: 25, atpercent_csv: 250 });
   expect(activeTime(60_000, 0)).toMatchObject({ at: '1 (0%)' });
 });
 
-test('muscles share a whole, each rounded by itself', () => {
+test('muscles have shares of their total, each rounded by itself', () => {
   const totals = { totalLeftQuad: 33.5, totalRightHamstring: 33.5, totalRightGlute: 33 };
   expect(muscleShares(totals)).toEqual({
     percentQuad: 34,

@@ -11,13 +11,16 @@ test.each([
   [0, instantOf('2019-03-03', '15:00', zone), 8],
   [1, instantOf('2019-02-17', '15:00', zone), 22],
   [2, startOfDay('2017-01-01', zone), 799],
-])('period %i ends now, and begins at the same time of its first day', (period, startDate, count) => {
-  const range = rangeOf(period, now, zone);
-  expect(range).toEqual({ startDate, endDate: now });
-  expect(daysIn(range, zone)).toBe(count);
-});
+])(
+  'the period %i of team reports ends now, and begins at the same time of its first day',
+  (period, startDate, count) => {
+    const range = rangeOf(period, now, zone);
+    expect(range).toEqual({ startDate, endDate: now });
+    expect(daysIn(range, zone)).toBe(count);
+  },
+);
 
-test('a range moves by whole days, over a change of the clocks too', () => {
+test('the range of team reports moves by whole days, over a change of the clocks too', () => {
   const week = rangeOf(0, now, zone);
   expect(movedBy(-1, week, zone)).toEqual(days('2019-03-02', '2019-03-09'));
   expect(movedBy(-daysIn(week, zone), week, zone)).toEqual(days('2019-02-23', '2019-03-02'));

@@ -44,7 +44,7 @@ const dates = (page: Page) => page.locator('tr[data-index] td:first-child').allI
 const headings = (page: Page) => page.getByRole('columnheader').allInnerTexts();
 const heading = (page: Page, name: string) => page.getByRole('columnheader', { name, exact: true });
 
-test('days are those of the team, and a file has the chosen ones in the order of the taps', async () => {
+test('team reports list the team’s own days, and their file has the chosen ones in the order of the taps', async () => {
   const page = await open();
   await rowOf(page, 'Away').click();
   expect(await dates(page)).toEqual([shown(9), shown(3)]);
@@ -62,7 +62,7 @@ test('days are those of the team, and a file has the chosen ones in the order of
   ]);
 });
 
-test('a tap on a period asks once, and a late answer to the last one changes nothing', async () => {
+test('a tap on a period of team reports loads it once, and a late answer for the last one changes nothing', async () => {
   const answers: (() => void)[] = [];
   const page = await open((opened) =>
     interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send }) => answers.push(send)),
@@ -84,7 +84,7 @@ test('a tap on a period asks once, and a late answer to the last one changes not
   expect(await page.locator('.table-row--selected').count()).toBe(1);
 });
 
-test('a file that is asked for while newer days load has these', async () => {
+test('a file of team reports that is asked for while another period loads has that period', async () => {
   const answers: (() => void)[] = [];
   const page = await open((opened) =>
     interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send }) => answers.push(send)),
@@ -101,7 +101,7 @@ test('a file that is asked for while newer days load has these', async () => {
   expect(await readFile(await (await download).path(), 'utf8')).toContain(shown(40));
 });
 
-test('days of the last period don’t pass for those of one that couldn’t be loaded', async () => {
+test('team reports show no days of the last period for one that couldn’t be loaded', async () => {
   let isBroken = false;
   const page = await open((opened) =>
     interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send, fail }) => (isBroken ? fail() : send())),
@@ -134,7 +134,7 @@ test('the back button closes the details of a row, and Escape the settings, from
   expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Settings');
 });
 
-test('what a coach arranges stays with the team', async () => {
+test('the columns of team reports that a coach arranges stay with the team', async () => {
   const page = await open();
   await heading(page, 'Notes').dragTo(heading(page, 'Load'));
   await page.getByRole('button', { name: 'Settings' }).first().click();
@@ -158,7 +158,7 @@ test('what a coach arranges stays with the team', async () => {
   expect(await heading(page, 'Load').getAttribute('aria-sort')).toBe('ascending');
 });
 
-test('players and drills need room at the side', async () => {
+test('team reports offer players and drills only on a wide window', async () => {
   const page = await open();
   const views = page.getByRole('navigation', { name: 'View' });
   await views.getByRole('button', { name: 'Players' }).click();

@@ -80,7 +80,7 @@ test('without a network GOT IT! counts on the phone at once, and for the coach w
   await expect.poll(() => announcements.get(_id)).toMatchObject({ playersConfirmed: ['leo'] });
 });
 
-test('what could not be sent stays in the form; a time of today is the one on the clock', async () => {
+test('an announcement that could not be sent stays in the form, and its time is the one on the clock', async () => {
   const coach = await program.open({ path: '/main/coach/announcements/add', userId: 'ann' });
   await coach.getByLabel('Your Announcement').fill('Weights for the Cubs');
   await coach.getByRole('radio', { name: 'Player Group' }).check();

@@ -12,7 +12,7 @@ import { split } from './reaction-time-list';
 const program = useBrowsers();
 beforeAll(storeClubs);
 
-test('a player plays a test without a network, and its average stands on the list and on the page that the coach sees', async () => {
+test('a player plays a reaction test without a network, and player and coach find its average', async () => {
   const completeByDate = hoursAgo(-3);
   const testId = await ReactionTime.add({ playerId: 'leo', coachId: 'ann', completeByDate });
   const page = await program.open({
@@ -56,7 +56,7 @@ test('a player plays a test without a network, and its average stands on the lis
   await expect.poll(() => coach.locator('main').innerText()).toMatch(new RegExp(`Reaction Time\\s+${averageMs}\\s*ms`));
 });
 
-test('a coach who is about to have tests sent reads that another coach has done so', async () => {
+test('a coach who is about to schedule reaction tests reads that another coach has done so', async () => {
   const timezone = 'America/New_York';
   await users.updateOne({ _id: 'all' }, { $set: { profile: { firstName: 'Al', lastName: 'Lee', timezone } } });
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/Chicago' } });
@@ -70,7 +70,7 @@ test('a coach who is about to have tests sent reads that another coach has done 
   await page.getByLabel('Enable Reaction Time Testing').check();
 });
 
-test('the oldest open test is offered, also in the very second of its deadline', () => {
+test('the oldest open reaction test is offered, also in the very second of its deadline', () => {
   const now = new Date('2026-03-05T12:00:00.900Z');
   const one = (_id: string, completeByDate: string, completed = false): ReactionTimeDoc => ({
     _id,

@@ -14,7 +14,7 @@ test.each([
   ['biometric-reports/Calyxa, a day of 15 groups', desktop, across, 4],
   ['wellness-reports/a day of 15 groups', desktop, upright, 3],
   ['biometric-reports/Calyxa, a week of 60', desktop, across, 5],
-])('%s printed from a window of %o fills its sheets and no other', async (name, size, paper, count) => {
+])('%s printed from a window of %j fills its sheets and no other', async (name, size, paper, count) => {
   const page = await gallery.open(encodeURIComponent(name), { size });
   await page.locator('#pdf-content-area[data-whole]').waitFor();
   const { pages, sizes } = await printed(page);

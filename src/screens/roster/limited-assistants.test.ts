@@ -24,7 +24,7 @@ test('an assistant with single players is offered no group to add', async () => 
   await none.waitFor();
 });
 
-test('an assistant is offered to open to another coach what it sees itself, and hears why more is refused', async () => {
+test('an assistant can open to another coach only what it sees itself, and reads why more is refused', async () => {
   const page = await program.open({ path: '/main/coach/settings/othercoaches/add', userId: 'some', size: phone });
   await page.getByLabel('Email Address').fill('new@club.example');
   await page.getByText('Some players', { exact: true }).waitFor();
@@ -55,7 +55,7 @@ test('an assistant moves a player from one of its groups to another, in any orde
   expect(await membersOf('backs')).toEqual(['leo', 'lea']);
 });
 
-test('a player whom an assistant adds is in the chosen group, and once', async () => {
+test('a player whom an assistant adds to a chosen group is in that group, and only once', async () => {
   const page = await program.open({ path: '/main/coach/players/add', userId: 'grouped', size: phone });
   await page.getByLabel('Last Name').fill('Chosen');
   await page.getByLabel('Groups').click();

@@ -196,7 +196,7 @@ test('a new name of a team leaves the units that another coach has chosen since 
   });
 });
 
-test('who goes on while a form is being saved is not taken back to it', async () => {
+test('a coach who opens another screen while a form is being saved stays there', async () => {
   let answer = () => {};
   const page = await program.open({
     path: '/main/coach/settings',
@@ -280,7 +280,7 @@ test('a group and an assistant are added, found in their lists, changed and dele
   await expect.poll(() => users.count({ username: 'eva@example.com' })).toBe(0);
 });
 
-test('a notice leaves the button free, and a form sent without a network is saved when that is back', async () => {
+test('a notice never covers a form’s button, and a form sent without a network is saved when that is back', async () => {
   const page = await program.open({ path: '/main/coach/settings/groups/add/', userId: 'ann' });
   const button = page.getByRole('button', { name: 'Create Group' });
   // The players stand above it.
@@ -311,7 +311,7 @@ test('the older page of a new group has all players in one list', async () => {
   await expect.poll(() => groups.findOne({ groupName: 'Heads' })).toMatchObject({ players: ['leo', 'lea'] });
 });
 
-test('what others tick while a form is open stays ticked', async () => {
+test('players that others add to a group while its form is open stay in the group', async () => {
   const _id = await groups.insert({ groupName: 'Backs', players: [], coachId: 'ann', teams: ['lions'] });
   const page = await program.open({ path: `/main/coach/settings/groups/${_id}/edit`, userId: 'ann' });
   await page.getByLabel('Young').check();
@@ -327,7 +327,7 @@ test('what others tick while a form is open stays ticked', async () => {
   expect((await groups.get(_id))?.players).toEqual(['kit', 'leo']);
 });
 
-test('a form of the team on a new device begins when its team has come', async () => {
+test('a form of the team that is opened on a new device waits for the team', async () => {
   let arrive = () => {};
   const arrived = new Promise<void>((resolve) => {
     arrive = resolve;

@@ -13,17 +13,17 @@ import { listedDevices, type SeenDevice, statusOf } from './listed-devices';
 const now = Date.parse('2026-03-05T10:00:00Z');
 const ago = (milliseconds: number) => new Date(now - milliseconds);
 
-test.each<[string, Partial<SeenDevice>]>([
-  ['Downloading data...', { lastPacketDate: ago(31_000) }],
-  ['Downloading data ...', { isConnected: true, waiting: 11, lastPacketDate: ago(1000) }],
-  ['Device is up to date', { isConnected: true, waiting: 10 }],
-  ['Downloading data ...', { isConnected: true, hasDataToDownload: true }],
-  ['N/A', { hasDataToDownload: true, waiting: 11 }],
-])('a device reads %s: %o', (status, device) => {
+test.each<[what: string, status: string, device: Partial<SeenDevice>]>([
+  ['that sent a packet half a minute ago', 'Downloading data...', { lastPacketDate: ago(31_000) }],
+  ['with many packets waiting', 'Downloading data ...', { isConnected: true, waiting: 11, lastPacketDate: ago(1000) }],
+  ['with few packets waiting', 'Device is up to date', { isConnected: true, waiting: 10 }],
+  ['with data to download', 'Downloading data ...', { isConnected: true, hasDataToDownload: true }],
+  ['that is not connected', 'N/A', { hasDataToDownload: true, waiting: 11 }],
+])('a device %s has the status "%s"', (_, status, device) => {
   expect(statusOf({ transmitterId: 'one', ...device }, now)).toBe(status);
 });
 
-test('who is connected comes first, then players go by last name and other devices by their ids', () => {
+test('connected devices are listed first, then players’ by last name and others by their ids', () => {
   const player = (_id: string, lastName: string, team: string): PlayerDoc => ({
     ...{ _id, lastName, coach: 'ann', teams: [team], created: new Date(), transmitterId: `tap-${_id}` },
   });
@@ -43,7 +43,7 @@ beforeAll(async () => {
   await calyxaDevices.insertMany(['Brovik-1', 'spare'].map((transmitterId) => ({ transmitterId, orgId: 'zoo' })));
 });
 
-test('on a phone the list shows what it reads, and a device moves to another player', async () => {
+test('on a phone the list of devices shows what the phone reads, and a device can be given to another player', async () => {
   const page = await program.open({
     path: '/main/coach/settings/calyxa-listing/zoo/lions',
     size: phone,
@@ -187,7 +187,7 @@ test('on a pitch without a gateway the phone that shows a running session collec
   await page.getByText('Miller').first().waitFor();
 });
 
-test('what a phone has collected goes out with the next start of the app, whichever screen comes first', async () => {
+test('packets that a phone has collected are sent at the next start of the app, whichever screen comes first', async () => {
   await program.open({
     path: '/main/coach/settings',
     userId: 'ann',

@@ -19,7 +19,7 @@ test('a sampler keeps the newest samples, and what is no number as 0', () => {
   expect([sampler.lastSample, sampler.data]).toEqual([0, []]);
 });
 
-test('a coach sees what the player’s sensor says, as it says it', async () => {
+test('a player’s live data follow that player’s sensor, and no other’s', async () => {
   const page = await browsers.open({ path: '/main/player/leo/live-data', userId: 'ann', size: phone });
   const say = (playerId: string, char: string, ...sensorData: number[]) =>
     readingFeed.send({ data: { data: { char, sensorData, moduleTime: new Date() } } }, { playerId });

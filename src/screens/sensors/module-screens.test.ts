@@ -8,7 +8,7 @@ afterEach(() => vi.restoreAllMocks());
 
 const module = { _id: '1', name: 'Top', address: 'aa:bb' };
 
-test('the words of a module are signed, and fill the table column by column', () => {
+test('a module’s readings are shown as signed numbers, and fill the table column by column', () => {
   vi.spyOn(brovikModule, 'getDevice').mockReturnValue(module);
   vi.spyOn(brovikModule, 'sensorDataA').mockReturnValue([40_000, 2, 65_535, 32_768, 32_767]);
   const shown = renderToStaticMarkup(createElement(DeviceData));

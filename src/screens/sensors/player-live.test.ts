@@ -25,13 +25,13 @@ test.each([
   ['both sides alike', [all(10), all(21)], 0.5, 16],
   ['a third more at the right', [{ ...all(10), quad_right: 40, ham_right: 5, glute_right: 15 }], 0.67, 10],
   ['no muscle at work', [all(0)], Number.NaN, 0],
-])('the balance of %s', (_, readings, share, quadLeft) => {
+])('the balance of muscles is worked out for %s', (_, readings, share, quadLeft) => {
   const { leftVRight, muscleObj } = distributionOf(readings);
   expect(rounded(leftVRight, 2)).toBe(share);
   expect(muscleObj.quadLeft).toBe(quadLeft);
 });
 
-test('a heart beats over eight readings, and 0 is no lowest rate', () => {
+test('the heart on the screen beats over eight readings, and 0 is never the lowest heart rate', () => {
   let rates = noHeartRates;
   const shown = [100, 0, 90, 121, 100, 100, 100, 100, 100].map((heartRate) => {
     rates = withHeartRate(rates, heartRate);
@@ -42,7 +42,7 @@ test('a heart beats over eight readings, and 0 is no lowest rate', () => {
   expect(rates).toMatchObject({ maxHeartRate: 121, avgHeartRate: 90 });
 });
 
-test('gateways by their place, and what they say of themselves', () => {
+test('gateways are listed by their place, and found by what they say of themselves', () => {
   const info = { org: 'Zoo', location: 'B', receiver: 'North', details: 'shed' };
   const found = sortedAndFiltered(
     [
@@ -60,7 +60,7 @@ test('gateways by their place, and what they say of themselves', () => {
   expect([20, 90, undefined].map(uptimeText)).toEqual(['< 1 min', '2 min', '< 1 min']);
 });
 
-test('balance and module of a player follow the server', async () => {
+test('the muscle balance and the module of a player are shown live as the server sends them', async () => {
   const open = (path: string) => browsers.open({ path: `/coach/players/${path}`, userId: 'ann', size: phone });
   const [balance, overview, demo, other] = await Promise.all([
     open('leo/livemuscledistribution'),
@@ -129,7 +129,7 @@ test('without a network a phone links to the transmitter that it knows', async (
   await vi.waitFor(async () => expect(Number(await page.locator('.heart__rate').innerText())).toBeGreaterThan(60));
 });
 
-test('who leaves before it is known what a player wears links to nothing', async () => {
+test('a phone links to no transmitter if its user leaves the player’s screen before it is known', async () => {
   const answers: (() => void)[] = [];
   const page = await browsers.open({
     path: '/coach/players/leo/heart',
@@ -153,7 +153,7 @@ test('who leaves before it is known what a player wears links to nothing', async
   expect(await page.evaluate(() => simulatedPhone.counts.scans)).toBe(0);
 });
 
-test('only operators get gateways', async () => {
+test('only operators get the list of gateways', async () => {
   await gateways.insert({ name: 'zoo gate', info: { org: 'Zoo', location: 'Hall', receiver: '', details: '' } });
   await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
   const heard: string[] = [];

@@ -235,7 +235,7 @@ test('a phone that wakes up has the drills follow at their planned times, and en
   expect((await onlySession())?.completedAt).toBeUndefined();
 });
 
-test('news that were asked for before a tap was answered still keep a phone from ending the session', async () => {
+test('a phone doesn’t end a session to which a drill was added while a tap was being answered', async () => {
   await teamSessions.remove({});
   const startedAt = new Date(Date.now() - 600_000);
   const tags = [

@@ -79,7 +79,7 @@ test('"Start" on a session that another coach has deleted says so, and opens no 
   for (const send of late) send();
 });
 
-test('what two coaches change in a planned session is kept of both', async () => {
+test('changes that two coaches make in a planned session at the same time are both kept', async () => {
   const tag = (_id: string, more = {}) => ({ _id, name: _id, duration: 10, defaultLoadPerMinute: 3, ...more });
   const date = daysAfter(new Date(), 1);
   const tags = ['Warm-up', 'Rondo', 'Game'].map((name, sequence) => tag(name, { sequence }));
@@ -108,7 +108,7 @@ test('what two coaches change in a planned session is kept of both', async () =>
   ]);
 });
 
-test('what another coach has started since is deleted only after a second question', async () => {
+test('a session that another coach has started since is deleted only after a second question', async () => {
   const startedAt = new Date();
   const tags = ['Rondo', 'Game'].map((name, sequence) => ({ _id: name, name, sequence, duration: 10 }));
   const _id = await planned('Set pieces', { tags });
@@ -133,7 +133,7 @@ test('what another coach has started since is deleted only after a second questi
   await expect.poll(() => teamSessions.count({})).toBe(0);
 });
 
-test('a tag that another coach has changed meanwhile keeps that, and one that is gone says so', async () => {
+test('saving a tag keeps what another coach has changed in it, and says so if the tag is gone', async () => {
   const tag = { teamId: 'lions', name: 'Rondo', defaultLoadPerMinute: 3, defaultDuration: 10, sessionType: null };
   const tagId = await teamSessionTags.insert({ ...tag, isActive: true });
   const open = () => program.open({ path: `/main/coach/tags/edit/${tagId}`, userId: 'ann' });

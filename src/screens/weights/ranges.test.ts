@@ -13,7 +13,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a range is known by its days, also where the clocks change in it, and chosen anew it holds what is new', () => {
+test('a range of weights is named by its days, also when the clocks change in it, and chosen anew it ends now', () => {
   // On 8 March the clocks went forward.
   here.zone = 'America/New_York';
   vi.useFakeTimers({ now: new Date('2026-03-20T13:30:00.700Z') });
@@ -44,18 +44,18 @@ test.each([
   ['185.04', '185.0', 185],
   ['0', '', null],
   ['-5', '5', 5],
-])('%s becomes %s', (text, shown, weight) => {
+])('the typed weight %s becomes %s', (text, shown, weight) => {
   expect(typed(text)).toBe(shown);
   expect(weightOf(typed(text))).toBe(weight);
 });
 
-test('pasted texts that are no weight empty the field; whole pounds never grow by what follows the point', () => {
+test('a pasted text that is no weight empties the field, and whole pounds are never rounded up', () => {
   expect(['0.04', '-5', 'heavy', '1e3'].map((text) => asTyped(text))).toEqual(['', '', '', '']);
   expect(weightOf(typed('185.73', 'wholePounds'))).toBe(185);
   expect(asTyped('0.6', 'wholePounds')).toBe('');
 });
 
-test('what nobody weighs is refused, and not taken for something else', () => {
+test('a weight that nobody has is refused, and not taken for another one', () => {
   expect(['185.5', '1000', ''].map((text) => faultOfWeight(typed(text)))).toEqual([undefined, undefined, undefined]);
   expect(faultOfWeight(typed('219822'))).toBe('Nobody weighs more than 1,000 lbs.');
   expect(faultOfWeight(typed('1,000'))).toBe('Please enter this number without a comma.');

@@ -97,7 +97,7 @@ test('a coach weighs in the team, without a network too, and each player finds t
   }
 });
 
-test('a device that lay about since yesterday shows the weights of today', async () => {
+test('a page of weights that is open since yesterday shows those of today', async () => {
   await playerWeights.insert(daily('lea', 140, 0));
   const page = await program.open({ path: '/main/players/add-multiple-weights', userId: 'ann' });
   await page.getByRole('button', { name: 'All Players (2)' }).click();

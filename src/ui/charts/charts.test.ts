@@ -110,7 +110,7 @@ test('a running session’s graph goes on from its history without falling to ze
   expect(await texts(graph, 'text')).not.toContain('0');
 });
 
-test('what is told of a whole team fits the window', async () => {
+test('the tip of a chart that tells of a whole team fits the window', async () => {
   const page = await gallery.open('report-charts', { size: phone });
   await page.locator('#report_line_graph_team').hover();
   const tip = await page.locator('.chart__tip').boundingBox();

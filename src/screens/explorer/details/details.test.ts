@@ -93,7 +93,7 @@ test('days are compared in the order of the taps, each player with the usual day
   ]);
 });
 
-test('the days of a season come as far as somebody scrolls', async () => {
+test('the compared days of a season are loaded as far as somebody scrolls', async () => {
   const page = await open('kites');
   await tap(page, 'All Time');
   await page.locator('tr[data-index]', { hasText: shown(30) }).waitFor();

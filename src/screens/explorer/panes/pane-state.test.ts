@@ -15,7 +15,7 @@ const place: LayoutPlace = { saveId: 'pane', userId: 'ann', teamId: 'lions', end
 const key = 'paneannlionscp.cfg';
 const kept = keptOnDevice();
 
-test('what is moved and hidden in the settings counts for the blocks, whose list keeps its order', () => {
+test('blocks that are moved or hidden in the settings are so on the screen', () => {
   const moved = changeContentVisibility(changeContentOrder(entries, 0, 1), 'c', false);
   expect(moved.map(({ id }) => id)).toEqual(['b', 'a', 'c']);
   const arranged = copySettingsToContent(entries, moved);
@@ -42,7 +42,7 @@ test.each([
   ['is not an array', { settings: {}, userId: 'ann', teamId: 'lions' }],
   ['fields have the wrong type', { settings: [{ ...entries[0], order: '0' }], userId: 'ann', teamId: 'lions' }],
   ['bad save state', { settings: [{ id: 'a', title: 'A' }], userId: 'ann', teamId: 'lions' }],
-])('a layout that can’t be used counts as none: %s', (reason, saved) => {
+])('a saved layout of blocks that can’t be used counts as none: %s', (reason, saved) => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   kept.set(key, typeof saved === 'string' ? saved : LocalStorageUtils.encode(saved));
   expect(loadSettingsFromLocalStorage(place)).toBeUndefined();

@@ -4,7 +4,7 @@ import { exportedSeason } from './exported-season';
 const heading =
   'Session,Load,Distance,% Active Time,Total Active Time,Load / Min,Interal Load,Internal Load / Min, External / Internal\n';
 
-test('a file has a line for each session, whatever its kind is called and whatever wasn’t measured', () => {
+test('an exported season has a line for each session, whatever its kind is called and whatever wasn’t measured', () => {
   const series = (value: number) => [{ key: '', values: [{ label: '03/05/26 walk, then "run" #2', value }] }];
   const season = {
     playerLoadGraph: series(1),

@@ -55,35 +55,59 @@ const shown = (state: State) => ({
 
 test.each<[what: string, taps: ((state: State) => State)[], then: Partial<ReturnType<typeof shown>>]>([
   ['a dropped column changes places with the one under it', [drop(a, c)], { columns: 'C B A D' }],
-  ['also after others', [drop(a, c), drop(b, c), drop(d, a)], { columns: 'B C D A' }],
-  ['what is dropped from elsewhere changes nothing', [drop('a text', b), drop(b, 'a text')], { columns: 'A B C D' }],
   [
-    'settings that are open keep a new order',
+    'a dropped column changes places also after others were moved',
+    [drop(a, c), drop(b, c), drop(d, a)],
+    { columns: 'B C D A' },
+  ],
+  ['something dropped from elsewhere changes nothing', [drop('a text', b), drop(b, 'a text')], { columns: 'A B C D' }],
+  [
+    'open settings keep a new order of the columns',
     [openSettings, drop(a, b), copySettingsToColumns],
     { columns: 'B A C D' },
   ],
-  ['a tap orders by the key', [sort(b)], { columns: 'A B↑ C D', rows: 'one two three' }],
-  ['a second the other way, what is missing last', [sort(b), sort(b)], { columns: 'A B↓ C D', rows: 'two one three' }],
-  ['a third only clears the mark', [sort(b), sort(b), sort(b)], { columns: 'A B C D', rows: 'two one three' }],
-  ['another heading begins anew, and equal rows stay', [sort(b), sort(b), sort(a)], { rows: 'two one three' }],
-  ['texts go by their letters', [sort(a), sort(a)], { rows: 'one three two' }],
-  ['nobody is chosen', [], { text: 'No Rows Selected' }],
-  ['one', [tap('two')], { text: '1 Row Selected' }],
-  ['in the order of the taps', [tap('three'), tap('one')], { chosen: 'three one', text: '2 Rows Selected' }],
-  ['a second tap on a row', [tap('three'), tap('one'), tap('three')], { chosen: 'one' }],
-  ['all, as they are shown', [sort(b), sort(b), selectAllRows], { chosen: 'two one three', text: 'All Rows Selected' }],
-  ['none any more', [selectAllRows, open, clearSelection, tap('one')], { chosen: 'one' }],
+  ['a tap on a heading orders the rows by it', [sort(b)], { columns: 'A B↑ C D', rows: 'one two three' }],
   [
-    'nothing moves under a comparison',
+    'a second tap on a heading orders the other way, missing values last',
+    [sort(b), sort(b)],
+    { columns: 'A B↓ C D', rows: 'two one three' },
+  ],
+  [
+    'a third tap on a heading only clears its arrow',
+    [sort(b), sort(b), sort(b)],
+    { columns: 'A B C D', rows: 'two one three' },
+  ],
+  ['a tap on another heading orders anew, and equal rows stay', [sort(b), sort(b), sort(a)], { rows: 'two one three' }],
+  ['texts are ordered by their letters', [sort(a), sort(a)], { rows: 'one three two' }],
+  ['no row is chosen at first', [], { text: 'No Rows Selected' }],
+  ['a tap on a row chooses it', [tap('two')], { text: '1 Row Selected' }],
+  [
+    'rows are chosen in the order of the taps',
+    [tap('three'), tap('one')],
+    { chosen: 'three one', text: '2 Rows Selected' },
+  ],
+  ['a second tap on a row takes it from the choice', [tap('three'), tap('one'), tap('three')], { chosen: 'one' }],
+  [
+    'all rows are chosen in the order in which they are shown',
+    [sort(b), sort(b), selectAllRows],
+    { chosen: 'two one three', text: 'All Rows Selected' },
+  ],
+  [
+    'rows can be chosen again after the choice was cleared under a comparison',
+    [selectAllRows, open, clearSelection, tap('one')],
+    { chosen: 'one' },
+  ],
+  [
+    'rows keep their order and their choice under a comparison',
     [selectAllRows, open, sort(b), sort(b), tap('one')],
     shown(selectAllRows(start)),
   ],
-  ['but columns do', [selectAllRows, open, drop(a, b)], { columns: 'B A C D' }],
-])('%s', (_, taps, then) => {
+  ['columns can be moved under a comparison', [selectAllRows, open, drop(a, b)], { columns: 'B A C D' }],
+])('in a table %s', (_, taps, then) => {
   expect(shown(taps.reduce((state, next) => next(state), start))).toMatchObject(then);
 });
 
-test('new rows are ordered as the mark says, and only those that are gone are no longer chosen', () => {
+test('new rows of a table are ordered as its arrow says, and only rows that are gone lose their choice', () => {
   const state = [sort(b), sort(b), tap('three'), tap('two'), tap('one')].reduce((now, next) => next(now), start);
   const later = showRows(state, [
     { _id: 'one', b_number: 1 },
@@ -94,7 +118,7 @@ test('new rows are ordered as the mark says, and only those that are gone are no
   expect(chosenRows(later).map((row) => row.b_number)).toEqual([3, 1]);
 });
 
-test('a file has what is shown, of the chosen rows where there are some', () => {
+test('an exported table has the shown columns, and only the chosen rows where there are some', () => {
   const labels = (state: State) => exportOf(state).activeColumns.map(({ label }) => label);
   expect(labels(drop(a, c)(start))).toEqual(['C', 'B', 'A']);
   expect(exportOf(start).rows).toEqual(rows);
@@ -106,7 +130,7 @@ const kept = keptOnDevice();
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-test('what a coach arranges comes back for that coach and team', () => {
+test('the columns that a coach arranges come back for that coach and team', () => {
   saveSettingsToLocalStorage(sort(b)(drop(a, d)(start)).columns, place);
   expect([...kept.keys()]).toEqual(['daysannlionsteamreports.cfg']);
   expect(inOrder(loadSettingsFromLocalStorage(columns, place)).map(({ label, sort }) => label + sort)).toEqual([
@@ -121,12 +145,12 @@ test.each<[string, unknown]>([
   ['another team', { teamId: 'kites', userId: 'ann', columnSettings: [] }],
   ['no columns', { teamId: 'lions', userId: 'ann' }],
   ['columns that are no list', { teamId: 'lions', userId: 'ann', columnSettings: { a: 1 } }],
-])('what can’t be used leaves the columns as they are: %s', (_, saved) => {
+])('saved columns that can’t be used leave the table as it is: %s', (_, saved) => {
   kept.set('daysannlionsteamreports.cfg', typeof saved === 'string' ? saved : LocalStorageUtils.encode(saved));
   expect(loadSettingsFromLocalStorage(columns, place)).toBe(columns);
 });
 
-test('a layout of other columns counts where it fits', () => {
+test('of a saved layout only the columns that the table still has count', () => {
   const columnSettings = [{ _id: a, order: 'first', sort: 'up', visible: false }, null, { _id: 'gone', order: 1 }];
   kept.set('daysannlionsteamreports.cfg', LocalStorageUtils.encode({ columnSettings, userId: 'ann', teamId: 'lions' }));
   expect(loadSettingsFromLocalStorage(columns, place)).toEqual([

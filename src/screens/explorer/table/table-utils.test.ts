@@ -4,13 +4,13 @@ import { TableUtils } from './table-utils';
 
 const { defineColumns, toCSV, applyColumnTransformationsForCSVExport: columnsFor } = TableUtils;
 
-test('a column is hidden, shows the value and is ordered by what it shows, unless it says otherwise', () => {
+test('a table’s column is hidden, shows the value and is ordered by what it shows, unless it says otherwise', () => {
   const [plain, own] = defineColumns([{}, { label: 'Own', dataKey: 'own', sortKey: 'number', visible: true }]);
   expect(plain).toMatchObject({ _id: IdUtils.predictableId(0), visible: false, dataKey: 'value', sortKey: 'value' });
   expect(own).toMatchObject({ _id: IdUtils.predictableId(1), order: 0, sort: '', sortKey: 'number' });
 });
 
-test('a file quotes texts, keeps what they hold, and runs no formula', () => {
+test('an exported table quotes texts, keeps what they hold, and runs no formula', () => {
   const columns = defineColumns([
     { label: 'Name', dataKey: 'name' },
     { label: 'Load', dataKey: 'load' },
@@ -30,7 +30,7 @@ test('a file quotes texts, keeps what they hold, and runs no formula', () => {
   expect(toCSV({ columns, rows: [], hasHeaderRow: false })).toBe('');
 });
 
-test('active time becomes minutes and a percentage side by side', () => {
+test('an exported table has the active time as minutes and as a percentage side by side', () => {
   const columns = defineColumns([
     { label: 'Name', dataKey: 'name' },
     { label: 'Active Time', dataKey: 'at' },

@@ -26,7 +26,7 @@ test.each([
   [150, true],
   [1500, true],
   [1500.1, false],
-])('a tap after %s ms counts: %s', (time, counts) => {
+])('a tap on a target of the reaction game after %s ms counts: %s', (time, counts) => {
   const game = new ReactionGame(undefined);
   game.startGame();
   game.onTargetTouchTap();
@@ -37,7 +37,7 @@ test.each([
   game.forget();
 });
 
-test('who looks away tries the same target again; the average is cut to whole milliseconds; a finished game stays', () => {
+test('a player who misses a target gets it again, and a finished reaction game stays, with its average', () => {
   const game = new ReactionGame(undefined);
   game.startGame();
   for (const time of [300.4, 301.2, 302.9, 303]) {
@@ -61,7 +61,7 @@ test('who looks away tries the same target again; the average is cut to whole mi
   expect(new ReactionGame({ _id: 'next' }).state.view).toBe('home');
 });
 
-test('nothing happens any more once the player has left', () => {
+test('the reaction game does nothing more once the player has left', () => {
   const game = new ReactionGame(undefined);
   game.startGame();
   game.stop();

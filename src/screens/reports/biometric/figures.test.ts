@@ -38,15 +38,20 @@ const drill = {
 };
 
 test.each([
-  [drill, ['10:00', '5:00', '30.0', '3.0', '6.0', '1', '4.47', '2.0', '0.0', '0.5']],
+  ['a whole drill', drill, ['10:00', '5:00', '30.0', '3.0', '6.0', '1', '4.47', '2.0', '0.0', '0.5']],
   // Without a duration nobody can say what was done in a minute.
   [
+    'a drill without a duration',
     { ...drill, actualDurationSecs: 0, totalActiveTime: 0 },
     ['0:00', '0:00', '30.0', '–', '–', '1', '4.47', '2.0', '0.0', '0.5'],
   ],
   // Nor what each of no players did.
-  [{ ...drill, playerIds: [] }, ['10:00', '–', '–', '–', '–', '1', '4.47', '2.0', '0.0', '0.5']],
-])('load is shared by the players of a drill, and the way by those of the session', (tag, figures) => {
+  [
+    'a drill without players',
+    { ...drill, playerIds: [] },
+    ['10:00', '–', '–', '–', '–', '1', '4.47', '2.0', '0.0', '0.5'],
+  ],
+])('load is shared by the players of a drill, and distance by those of the session: %s', (_, tag, figures) => {
   const units = reportUnits({ distance: 'miles', speed: 'mph' });
   expect(figuresOf(tag, 6, units).map(([, figure]) => figure)).toEqual(figures);
 });

@@ -40,7 +40,7 @@ const open = (path: string, onOpen?: (page: Page) => Promise<void>) =>
   program.open({ path: `/main/coach/settings/reports${path}`, userId: 'ann', size: phone, ...(onOpen && { onOpen }) });
 const subjects = async () => (await takeOutbox(settings().dataDir)).map(({ subject }) => subject);
 
-test('a coach sets a time on the own clock, finds it again, and turns the report off at once', async () => {
+test('a coach sets the time of a report on the own clock, finds it again, and turns the report off at once', async () => {
   const page = await open('');
   await page.getByText('Weekly Report', { exact: true }).click();
   await page.getByLabel('Enable Weekly Report Sending').check();
@@ -61,7 +61,7 @@ test('a coach sets a time on the own clock, finds it again, and turns the report
   expect(await stored()).toMatchObject({ enableWeeklyReportSending: false, localTimeOfDay: '07:30' });
 });
 
-test('a report of yesterday is said to be sent when the mail is out, and one of a day without answers is not', async () => {
+test('yesterday’s report is said to be sent when its mail is out, and that of a day without answers is not', async () => {
   const page = await open('/daily/lions');
   await tap(page, 'EMAIL DAILY REPORT NOW');
   await page.getByText('Report sent', { exact: true }).waitFor();
@@ -79,7 +79,7 @@ test('a report of yesterday is said to be sent when the mail is out, and one of 
   expect(await subjects()).toEqual([]);
 });
 
-test('a mail that fails is told as failed, and can be tried again', async () => {
+test('a report whose mail fails is said to have failed, and can be sent again', async () => {
   let isBroken = true;
   const page = await open('/daily/lions', (opened) =>
     interceptAnswers(opened, ['sendPDFReport'], ({ fail, send }) => (isBroken ? fail() : send())),
@@ -91,7 +91,7 @@ test('a mail that fails is told as failed, and can be tried again', async () => 
   await page.getByText('Report sent', { exact: true }).waitFor();
 });
 
-test('a chosen week holds its last day, and the mail calls it as its paper does', async () => {
+test('the report of a chosen week covers its last day, and its mail names the same days', async () => {
   await surveyInstances.insert({
     surveyId: 's',
     playerId: 'leo',

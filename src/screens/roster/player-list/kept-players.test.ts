@@ -6,7 +6,7 @@ import { groups, players } from '../../../model/people/records.server';
 const program = useBrowsers();
 beforeAll(storeClubs);
 
-test('the lists of players follow what is changed elsewhere, open or not', async () => {
+test('the lists of players show what was changed elsewhere, also while another screen was open', async () => {
   const player = (lastName: string) => ({ lastName, coach: 'ann', teams: ['lions'], created: new Date() });
   const niko = await players.insert({ firstName: 'Niko', ...player('Basic') });
   const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });

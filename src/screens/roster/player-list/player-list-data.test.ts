@@ -28,7 +28,7 @@ test.each([
   ['#1', ['stone', 'reed']],
   [' #', ['stone', 'reed', 'bare']],
   ['xx', []],
-])('a search for "%s" finds %j', (searchText, found) => {
+])('a search for "%s" finds the players %j', (searchText, found) => {
   const playerDocs = [
     player('stone', 1, { firstName: 'Ann', lastName: 'Stone', playerNumber: '12' }),
     player('reed', 1, { firstName: 'Bo', lastName: 'Reed', playerNumber: '1' }),

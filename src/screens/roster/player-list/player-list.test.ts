@@ -91,7 +91,7 @@ test('a list that could not be loaded after a change is not shown as it was befo
   expect(await page.getByText('Abbot').count()).toBe(0);
 });
 
-test('the Tab key follows the names, over all columns', async () => {
+test('the Tab key goes through the players in the order of their names, over all columns', async () => {
   const page = await program.open({ path: '/main/players', userId: 'ann' });
   const cards = page.locator('.player-card__name');
   await cards.nth(5).waitFor();

@@ -27,7 +27,7 @@ const totalsOf = (...packets: readonly Sent[]) => {
   return totals;
 };
 
-test('the newest speed weighs half, and standing still changes nothing', () => {
+test('in a console’s average speed the newest one weighs half, and standing still changes nothing', () => {
   const speeds = [2, 4, 0].map((avgSpeed) => ({ speed: { avgSpeed, maxSpeed: 2 * avgSpeed } }));
   const averages = speeds.map((_, index) => totalsOf(...speeds.slice(0, index + 1)).avgSpeed ?? 0);
   expect(averages.map(exact)).toEqual([4.47388, 6.71082, 6.71082]);
@@ -37,7 +37,7 @@ test('the newest speed weighs half, and standing still changes nothing', () => {
   expect(steps.avgSpeed).toBeUndefined();
 });
 
-test('sums are of all packets, the minute starts anew, and the oldest packets go', () => {
+test('a console sums up all packets, starts its minute anew, and drops the oldest packets', () => {
   const totals = totalsOf(
     ...[1, 2, 3].map((numJumps) => ({ jumps: { numJumps }, load: { traditionalPlayerLoad: 250 } })),
   );
@@ -47,7 +47,7 @@ test('sums are of all packets, the minute starts anew, and the oldest packets go
   expect(totals.newest.map(({ packet: { jumps } }) => jumps?.numJumps)).toEqual([3, 2]);
 });
 
-test('each console says a packet in its own units', () => {
+test('each console shows a packet in its own units', () => {
   const passed = packet({
     speed: { avgSpeed: 2 },
     distance: { totalDistance: 0.62137 },
@@ -67,7 +67,7 @@ test('each console says a packet in its own units', () => {
 
 const line = (page: Page, name: string) => page.locator('.console__lines p', { hasText: name }).locator('strong');
 
-test('operators see the packets of any transmitter, a coach sees and gets none', async () => {
+test('operators see the packets of any transmitter in the consoles, and a coach sees and gets none', async () => {
   const asked: string[] = [];
   const open = (path: string, userId = 'root') =>
     browsers.open({

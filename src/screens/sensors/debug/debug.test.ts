@@ -31,7 +31,7 @@ async function whileSaying(said: Partial<Record<keyof typeof chars, number[]>>, 
   await work().finally(() => clearInterval(timer));
 }
 
-test('the latest readings, word by word, and the strength of both arms', async () => {
+test('the page of gateway data shows the latest readings word by word, and the strength of both arms', async () => {
   const page = await browsers.open({ path: '/gatewaydata', userId: 'ann' });
   const words = Array.from({ length: 12 }, (_, index) => 65_535 - index);
   await whileSaying({ position: words, arm: [1500], muscles: [750] }, async () => {
@@ -58,7 +58,7 @@ test('the latest readings, word by word, and the strength of both arms', async (
   await page.getByRole('img', { name: 'Arms: left 0%, right 0%' }).waitFor();
 });
 
-test('each heartbeat is drawn once', async () => {
+test('the live graph of heartbeats draws each of them once', async () => {
   await users.insert({ _id: 'root', role: 'brovik-admin', created: new Date() });
   const page = await browsers.open({ path: '/livehrgraph?arrayLimit=3&chartUpdateMS=100', userId: 'root' });
   const figures = { hr1: 7, hr2: 0, hr3: 0, hr4: 0, hr5: 0, hr6: 0 };
@@ -72,7 +72,7 @@ test('each heartbeat is drawn once', async () => {
   await page.getByRole('img', { name: 'my test 72' }).waitFor();
 });
 
-test('a recording starts, ends and comes as a file; to clear all asks first', async () => {
+test('a recording of sensors starts, ends and comes as a file, and clearing all asks first', async () => {
   const page = await browsers.open({ path: '/previousrecordings', userId: 'ann', size: phone });
   const start = async (name: string, seconds: string) => {
     await page.getByPlaceholder('Name').fill(name);
@@ -100,7 +100,7 @@ test('a recording starts, ends and comes as a file; to clear all asks first', as
   expect(await rawData.count({ userId: 'ann' })).toBe(0);
 });
 
-test('a phone has a module send, and ends it', async () => {
+test('a phone starts and ends the notifications of a module', async () => {
   // A module is left alone for so long, before it is linked and before the link ends.
   const patience = 6000;
   const page = await browsers.open({
@@ -126,7 +126,7 @@ test('a phone has a module send, and ends it', async () => {
   await expect.poll(isLinked).toBe(false);
 });
 
-test('speeds become packets, and what an earlier visit left goes out too', async () => {
+test('live speeds are sent as packets, also those that an earlier visit left behind', async () => {
   const page = await browsers.open({ path: '/gatewaydata', userId: 'ann' });
   await page.getByRole('button', { name: 'Connect' }).waitFor();
   const left = packetOfSpeeds([3], 0);

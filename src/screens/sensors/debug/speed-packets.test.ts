@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { rounded } from '../../../platform/statistics';
 import { packetOfSpeeds, processSpeedZones } from './speed-packets';
 
-test('two seconds at the highest speed', () => {
+test('a packet of two seconds at the highest speed has all its time and distance in the highest zone', () => {
   const processedAt = new Date(0);
   const packet = packetOfSpeeds(Array<number>(40).fill(10), 10, processedAt);
   const { totalDistance, distanceZones } = packet.distance;
@@ -14,7 +14,7 @@ test('two seconds at the highest speed', () => {
   });
 });
 
-test('a speed counts by its share of the highest one, which may be among them', () => {
+test('a speed’s zone is its share of the highest speed, which may be in the same packet', () => {
   expect(processSpeedZones([4, 6, 8, 8.1, 1], 10).speedZones).toEqual({ one: 100, two: 50, three: 50, four: 50 });
   expect(packetOfSpeeds([5, 10], 7).speed.speedZones).toEqual({ one: 0, two: 50, three: 0, four: 50 });
 });

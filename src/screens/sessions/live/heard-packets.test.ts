@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { HeardPackets } from './heard-packets';
 import { LiveTransmitterTotalsRecord } from './transmitter-totals';
 
-test('beside the figures of the server count the packets that it had not stored yet', () => {
+test('the live monitor adds to the server’s figures the packets that these don’t have yet', () => {
   vi.useFakeTimers({ now: 0 });
   const heard = new HeardPackets();
   const counted = new LiveTransmitterTotalsRecord('tap');

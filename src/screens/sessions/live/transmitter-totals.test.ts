@@ -24,17 +24,17 @@ test.each([
   expect([totals.numHighMovement, totals.numMediumMovement, totals.numLowMovement]).toEqual(counts);
 });
 
-test('only time with more load than the threshold is active', () => {
+test('only time with more load than the threshold counts as active', () => {
   const packet = (traditionalPlayerLoad: number) => ({ totalTime: 1000, load: { traditionalPlayerLoad } });
   expect(totalsOf([packet(3), packet(4)])).toMatchObject({ totalActiveTime: 1000, traditionalPlayerLoad: 0.07 });
 });
 
-test('the last three jumps stay', () => {
+test('the heights of a transmitter’s last three jumps are kept', () => {
   const jumps = [14.04, 0, 12.25, 13, 15.16].map((avgJumpHeight) => ({ jumps: { avgJumpHeight, numJumps: 1 } }));
   expect(totalsOf(jumps)).toMatchObject({ prevJumps: [15.2, 13, 12.3], numJumps: 5 });
 });
 
-test('muscles have shares once they were heard of', () => {
+test('a transmitter has shares of muscles only once it has sent their work', () => {
   const still = { leftQuad: 0, rightQuad: 0, leftHamstring: 0, rightHamstring: 0, leftGlute: 0, rightGlute: 0 };
   const shares = ({ percentQuad, percentHamstring, percentGlute, percentLeftMuscle }: LiveTransmitterTotalsRecord) => [
     percentQuad,

@@ -171,7 +171,7 @@ test("a day's load becomes a session with drills and players, and its devices ar
   expect(moved?.tags?.map(({ startedAt }) => startedAt && dayOf(startedAt, zone))).toEqual([before, before]);
 });
 
-test('on a phone typed times do, and what failed is told and tried again without a second session', async () => {
+test('on a phone a recorded day becomes a session by typed times, and after a failure another try makes no second one', async () => {
   const page = await program.open({
     path: `/main/coach/teamanalysis/createsession?dateStr=${month}/${date}/${year}`,
     userId: 'ann',
@@ -247,7 +247,7 @@ test('of two coaches who make a session of the same hours the second is led to t
   expect(await teamSessions.count({})).toBe(2);
 });
 
-test('a session that another coach has deleted is no riddle', async () => {
+test('the form of a recorded session that another coach has deleted says so', async () => {
   const page = await program.open({ path: '/main/coach/teamanalysis/editsession/gone', userId: 'ann' });
   await page.getByText("This session doesn't exist any more.").waitFor();
 });

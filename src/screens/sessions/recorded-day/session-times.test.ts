@@ -21,7 +21,7 @@ const bars: IntervalPoint[] = ['10:50:00', '10:57:20', '12:30:01', '12:35:00'].m
   endIntervalTime: new Date(at(time).getTime() + 100_000),
 }));
 
-test('what is marked on the graph becomes times, and the times mark the same bars again', () => {
+test('bars marked on the graph of a day become times, and these times mark the same bars again', () => {
   for (const [first, last] of [
     [0, 3],
     [0, 1],
@@ -49,7 +49,7 @@ test.each([
   expect(getBrushExtentForTime(times, bars, day, zone)).toEqual(expected);
 });
 
-test('a coach who lives elsewhere reads the bars by the clock that the times above them have', () => {
+test('the bars of a day are labelled in the same time zone as the times above them', () => {
   expect(labelOfBar(at('16:07:20'), 5, zone)).toBe('4:05p');
   expect(labelOfBar(at('12:07:20'), 1, 'America/Los_Angeles')).toBe('9:07');
 });
@@ -78,7 +78,7 @@ test.each([
   expect(timeInSession(time, session, zone)).toEqual(new Date(expected));
 });
 
-test('the address says the day in two ways, and the times as the coach reads them', () => {
+test('the day in the address of a new session can be written in two ways, and its times are on the coach’s clock', () => {
   const asked = (query: string) => getDayFromQuery(new URLSearchParams(query), zone);
   const startTime = String(at('16:30:00').getTime() / 1000);
   expect(asked(`dateStr=03-05-2026&startTime=${startTime}`)).toEqual({ day, startTime: '16:30', endTime: undefined });
@@ -91,7 +91,7 @@ const stored: FormTag[] = [
   { _id: 'a', name: 'Press', tagId: 'second' },
 ];
 
-test('on another day the drills keep their times, also when the clocks have changed since', () => {
+test('drills of a session that is set to another day keep their times, also when the clocks have changed since', () => {
   const form = { ...emptyForm({ day, startTime: '10:00', endTime: '12:00' }), tags: stored };
   const moved = withDay(form, '2026-03-09', zone, undefined);
   expect(moved.tags[0]).toMatchObject({
@@ -104,7 +104,7 @@ test('on another day the drills keep their times, also when the clocks have chan
   expect(cleared.startTime).toBeUndefined();
 });
 
-test('the server hears of what has changed in the drills, and of nothing else', () => {
+test('only changed drills of a recorded session are sent to the server', () => {
   const form = { ...emptyForm({ day }), tags: stored };
   expect(changedTags(form.tags)).toEqual([]);
   const edited = withTag(withNewTag(withNewTag(form)), 0, { name: 'High press', hasUpdates: true });

@@ -138,7 +138,7 @@ test('two coaches edit one survey: what each has typed stays, and the rest follo
   expect(await questions.get(before.questions[0] ?? '')).toMatchObject({ questionGroup: 'Legs', reportLabel: 'Feet' });
 });
 
-test('questions come and go at once, and the daily sending can be switched off and undone', async () => {
+test('questions of a survey are added and removed at once, and its daily sending can be switched off and undone', async () => {
   const before = await stored();
   const page = await program.open({ path: editor(), userId: 'ann' });
   const cards = page.locator('.question-card');
@@ -176,7 +176,7 @@ test('questions come and go at once, and the daily sending can be switched off a
   await expect.poll(() => sending.isChecked()).toBe(true);
 });
 
-test('a one-off send is planned, taken back, and one for this minute arrives', async () => {
+test('a one-off send of a survey is planned and taken back, and one for this minute arrives', async () => {
   const page = await program.open({ path: editor(), userId: 'ann' });
   await tap(page, 'Add New Survey Tiime');
   const plan = async (at: DateTime) => {
@@ -202,7 +202,7 @@ test('a one-off send is planned, taken back, and one for this minute arrives', a
     .toEqual(['lea', 'leo']);
 });
 
-test('the preview shows what a player sees, follows the editor, and takes no answer', async () => {
+test('the preview of a survey shows what a player sees, follows the editor, and takes no answer', async () => {
   const page = await program.open({ path: `/main/coach/settings/surveys/${surveyId}/preview`, userId: 'ann' });
   const mood = page.getByRole('radiogroup').first().getByRole('radio').first();
   await mood.click({ force: true });

@@ -99,7 +99,7 @@ test('a player whose surveys are still on their way is not told that there are n
   await page.getByRole('button', { name: 'TAKE SURVEY' }).waitFor();
 });
 
-test('a survey has arrived before the phone hears of it, as that may be in the pocket by then', async () => {
+test('a player’s answers arrive though the phone, in a pocket by then, never hears that they did', async () => {
   const surveyId = surveyIds.wellnessSurveyId;
   const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
   const page = await program.open({
@@ -165,7 +165,7 @@ test('another survey on the same device begins with nothing of the one before, a
     .toMatchObject({ complete: true, todaysActivities: ['Practice', 'Game'] });
 });
 
-test('a phone without room for more sends its answers all the same', async () => {
+test('a phone whose storage is full sends its answers all the same', async () => {
   const surveyId = surveyIds.wellnessSurveyId;
   const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
   const page = await program.open({

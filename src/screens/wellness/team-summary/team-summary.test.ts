@@ -19,7 +19,9 @@ test.each([
   [1229, 20],
   [1230, 21],
   [2000, 21],
-])('a window of %i px asks for %i days', (width, days) => expect(numSessionsForLoad(width)).toBe(days));
+])('on a window of %i px the home screen asks for the load of %i days', (width, days) =>
+  expect(numSessionsForLoad(width)).toBe(days),
+);
 
 test('the figures of the home screen come before the records of the players, which are many', async () => {
   const came: string[] = [];
@@ -69,7 +71,7 @@ test('figures that come when the coach has gone on to another team are not shown
   await page.close();
 });
 
-test('who goes on while a session is being stopped stays there', async () => {
+test('a coach who opens another screen while a session is being stopped stays there', async () => {
   const date = new Date();
   await teamSessions.insert({ _id: 'now', teamId: 'lions', type: 'practice', date, startedAt: date, isActive: true });
   let answer = () => {};

@@ -3,7 +3,7 @@ import { TeamUnits } from '../../../model/biometrics/team-units';
 import { ListFollower, SampleWindow } from './sample-window';
 import { type PacketFigure, TransmitterLines } from './transmitter-lines';
 
-test('a window keeps the newest points in the order of their times', () => {
+test('a live chart keeps the newest points in the order of their times', () => {
   const window = new SampleWindow(3, [
     { at: 20, value: 2 },
     { at: 10, value: 1 },
@@ -13,7 +13,7 @@ test('a window keeps the newest points in the order of their times', () => {
   expect(window.points.map(({ value }) => value)).toEqual([2, 3, 4]);
 });
 
-test('a follower takes each entry of a growing list once', () => {
+test('a live chart takes each entry of a growing list once', () => {
   const follower = new ListFollower<number>();
   const list = Array.from({ length: 5 }, (_, index) => index);
   follower.follow(list, 3);
@@ -36,7 +36,7 @@ test.each([
   ['without the figure', { transmitterId: 'a', dateStamp: now }, speed, [0]],
   ['from long ago', packet, speed, undefined],
   ['from long ago, by the clock here', packet, { ...speed, useClientTime: true }, [250]],
-] as const)('a packet is drawn %s', (_, sent, figure, values) => {
+] as const)('the point of a packet in a live chart: %s', (_, sent, figure, values) => {
   const units = new TeamUnits();
   units.setTeamMetrics({ distance: 'miles', speed: 'mph' });
   const transmitters = new TransmitterLines(units);

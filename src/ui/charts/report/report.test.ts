@@ -9,12 +9,12 @@ test.each([
   [10, {}, [0, 3, 5, 8]],
   [8, { numTicks: 4 }, [0, 2, 4, 6]],
   [9, { showAllTicks: true }, [0, 1, 2, 3, 4, 5, 6, 7, 8]],
-])('of %i bars with %o these have a label', (bars, rules, labelled) => {
+])('of %i bars with the rules %j those at %j have a label', (bars, rules, labelled) => {
   const isLabelled = labelRule(bars, rules);
   expect(Array.from({ length: bars }, (_, index) => index).filter(isLabelled)).toEqual(labelled);
 });
 
-test('bars stand in the order of their numbers, and names stay where they are', () => {
+test('bars with numbers are put in their order, and bars with names stay where they are', () => {
   const points = ['12', 'Zone 1', '3', '', '7'].map((label) => ({ label }));
   expect(inOrderOfNumbers(points).map(({ label }) => label)).toEqual(['3', 'Zone 1', '7', '', '12']);
 });
@@ -29,11 +29,11 @@ test.each([
   [[0, 10], undefined],
   [[0.5, 3], undefined],
   [undefined, undefined],
-])('of ten bars %o selects %o', (extent, selected) => {
+])('of ten bars the range %j selects %j', (extent, selected) => {
   expect(validExtent(extent, 10)).toEqual(selected);
 });
 
-test('bars and lines have their colours, and each axis reaches from zero to its highest value', () => {
+test('a chart’s bars and lines have their colours, and each axis reaches from zero to its highest value', () => {
   const series = (key: string, values: readonly number[], yAxis: 1 | 2, color?: string) => ({
     key,
     yAxis,
