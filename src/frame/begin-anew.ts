@@ -17,9 +17,12 @@ export async function loadAnew(): Promise<boolean> {
   return true;
 }
 
-/** A link that has just gone seems to stand for a moment, and a device without a network may be the server's own. */
+/**
+ * A link that has just gone seems to stand for a moment, and a device without a network may be the server's own. In a weak
+ * network the answer takes its time.
+ */
 export const isServerThere = (): Promise<boolean> =>
-  fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(5000) }).then(
+  fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(30_000) }).then(
     () => true,
     () => false,
   );
