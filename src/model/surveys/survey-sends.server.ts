@@ -36,8 +36,8 @@ async function getManuallyScheduledJobs({ surveyId, teamId }: SurveyOfTeam): Pro
     .map(({ key, at }) => ({ _id: key, after: at }));
 }
 
-/** The minute that the coach has chosen may have begun. */
-const tolerance = 60_000;
+/** The minute that the coach has chosen may be over when this arrives. */
+const tolerance = 3 * 60_000;
 
 async function scheduleManualSurveySend({ date: due, ...survey }: SurveyOfTeam & { date: Date }): Promise<true> {
   // The form shows the failure's code.

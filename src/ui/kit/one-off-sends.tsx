@@ -13,6 +13,8 @@ import { DateField, TimeField } from './moment-fields';
 import { Row } from './rows';
 import './form-page.css';
 
+const minute = 60_000;
+
 interface SendsInputs {
   heading: string;
   dateLabel: string;
@@ -130,7 +132,8 @@ function NewSend({ dateLabel, timeLabel, zone, plan, entry, change, planned, clo
   const schedule = async () => {
     if (!day || !time) return;
     const at = instantOf(day, time, zone ?? zoneHere());
-    if (at.getTime() <= Date.now() - 60_000) return notify('Please specify a date and time to come');
+    // The minute that somebody has chosen may be over by the tap.
+    if (at.getTime() < Date.now() - 2 * minute) return notify('Please specify a date and time to come');
     try {
       if (await plan(at)) return planned();
       notify(notPlanned);
