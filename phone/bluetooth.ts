@@ -52,13 +52,11 @@ export class PhoneBluetooth extends Links implements Bluetooth {
 
   private async prepare(): Promise<void> {
     await this.client.initialize({ androidNeverForLocation: true });
-    await this.client.startEnabledNotifications((isOn) => isOn || this.endAll());
-  }
-
-  /** With Bluetooth everything ends. An iPhone doesn't tell so of each link. */
-  private endAll(): void {
-    this.scans.forget();
-    for (const end of [...this.open.values()]) end();
+    await this.client.startEnabledNotifications((isOn) => {
+      this.scans.switched(isOn);
+      // An iPhone doesn't tell so of each link.
+      if (!isOn) for (const end of [...this.open.values()]) end();
+    });
   }
 
   scan = this.scans.hear;

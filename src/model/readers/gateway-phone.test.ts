@@ -9,6 +9,7 @@ import { SimulatedPhone } from '../../platform/bluetooth/simulated-phone';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { packetsWhere } from '../packets/packet-table.server';
 import { SimulatedWearer } from '../packets/simulated-wearer';
+import { transmitterSchema } from '../packets/transmitter-schema';
 import type { HeldPacket } from '../packets/upload.server';
 import { players } from '../people/records.server';
 import { liveFeedMethods } from '../sensors/live-feeds.server';
@@ -105,13 +106,13 @@ function uploadTo(store: (newPackets: HeldPacket[]) => Promise<HeldPacket[]>) {
     removeItem: (key: string) => void kept.delete(key),
   };
   const queue = new PacketQueue(storage, [], () => 'ann');
-  const upload = new PacketUpload(queue, {
-    getCurrentSchema: async () => undefined,
-    getForeignTransmitters: async () => undefined,
+  const server: GatewayServer = {
+    getCurrentSchema: async () => transmitterSchema(),
+    getForeignTransmitters: async () => [],
     tapPacketStream: () => {},
     storePacketsArrayFromApp: ({ newPackets }) => store(newPackets as HeldPacket[]),
-  });
-  return { queue, upload };
+  };
+  return { queue, server, upload: new PacketUpload(queue, server) };
 }
 
 const later = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
@@ -161,6 +162,29 @@ test('packets that come during a slow upload are sent soon after it has failed',
   expect([calls, queue.length]).toEqual([1, 8]);
   await vi.advanceTimersByTimeAsync(8 * second);
   expect([calls, queue.length]).toEqual([2, 0]);
+});
+
+test('packets of a renamed transmitter go by its new name, which a phone may hear a moment after the old one', async () => {
+  vi.useFakeTimers();
+  const names = new Set<unknown>();
+  const { server, ...sending } = uploadTo(async (newPackets) => {
+    for (const { transmitterId } of newPackets) names.add(transmitterId);
+    return newPackets;
+  });
+  const transmitter = new SimulatedTransmitter('Brovik-new');
+  const bluetooth = new SimulatedPhone([transmitter]);
+  const { scan } = bluetooth;
+  vi.spyOn(bluetooth, 'scan').mockImplementationOnce((hear) => {
+    hear({ id: transmitter.id, name: 'Brovik-old' });
+    return scan(hear);
+  });
+  const gateway = new LocalBleDevices({}, { bluetooth, server, schema: new PacketSchema(server), ...sending });
+  gateway.autoSyncDevices();
+  await vi.advanceTimersByTimeAsync(minute);
+  expect(names).toEqual(new Set(['Brovik-new']));
+  expect(servedNames()).toEqual(['Brovik-new']);
+  gateway.stopAutoSync();
+  transmitter.stop();
 });
 
 test('thirty transmitters, a network that goes and an app that is closed: each packet is stored once, for its player', async () => {

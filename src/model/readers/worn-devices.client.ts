@@ -4,16 +4,19 @@ import { players } from '../people/records.client';
 import { type PlayerDoc, transmitterOf } from '../people/roster';
 import { Player } from '../roster/player.client';
 
-/** What a player wears. On a pitch without a network the page answers itself, as far as it knows. */
+/** What a player wears. On a pitch without a network the page answers itself. `undefined` when neither of them knows. */
 
 type Answer<T> = T | null | undefined;
 
 function ofPlayer<T>(
   playerId: string,
   ask: (of: { playerId: string }) => Promise<Answer<T>>,
-  known: (player: PlayerDoc | undefined) => Answer<T>,
+  known: (player: PlayerDoc) => Answer<T>,
 ): Promise<Answer<T>> {
-  const own = () => known(players().get(playerId));
+  const own = () => {
+    const player = players().get(playerId);
+    return player && known(player);
+  };
   const { connected, everConnected } = server();
   // A page that has just been opened has a link in a moment.
   if (!connected && (everConnected || !navigator.onLine)) return Promise.resolve(own());
@@ -37,5 +40,5 @@ export const transmitterWornBy = (playerId: string): Promise<Answer<string>> =>
 export const devicesWornBy = (playerId: string) =>
   ofPlayer(playerId, Player.getPlayerTransmitterIdAndExternalHR, (player) => {
     const transmitterId = transmitterOf(player);
-    return transmitterId && { transmitterId, externalHRName: player?.externalDevices?.hr ?? null };
+    return transmitterId && { transmitterId, externalHRName: player.externalDevices?.hr ?? null };
   });

@@ -85,6 +85,19 @@ test('reports of a Bluetooth link go to whoever has asked for it last', async ()
   expect(phone.counts.connections).toBe(1);
 });
 
+test('a search goes on when Bluetooth was off for a moment', async () => {
+  const phone = new SimulatedPhone();
+  const heard = vi.fn();
+  const end = await phone.scan(({ id }) => heard(id));
+  phone.isOff = true;
+  phone.isOff = false;
+  phone.bring(device('one'));
+  await vi.advanceTimersByTimeAsync(600);
+  end();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(heard.mock.calls).toEqual([['one']]);
+});
+
 test('a phone without a link left refuses the next device', async () => {
   const phone = new SimulatedPhone([device('one'), device('two')]);
   phone.mostLinks = 1;

@@ -12,15 +12,10 @@ export class Scans {
   hear = async (hear: Hear): Promise<() => void> => {
     const own: Hear = (device) => hear(device);
     this.hearers.add(own);
-    this.running ??= this.start((device) => {
-      for (const tell of [...this.hearers]) tell(device);
-    });
-    const { running } = this;
     try {
-      await running;
+      await this.begin();
     } catch (error) {
       this.hearers.delete(own);
-      if (this.running === running) this.running = undefined;
       throw error;
     }
     return () => {
@@ -31,8 +26,21 @@ export class Scans {
     };
   };
 
-  /** The phone has ended it by itself. Whoever asks next begins another one, for all who still want to know. */
-  forget(): void {
-    this.running = undefined;
+  /** Bluetooth went off, which has ended the scan, or is on again: then there is another one for all who still want to know. */
+  switched(isOn: boolean): void {
+    if (!isOn) this.running = undefined;
+    else if (this.hearers.size > 0) this.begin().catch(() => {});
+  }
+
+  private begin(): Promise<() => void> {
+    if (this.running) return this.running;
+    const running = this.start((device) => {
+      for (const tell of [...this.hearers]) tell(device);
+    });
+    this.running = running;
+    running.catch(() => {
+      if (this.running === running) this.running = undefined;
+    });
+    return running;
   }
 }

@@ -44,11 +44,13 @@ export class SimulatedPhone extends Links implements Bluetooth {
   connectsIn = 200;
   /** Devices that refuse each link. */
   readonly refusing = new Set<string>();
+
   private readonly id = newId();
   private readonly devices = new Map<string, SimulatedDevice>();
   private readonly known = new Map<string, BluetoothDevice>();
   private readonly open = new Map<string, OpenLink>();
   private readonly scans = new Scans((hear) => this.startScan(hear));
+  private endScan = () => {};
   private hasNone = false;
 
   constructor(devices: readonly SimulatedDevice[] = []) {
@@ -83,9 +85,9 @@ export class SimulatedPhone extends Links implements Bluetooth {
 
   set isOff(isOff: boolean) {
     this.hasNone = isOff;
-    if (!isOff) return;
-    this.scans.forget();
-    for (const id of [...this.open.keys()]) this.lose(id);
+    if (isOff) this.endScan();
+    this.scans.switched(!isOff);
+    if (isOff) for (const id of [...this.open.keys()]) this.lose(id);
   }
 
   // What the phone does.
@@ -151,7 +153,6 @@ export class SimulatedPhone extends Links implements Bluetooth {
     this.counts.scans++;
     await this.initialize();
     const timer = setInterval(() => {
-      if (this.isOff) return clearInterval(timer);
       // A device that is linked advertises no more.
       for (const { id, name, rssi = -60 } of this.devices.values()) {
         if (this.open.has(id)) continue;
@@ -159,7 +160,8 @@ export class SimulatedPhone extends Links implements Bluetooth {
         hear({ id, name, rssi });
       }
     }, advertisedEvery);
-    return () => clearInterval(timer);
+    this.endScan = () => clearInterval(timer);
+    return this.endScan;
   }
 
   protected async endLink(deviceId: string): Promise<void> {

@@ -116,14 +116,15 @@ function connectOnRequest(playerId: string, hear: Readonly<Record<Kind, (heartRa
       devices.set(kind, device);
     }
     const device = devices.get(type);
+    if (!device && worn === undefined) return notify('The player’s devices could not be loaded. Please try again.');
     if (!device) return notify(`This player has no ${names[type]}.`);
     await device.connectAndSubscribe(transmitterProfile.heartRate).then(
       () => notify(`Connected to ${device.bleDeviceName}.`),
       (error) => {
         console.error(error);
         if (isLeft) return;
-        const isOff = isFault(error, 'initialize');
-        notify(`${isOff ? bluetoothOff : `There is no connection to ${device.bleDeviceName}.`} Please try again.`);
+        if (isFault(error, 'initialize')) return notify(`${bluetoothOff} Please turn it on and try again.`);
+        notify(`There is no connection to ${device.bleDeviceName}. Please try again.`);
       },
     );
   };
