@@ -85,7 +85,7 @@ test.each([
   [{ SEND_EXTERNAL_EMAIL: 'true', DEV_EMAIL: 'dev@maker.example' }, 'ann@club.example'],
   [{ DEV_EMAIL: 'dev@maker.example' }, 'dev@maker.example'],
   [{}, undefined],
-])('with the settings %j mail for a coach goes to %s', async (environment, address) => {
+])('with the settings %j a coach’s mail goes to %s', async (environment, address) => {
   useSettings(readSettings(environment));
   const emails = [{ address: 'ann@club.example', verified: true }];
   await users.updateOne({ _id: 'ann' }, { $set: { emails } });

@@ -190,23 +190,23 @@ beforeEach(async () => {
 
 test.each(
   withCoaches([
-    ['all', { playerAccess: 'all_players' }, true],
-    ['all', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
-    ['all', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
+    ['all', 'all players', true, { playerAccess: 'all_players' }],
+    ['all', 'a group', true, { playerAccess: 'player_groups', groupArray: ['cubs'] }],
+    ['all', 'a player', true, { playerAccess: 'some_players', playerArray: ['leo'] }],
     // Kit belongs to the same head coach, but plays for another team.
-    ['all', { playerAccess: 'some_players', playerArray: ['leo', 'kit'] }, false],
-    ['some', { playerAccess: 'all_players' }, false],
-    ['some', { playerAccess: 'some_players', playerArray: ['leo'] }, true],
-    ['some', { playerAccess: 'some_players', playerArray: ['lea'] }, false],
-    ['some', { playerAccess: 'player_groups', groupArray: ['cubs'] }, false],
-    ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs'] }, true],
-    ['grouped', { playerAccess: 'player_groups', groupArray: ['cubs', 'pack'] }, false],
-    ['grouped', { playerAccess: 'some_players', playerArray: ['lea'] }, true],
-    ['grouped', { playerAccess: 'all_players' }, false],
-    ['ann', { playerAccess: 'all_players' }, true],
-    ['bob', { playerAccess: 'all_players' }, false],
+    ['all', 'a player of another team', false, { playerAccess: 'some_players', playerArray: ['leo', 'kit'] }],
+    ['some', 'all players', false, { playerAccess: 'all_players' }],
+    ['some', 'a player whom it sees', true, { playerAccess: 'some_players', playerArray: ['leo'] }],
+    ['some', 'a player whom it does not see', false, { playerAccess: 'some_players', playerArray: ['lea'] }],
+    ['some', 'a group', false, { playerAccess: 'player_groups', groupArray: ['cubs'] }],
+    ['grouped', 'its group', true, { playerAccess: 'player_groups', groupArray: ['cubs'] }],
+    ['grouped', 'another club’s group', false, { playerAccess: 'player_groups', groupArray: ['cubs', 'pack'] }],
+    ['grouped', 'a player of its group', true, { playerAccess: 'some_players', playerArray: ['lea'] }],
+    ['grouped', 'all players', false, { playerAccess: 'all_players' }],
+    ['ann', 'all players', true, { playerAccess: 'all_players' }],
+    ['bob', 'all players', false, { playerAccess: 'all_players' }],
   ]),
-)('%s (%s) may give another assistant the access %j: %s', async (_, user, access, allowed) => {
+)('%s (%s) may open %s to another assistant: %s', async (_, user, _what, allowed, access) => {
   const { result, error } = await update(user, target, access);
   expect(result).toBe(allowed ? 1 : undefined);
   // Whoever coaches the team hears why.

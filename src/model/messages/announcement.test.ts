@@ -27,17 +27,17 @@ const recipients = async () => (await announcements.find()).map(({ playerArray }
 
 test.each(
   withCoaches([
-    ['ann', { audience: 'all_players' }, [['lea', 'leo']]],
-    ['ann', { audience: 'some_players', playerArray: ['rex', 'leo', 'kit'] }, [['leo', 'kit']]],
-    ['ann', { audience: 'player_groups', groupArray: ['cubs'], playerArray: ['leo'] }, [['lea']]],
-    ['ann', { audience: 'player_groups', groupArray: ['cubs', 'pack'] }, []],
-    ['some', { audience: 'some_players', playerArray: ['lea', 'leo'] }, [['leo']]],
-    ['grouped', { audience: 'all_players' }, [['lea']]],
-    ['none', { audience: 'all_players' }, []],
-    ['bob', { audience: 'all_players' }, []],
-    ['bob', { audience: 'all_players', coachId: 'ann' }, []],
+    ['ann', 'all players', [['lea', 'leo']], { audience: 'all_players' }],
+    ['ann', 'players of two clubs', [['leo', 'kit']], { audience: 'some_players', playerArray: ['rex', 'leo', 'kit'] }],
+    ['ann', 'a group', [['lea']], { audience: 'player_groups', groupArray: ['cubs'], playerArray: ['leo'] }],
+    ['ann', 'groups of two clubs', [], { audience: 'player_groups', groupArray: ['cubs', 'pack'] }],
+    ['some', 'two players', [['leo']], { audience: 'some_players', playerArray: ['lea', 'leo'] }],
+    ['grouped', 'all players', [['lea']], { audience: 'all_players' }],
+    ['none', 'all players', [], { audience: 'all_players' }],
+    ['bob', 'all players', [], { audience: 'all_players' }],
+    ['bob', 'all players, in the name of their coach,', [], { audience: 'all_players', coachId: 'ann' }],
   ]),
-)('an announcement of %s (%s) for %j reaches the players %j', async (_, coach, audience, reached) => {
+)('an announcement of %s (%s) for %s reaches %j', async (_, coach, _whom, reached, audience) => {
   const client = await clientOf(served.url(), coach);
   await client.call('addAnnouncement', { ...now, ...audience });
   expect(await recipients()).toEqual(reached);

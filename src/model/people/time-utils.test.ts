@@ -148,8 +148,8 @@ test('the database groups stored times by the days, buckets and weeks of a zone'
 
 test.each([
   ['the day before clocks go back', '2026-11-01T03:30', { year: 2026, month: 10, day: 31 }],
-  ['the last half hour of the day on which they do', '2026-11-02T04:30', { year: 2026, month: 11, day: 1 }],
-  ['the first half hour of the day after', '2026-11-02T05:30', { year: 2026, month: 11, day: 2 }],
+  ['the last half hour of the day on which clocks go back', '2026-11-02T04:30', { year: 2026, month: 11, day: 1 }],
+  ['the first half hour after the day on which clocks go back', '2026-11-02T05:30', { year: 2026, month: 11, day: 2 }],
   ['a summer evening', '2026-07-02T03:30', { year: 2026, month: 7, day: 1 }],
 ])('dates in documents are grouped by their local day: %s', async (_, date, day) => {
   const keys = await TimeUtils.getMongoDayOfYearGroupObj({ tz: newYork, mongoColumn: 'date', inDocuments: true });

@@ -129,7 +129,7 @@ test.each([
     { time: '14:30', dayOfWeek: 1 },
   ],
   [{ localTimeOfDay: null, dayOfWeek: 1 }, null],
-])('the schedule %j of a coach five hours behind UTC is %j in UTC', async (schedule, expected) => {
+])('the schedule %j, five hours behind UTC, is %j there', async (schedule, expected) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00:00Z') });
   await inNewYork();
   const found = await ReactionTimeTests.getUTCBasedOnOffset({ ...schedule, coachId: 'ann' });

@@ -92,7 +92,7 @@ test.each([
   ],
   [{ localTimeOfDay: '07:00' }, { time: '12:00' }],
   [{ localTimeOfDay: 'Invalid date' }, null],
-])('the send time %j of a coach five hours behind UTC is %j in UTC', async (asked, expected) => {
+])('the send time %j, five hours behind UTC, is %j there', async (asked, expected) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-14T12:00Z') });
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
   const { utc, ...found } = (await ReportSendTimes.getUTCBasedOnOffset({ ...asked, coachId: 'ann' })) ?? {};

@@ -49,7 +49,7 @@ const stopped: Readonly<Record<string, number>> = { gus: 3, hal: 12 };
 describe.each([
   ['America/New_York', '2026-11-12T12:00:00Z'],
   ['Pacific/Auckland', '2026-11-11T18:00:00Z'],
-])('wellness figures of a team in %s', (zone, now) => {
+])('wellness of a team in %s', (zone, now) => {
   const clock = clockIn(zone);
   const day = '2026-11-11';
   const given: Given[] = [];
@@ -173,7 +173,7 @@ describe.each([
     coachWarning: warningOf(playerId),
   });
 
-  test('those of a day are the same on players’ cards, in the mail, in the report and on the home screen', async () => {
+  test('a day has the same figures on cards, in its mail, its report and at home', async () => {
     const cards = await players.find({ teams: 'lions' });
     expect(cards.map(figuresOf)).toEqual(team.map(expectedOf));
     expect(cards.map(({ playerColor }) => playerColor)).toEqual(team.map(colorOf));
@@ -206,7 +206,7 @@ describe.each([
     expect(bars).toEqual([6, 5, 4, 3, 2, 1, 0].map((ago) => [dayBefore(day, ago), ago !== 4]));
   });
 
-  test('those of a week are the same in the mail, the report and the file', async () => {
+  test('a week has the same figures in its mail, its report and its file', async () => {
     const known = await knownOf({ ...of, due: new Date() });
     const mail = known && (await reportOf.weekly(known));
     expect(mail?.subject).toContain('(11/04 - 11/11)');

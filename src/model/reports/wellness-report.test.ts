@@ -31,10 +31,10 @@ interface Answered {
 
 describe.each([
   ['New York, the day before the clocks go forward', 'America/New_York', '2026-03-07', '2026-03-08T11:00:00Z'],
-  ['New York, two days after', 'America/New_York', '2026-03-10', '2026-03-11T11:00:00Z'],
+  ['New York, two days after the clocks went forward', 'America/New_York', '2026-03-10', '2026-03-11T11:00:00Z'],
   ['Sydney, two days before the clocks go back', 'Australia/Sydney', '2026-04-03', '2026-04-03T20:00:00Z'],
-  ['Sydney, the very day', 'Australia/Sydney', '2026-04-05', '2026-04-05T21:00:00Z'],
-])('wellness reports: %s, reported at seven the next morning', (_, zone, day, now) => {
+  ['Sydney, the day on which the clocks go back', 'Australia/Sydney', '2026-04-05', '2026-04-05T21:00:00Z'],
+])('wellness reports: %s', (_, zone, day, now) => {
   const clock = clockIn(zone);
   const answered: Answered[] = [];
   const daily = { teamId: 'lions', userId: 'ann', reportDate: new Date(Date.parse(now) - 8 * 3_600_000) };
@@ -84,7 +84,7 @@ describe.each([
     }
   });
 
-  test('the report of the day has the figures of its answers', async () => {
+  test('that of the day has the figures of its answers', async () => {
     expect(clock.format(daily.reportDate).slice(0, 10)).toBe(day);
     await ReportsData.createTeamDailyReportData(daily);
     const { timezone, data } = await ReportsData.getTeamDailyReportData({ ...daily, reportDate: day });
@@ -159,7 +159,7 @@ describe.each([
     expect(elsewhere?.bodyScoreGroup).toEqual(report.bodyScoreGroup);
   });
 
-  test('the report of the week has the figures of its answers', async () => {
+  test('that of the week has the figures of its answers', async () => {
     await ReportsWeeklyData.createTeamWeeklyData(weekly);
     const report = await ReportsWeeklyData.getTeamWeeklyData({ ...weekly, reportDate: day });
     expect(clock.format(report.reportDate)).toBe(`${day} 23:59:59`);
@@ -191,7 +191,7 @@ describe.each([
     expect(points.map((point) => point.day)).toEqual([...new Set(week.map(({ local }) => local.slice(0, 10)))].sort());
   });
 
-  test('the report of another day is a record of its own, or there is none', async () => {
+  test('that of another day is a record of its own, or there is none', async () => {
     const next = { ...weekly, reportDate: dayBefore(day, -1) };
     expect(await ReportsWeeklyData.getTeamWeeklyData(next)).toEqual({});
     expect((await ReportsData.getTeamDailyReportData({ ...daily, reportDate: next.reportDate })).data).toEqual([]);

@@ -93,23 +93,20 @@ test.each(
     ['grouped', ['lea'], ['cubs']],
     ['none', [], []],
   ]),
-)(
-  'the page of %s (%s) finds the same players as the server, %j, and the groups %j',
-  async (_, coach, players, groups) => {
-    const page = await openPage();
-    await page.server().call('become', coach);
-    const names = ['userData', 'getMyPlayers', 'getMyGroups'];
-    const subscriptions = names.map((name) => page.subscribe(name, ...(name === 'userData' ? [] : ['lions'])));
-    await when(() => subscriptions.every(({ ready }) => ready));
-    const ids = (docs: { _id: string }[]) => docs.map(({ _id }) => _id);
-    expect(ids(page.Player.getMyPlayers(coach, 'lions'))).toEqual(players);
-    expect(ids(await Player.getMyPlayers(coach, 'lions'))).toEqual(players);
-    expect(ids(page.Group.getMyGroups(coach, 'lions'))).toEqual(groups);
-    expect(page.Group.getGroupById('cubs', coach, 'lions')?._id).toBe(groups[0]);
-    expect(page.Player.getPlayer('leo', coach, 'lions')?._id).toBe(players.find((player) => player === 'leo'));
-    page.server().close();
-  },
-);
+)('the page of %s (%s) has the server’s players %j and groups %j', async (_, coach, players, groups) => {
+  const page = await openPage();
+  await page.server().call('become', coach);
+  const names = ['userData', 'getMyPlayers', 'getMyGroups'];
+  const subscriptions = names.map((name) => page.subscribe(name, ...(name === 'userData' ? [] : ['lions'])));
+  await when(() => subscriptions.every(({ ready }) => ready));
+  const ids = (docs: { _id: string }[]) => docs.map(({ _id }) => _id);
+  expect(ids(page.Player.getMyPlayers(coach, 'lions'))).toEqual(players);
+  expect(ids(await Player.getMyPlayers(coach, 'lions'))).toEqual(players);
+  expect(ids(page.Group.getMyGroups(coach, 'lions'))).toEqual(groups);
+  expect(page.Group.getGroupById('cubs', coach, 'lions')?._id).toBe(groups[0]);
+  expect(page.Player.getPlayer('leo', coach, 'lions')?._id).toBe(players.find((player) => player === 'leo'));
+  page.server().close();
+});
 
 test("an assistant's page knows the time zone of its head coach, and nothing else about the head coach", async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'Asia/Tokyo' } });

@@ -176,11 +176,19 @@ test('players join and leave the list of a team that began without one', async (
   expect((await teams.get('kites'))?.playerIds).toEqual(['leo', 'lea']);
 });
 
-test.each<[Partial<TeamDoc>, unknown[]]>([
-  [{}, [3, 44, 60]],
-  [{ thresholds: { activeTimePlayerLoad: 0, teamMaxJumpHeight: 0 }, sessionReportDelayMins: 0 }, [3, 44, 0]],
-  [{ thresholds: { activeTimePlayerLoad: 5, teamMaxJumpHeight: 30 }, sessionReportDelayMins: 15 }, [5, 30, 15]],
-])('a team with %j has the limits %j', async (settings, limits) => {
+test.each<[what: string, limits: unknown[], settings: Partial<TeamDoc>]>([
+  ['without settings', [3, 44, 60], {}],
+  [
+    'with zeros',
+    [3, 44, 0],
+    { thresholds: { activeTimePlayerLoad: 0, teamMaxJumpHeight: 0 }, sessionReportDelayMins: 0 },
+  ],
+  [
+    'with its own settings',
+    [5, 30, 15],
+    { thresholds: { activeTimePlayerLoad: 5, teamMaxJumpHeight: 30 }, sessionReportDelayMins: 15 },
+  ],
+])('a team %s has the limits %j', async (_, limits, settings) => {
   const metrics = { distance: 'miles', speed: 'mph' };
   const team = { teamName: 'Owls', coachId: 'eve', playerIds: null, metrics, created: new Date() };
   const teamId = await teams.insert({ ...team, ...settings });

@@ -151,8 +151,8 @@ test('submitting a survey changes the record of its player once', async () => {
   });
 });
 
-test.each(['', 'four', 4.5, '4.5', 0, 6, Number.NaN, null, [4]])(
-  'the answer %j to a survey’s question is refused',
+test.each([[''], ['four'], [4.5], ['4.5'], [0], [6], [Number.NaN], [null], [[4]]])(
+  'the answer %O to a survey’s question is refused',
   async (answer) => {
     const instanceId = await surveyInstances.insert({
       surveyId: rpe,

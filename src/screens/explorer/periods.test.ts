@@ -8,12 +8,12 @@ const now = instantOf('2019-03-10', '15:00', zone);
 const days = (first: string, last: string) => ({ startDate: startOfDay(first, zone), endDate: endOfDay(last, zone) });
 
 test.each([
-  [0, instantOf('2019-03-03', '15:00', zone), 8],
-  [1, instantOf('2019-02-17', '15:00', zone), 22],
-  [2, startOfDay('2017-01-01', zone), 799],
+  ['Last 7 Days', 0, instantOf('2019-03-03', '15:00', zone), 8],
+  ['Last 21 Days', 1, instantOf('2019-02-17', '15:00', zone), 22],
+  ['All Time', 2, startOfDay('2017-01-01', zone), 799],
 ])(
-  'the period %i of team reports ends now, and begins at the same time of its first day',
-  (period, startDate, count) => {
+  'the period "%s" of team reports ends now, and begins at the same time of its first day',
+  (_, period, startDate, count) => {
     const range = rangeOf(period, now, zone);
     expect(range).toEqual({ startDate, endDate: now });
     expect(daysIn(range, zone)).toBe(count);

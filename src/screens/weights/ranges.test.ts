@@ -44,7 +44,7 @@ test.each([
   ['185.04', '185.0', 185],
   ['0', '', null],
   ['-5', '5', 5],
-])('the typed weight %s becomes %s', (text, shown, weight) => {
+])('the typed weight "%s" becomes "%s"', (text, shown, weight) => {
   expect(typed(text)).toBe(shown);
   expect(weightOf(typed(text))).toBe(weight);
 });

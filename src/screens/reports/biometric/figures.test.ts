@@ -17,7 +17,7 @@ test.each([
   [{ distance: 'miles', speed: 'kph' }, '2.64 mi', '21.60 km/h'],
   [{ distance: 'kilometers', speed: 'm/s' }, '4.25 km', '6.00 m/s'],
   [undefined, '2.64 mi', '13.42 mph'],
-])('a team with %j reads its own units', (metrics, distance, speed) => {
+])('a team with the units %j reads "%s" and "%s"', (metrics, distance, speed) => {
   const units = reportUnits(metrics);
   expect([units.distanceText(2.64), units.speedText(6)]).toEqual([distance, speed]);
   expect([units.distanceText(Number.NaN), units.speedText(0)]).toEqual(['–', '']);
