@@ -2,7 +2,6 @@ import AddCircleIcon from '@mui/icons-material/AddCircle';
 import Button from '@mui/material/Button';
 import { observer } from 'mobx-react-lite';
 import { mayAddGroup } from '../model/people/access';
-import { colors } from '../ui/colors';
 import { Empty } from '../ui/kit/states';
 import { masterController } from './master-controller';
 import { goTo } from './navigation';
@@ -31,7 +30,7 @@ export const AddGroupIcon = observer(function AddGroupIcon() {
   if (!groupsAreOpen()) return <EmptyHeaderIcon />;
   return (
     <HeaderButton onTouchTap={add}>
-      <AddCircleIcon titleAccess="Add" sx={{ color: colors.blue }} />
+      <AddCircleIcon titleAccess="Add" color="primary" />
     </HeaderButton>
   );
 });

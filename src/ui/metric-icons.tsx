@@ -1,11 +1,11 @@
 import ClockIcon from '@mui/icons-material/WatchLater';
 import type { ReactNode } from 'react';
 
-/** What the live figures of a player are about: white pictograms on blue discs. */
+/** What the live figures of a player are about: white pictograms on deep blue discs. */
 
 const Disc = ({ children }: { children: ReactNode }) => (
   <svg width="36" height="36" viewBox="0 0 36 36" aria-hidden="true" style={{ flex: 'none' }}>
-    <circle cx="18" cy="18" r="18" fill="var(--accent)" />
+    <circle cx="18" cy="18" r="18" fill="var(--accent-deep)" />
     <g fill="none" stroke="#fff" strokeWidth="2.4" strokeLinecap="round" strokeLinejoin="round">
       {children}
     </g>

@@ -22,7 +22,7 @@ import { isStillAt, notDeleted, sortOf } from './main-steps';
 /** What stands at the right of some headers. */
 
 export const add = (key: RouteKey): HeaderIcon => ({
-  icon: <AddCircleIcon titleAccess="Add" sx={{ color: colors.blue }} />,
+  icon: <AddCircleIcon titleAccess="Add" color="primary" />,
   onTouchTap: () => goTo(key),
 });
 
@@ -140,7 +140,12 @@ function DeletionIcon({ of, place }: { of: Deletion; place: Place }) {
   };
   return (
     <>
-      <DeleteIconWithConfirm title={title} message={message} deleteIconColor={color} onConfirmDelete={() => remove()} />
+      <DeleteIconWithConfirm
+        title={title}
+        message={message}
+        deleteIconColor={color ?? 'inherit'}
+        onConfirmDelete={() => remove()}
+      />
       {question}
     </>
   );

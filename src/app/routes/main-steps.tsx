@@ -191,7 +191,7 @@ export async function offerCoachDeletion(place: Place): Promise<void> {
 
 const offerDeletion = (title: string, message: React.ReactNode, remove: () => void) =>
   header.changeRightIcon({
-    icon: <DeleteIconWithConfirm title={title} message={message} onConfirmDelete={remove} />,
+    icon: <DeleteIconWithConfirm title={title} message={message} deleteIconColor="inherit" onConfirmDelete={remove} />,
   });
 
 export const notDeleted = 'That could not be deleted. Please try again.';

@@ -10,7 +10,6 @@ import { PlayerName } from '../../frame/player-name';
 import type { Place } from '../../frame/router';
 import { OtherCoaches } from '../../model/coaches/other-coaches.client';
 import { account } from '../../platform/server.client';
-import { colors } from '../../ui/colors';
 import { OverflowMenu } from '../../ui/overflow-menu';
 
 /** Titles and menus of the coach's older screens. */
@@ -33,7 +32,7 @@ const Title = ({ children, link }: TitleInputs) => (
   </span>
 );
 
-const addIcon = <AddCircleIcon sx={{ color: colors.blue, fontSize: 20 }} />;
+const addIcon = <AddCircleIcon color="primary" sx={{ fontSize: 20 }} />;
 
 export const withAddLink = (title: string, to: string) => (
   <Title link={{ to, label: 'Add', icon: addIcon }}>{title}</Title>

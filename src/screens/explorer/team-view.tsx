@@ -17,7 +17,7 @@ import { type TableColumnRecord, type TableRowRecord, TableUtils } from './table
 import { useTableRows } from './table/use-table-rows';
 
 const notesCell: TableColumnRecord['columnRenderer'] = ({ cell, value }) => (
-  <span className="reports__notes" title={String(value)}>
+  <span className="reports__notes two-lines" title={String(value)}>
     {cell.color && <GameIcon titleAccess="Game" />}
     {String(value)}
   </span>

@@ -6,7 +6,6 @@ import { type ReportKind, reportKinds, switchOf } from '../../model/report-deliv
 import type { RouteKey } from '../../model/routes';
 import { useLoadedOf } from '../../ui/kit/loaded';
 import { Row } from '../../ui/kit/rows';
-import { SubHeader } from '../../ui/sub-header';
 import { whenItComes } from './delivery/when-it-comes';
 import './report-list.css';
 
@@ -69,7 +68,7 @@ export const ReportList = withTeam(function ReportList({ teamId }) {
     <nav className="report-list">
       {sections.map(([heading, entries]) => (
         <section key={heading}>
-          <SubHeader label={heading} />
+          <h2>{heading}</h2>
           <div className="card card--flush card--page">
             {entries.map(({ text, key, mailed }) => (
               <Row key={key} note={mailed && times.answer?.get(mailed)} onTouchTap={() => goTo(key, { teamId })}>

@@ -29,7 +29,7 @@ export const SessionCard = memo(function SessionCard(inputs: CardInputs) {
         {badge && <span className={`session-card__badge session-card__badge--${type}`}>{badge}</span>}
         <TeamSessionCardOptions teamSession={session} onRefresh={() => onDataRefresh(_id)} />
       </div>
-      {notes && <p className="card__note">{notes}</p>}
+      {notes && <p className="card__note two-lines">{notes}</p>}
       <TeamSessionMetricsListItem teamSessionDoc={session} />
       <TeamSessionCardData teamSession={session} openPlayerDetailsDialog={openPlayerDetailsDialog} />
     </article>

@@ -197,7 +197,7 @@ function OnTheField({ playerId, sessions }: { playerId: string; sessions: readon
             size="small"
             content={
               <>
-                <strong className="on-the-field__notes">{notes}</strong>
+                <strong className="on-the-field__notes two-lines">{notes}</strong>
                 <span className="on-the-field__date">{saidTime(date, 'MM/DD/YY', headCoachZone(teamId))}</span>
               </>
             }

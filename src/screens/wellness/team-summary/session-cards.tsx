@@ -170,7 +170,7 @@ function Session({ session, timezone, run, isStarting }: SessionInputs) {
         <strong>{saidTime(startedAt ?? date, 'MMM Do @ h:mm a', timezone)}</strong>
         <span className="card__note">
           {type === 'game' && <GameIcon titleAccess="Game" />}
-          {notes}
+          <span className="two-lines">{notes}</span>
         </span>
       </button>
       {startedAt && !completedAt && (

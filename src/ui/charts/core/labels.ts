@@ -12,8 +12,9 @@ export interface PlacedLabel extends Label {
 const font = '700 100px NunitoSans-Regular';
 let pen: CanvasRenderingContext2D | null | undefined;
 
-/** How much room a text takes, in px. Measured bold, so that it fits either way. */
+/** How much room a text takes, in px: that of its longest line. Measured bold, so that it fits either way. */
 export function widthOf(text: string, em: number): number {
+  if (text.includes('\n')) return widestOf(text.split('\n'), em);
   pen ??= document.createElement('canvas').getContext('2d');
   if (!pen) return 0.6 * em * text.length;
   pen.font = `${font}, sans-serif`;

@@ -78,6 +78,9 @@ export interface Layout {
 
 /** Longer texts are names. */
 const longestDate = 8;
+/** Such as "12/20/26 practice", which stands in two lines rather than turned. */
+const datedName = /^([\d/]+) (?=\S)/;
+const dateOverName = (label: PlacedLabel): PlacedLabel => ({ ...label, text: label.text.replace(datedName, '$1\n') });
 /** A longer title stands over its axis, not beside the row of figures. */
 const longestRowTitle = 60;
 /** Few bars stay bars in a wide window. */
@@ -114,13 +117,17 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const needs = (at: number) => widestOf(textsOf(figuresAt.get(at) ?? []), em);
   const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
   const flat = fitting(all, edgesBeside(nameTitle), em, needs);
-  const areTurned = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
-  const turn = areTurned ? -Math.abs(positions.turn ?? 0) : 0;
-  const names = turn ? turned(all, turn, em, needs) : flat;
+  const isTight = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
+  const inLines =
+    isTight && all.every(({ text }) => datedName.test(text))
+      ? fitting(all.map(dateOverName), edgesBeside(nameTitle), em, needs)
+      : undefined;
+  const turn = isTight && !inLines ? -Math.abs(positions.turn ?? 0) : 0;
+  const names = inLines ?? (turn ? turned(all, turn, em, needs) : flat);
   // A turned label goes down to the left, to where the title stands.
   const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
-  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(row, turn && depth + 1.2 * em));
+  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(inLines ? 2 * row : row, turn && depth + 1.2 * em));
 
   const top = headroom + (titles.left || titles.right ? row : 0) + (values.ticks.length > 0 ? em / 3 : 0);
   const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? rowGap : 1);

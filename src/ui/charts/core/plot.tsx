@@ -32,7 +32,7 @@ export function Plot({ tip, isEmpty, children, ...inputs }: PlotInputs) {
       ) : (
         children(plot)
       )}
-      <ZeroLine axis={values} plot={plot} />
+      {!isEmpty && <ZeroLine axis={values} plot={plot} />}
       {isEmpty && (
         <text
           className="chart__empty"
@@ -63,7 +63,11 @@ export function Plot({ tip, isEmpty, children, ...inputs }: PlotInputs) {
             textAnchor={turn ? 'end' : 'middle'}
             transform={`translate(${x})${turn ? ` rotate(${turn})` : ''}`}
           >
-            {text}
+            {text.split('\n').map((line, index) => (
+              <tspan key={line} x={0} dy={index && '1.2em'}>
+                {line}
+              </tspan>
+            ))}
           </text>
         ))}
       </g>
