@@ -78,6 +78,10 @@ async function look(path: string, size: typeof phone): Promise<Page> {
   const page = await open(isFromHome ? '/' : path, size);
   await page.waitForLoadState('networkidle');
   await page.waitForTimeout(1000);
+  // What the screen shows may take longer on a busy machine.
+  await page
+    .waitForFunction(() => !document.querySelector('[role="status"] [role="progressbar"]'))
+    .catch(console.error);
   if (isFromHome) {
     await codeIsHere(page);
     await page.context().setOffline(true);

@@ -6,6 +6,17 @@ import { makeAutoObservable } from 'mobx';
  */
 export const deviceStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> = openStorage('localStorage');
 
+/** Whether the device keeps anything after the page. */
+export function keepsTexts(): boolean {
+  try {
+    window.localStorage.setItem('', '');
+    window.localStorage.removeItem('');
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Under which names the device keeps something. */
 export const deviceKeys = (): string[] => Object.keys(storageOfPage('localStorage') ?? {});
 

@@ -1,6 +1,6 @@
 import { observable, reaction, runInAction } from 'mobx';
 import { isLinkBroken } from './broken-link';
-import { notify, takeBack } from './notice';
+import { takeBack, tellProgress } from './notice';
 
 const message = 'This is sent as soon as there is a connection. Please keep this page open.';
 
@@ -12,7 +12,7 @@ let isFollowed = false;
 function follow(): void {
   isFollowed = true;
   const isHeld = () => sent.get() > 0 && isLinkBroken();
-  reaction(isHeld, (held) => (held ? notify(message, { duration: null }) : takeBack(message)), {
+  reaction(isHeld, (held) => (held ? tellProgress(message) : takeBack(message)), {
     fireImmediately: true,
   });
 }

@@ -13,6 +13,8 @@ interface NoticeRecord {
   action?: { label: string; run: () => void };
   /** Milliseconds that it stays; `null` until something else is told. */
   duration?: number | null;
+  /** Of something that ends with the page. */
+  isUnderWay?: boolean;
 }
 
 const shown = observable.box<(NoticeRecord & { turn: number }) | undefined>(undefined, { deep: false });
@@ -22,6 +24,10 @@ let turns = 0;
 export function notify(message: string, more: Omit<NoticeRecord, 'message'> = {}): void {
   runInAction(() => shown.set({ ...more, message, turn: ++turns }));
 }
+
+/** Says how far something is, until there is something else to tell. */
+export const tellProgress = (message: string, duration: number | null = null): void =>
+  notify(message, { duration, isUnderWay: true });
 
 const left = 'notice';
 /** Milliseconds in which a page loads. */
@@ -34,7 +40,8 @@ function followPage(): () => void {
   if (message && at && Date.now() - at < patience) notify(message);
   const leave = () => {
     const notice = shown.get();
-    if (notice) deviceStorage.setItem(left, JSON.stringify({ message: notice.message, at: Date.now() }));
+    if (notice && !notice.isUnderWay)
+      deviceStorage.setItem(left, JSON.stringify({ message: notice.message, at: Date.now() }));
   };
   window.addEventListener('pagehide', leave);
   return () => window.removeEventListener('pagehide', leave);

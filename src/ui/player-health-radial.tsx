@@ -4,9 +4,9 @@ import { RadialProgress } from './radial-progress';
 interface HealthInputs {
   title?: ReactNode;
   id?: string;
-  percentage?: number;
+  percentage?: number | undefined;
   /** How far it is from the usual, in per cent. */
-  percentageChange?: number;
+  percentageChange?: number | undefined;
 }
 
 const ringColor = (percentage: number) => {
@@ -25,7 +25,14 @@ export function PlayerHealthRadial({ title, id, percentage, percentageChange }: 
   return (
     <div style={{ display: 'grid', justifyItems: 'center', gap: 4 }}>
       <strong style={{ color: 'var(--soft)' }}>{title}</strong>
-      <RadialProgress graphId={id} percentage={share} size={60} dataline={5} color={ringColor(share)} />
+      <RadialProgress
+        graphId={id}
+        percentage={share}
+        isMissing={percentage === undefined}
+        size={60}
+        dataline={5}
+        color={ringColor(share)}
+      />
       <strong style={{ minHeight: '1.5em', color: changeColor(change) }}>
         {change !== 0 && `${change > 0 ? '+' : ''}${change}%`}
       </strong>

@@ -9,18 +9,20 @@ interface RadialInputs {
   size?: number;
   dataline?: number;
   color?: string;
+  /** There was nothing to measure. */
+  isMissing?: boolean;
   /** What is measured, for those who hear it. */
   label?: string;
 }
 
 /** A large percentage as a ring. Also 0 has its point on it. */
 export const RadialProgress = (inputs: RadialInputs) => {
-  const { graphId, percentage = 25, size = 220, dataline = 15, color = colors.blue, label } = inputs;
+  const { graphId, percentage = 25, size = 220, dataline = 15, color = colors.blue, isMissing, label } = inputs;
   return (
     <div id={graphId}>
       <Ring
-        percentage={percentage === 0 ? 0.1 : percentage}
-        text={`${Math.round(percentage)}%`}
+        percentage={isMissing ? 0 : percentage || 0.1}
+        text={isMissing ? 'N/A' : `${Math.round(percentage)}%`}
         size={size}
         width={dataline}
         color={color}

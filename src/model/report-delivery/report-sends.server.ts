@@ -8,6 +8,7 @@ import { inTurn } from '../../platform/in-turn';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { tellOf } from '../../platform/shared-places.server';
+import { settings } from '../../platform/settings.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { Org } from '../coaches/org.server';
 import { callingUser, coachOfTeam, signedIn } from '../people/access.server';
@@ -177,6 +178,7 @@ export const reportSendMethods = methods({
     run: (asked) => counted(() => sendSpecificDateBiometricReport(asked)).then(sent),
     unblock: true,
   },
+  hasMailServer: { args: {}, may: signedIn, run: () => Boolean(settings().mailUrl), unblock: true, again: true },
   createSurveyComplianceReport: {
     args: dated,
     may: ownReports,

@@ -18,6 +18,15 @@ export const TeamSessionType = {
   SCRIMMAGE: 'scrimmage',
 } as const;
 
+/** How they are called. */
+export const sessionTypeNames = {
+  practice: 'Practice',
+  game: 'Game',
+  conditioning: 'Conditioning',
+  lift: 'Lift',
+  scrimmage: 'Scrimmage',
+} as const;
+
 /** A drill inside a session: planned, then running from `startedAt` on, then done with `completedAt`. */
 export interface SessionTagRecord {
   _id: string;

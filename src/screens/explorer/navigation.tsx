@@ -1,4 +1,4 @@
-import { TeamSessionType } from '../../model/sessions/sessions';
+import { sessionTypeNames, TeamSessionType } from '../../model/sessions/sessions';
 import { ChoiceField } from '../../ui/kit/choice-field';
 import { Pill, Pills } from '../../ui/kit/choices';
 import { periods } from './periods';
@@ -31,14 +31,14 @@ const { PRACTICE, GAME, CONDITIONING, LIFT, SCRIMMAGE } = TeamSessionType;
 
 export const sessionTypeOptions: readonly SessionTypeOptionRecord[] = [
   { label: 'All', sessionTypes: [PRACTICE, GAME, CONDITIONING, LIFT, SCRIMMAGE] },
-  { label: 'Practice', sessionTypes: [PRACTICE] },
-  { label: 'Lift', sessionTypes: [LIFT] },
-  { label: 'Conditioning', sessionTypes: [CONDITIONING] },
+  { label: sessionTypeNames.practice, sessionTypes: [PRACTICE] },
+  { label: sessionTypeNames.lift, sessionTypes: [LIFT] },
+  { label: sessionTypeNames.conditioning, sessionTypes: [CONDITIONING] },
   { label: 'Lift+Conditioning', sessionTypes: [LIFT, CONDITIONING] },
-  { label: 'Scrimmage', sessionTypes: [SCRIMMAGE] },
+  { label: sessionTypeNames.scrimmage, sessionTypes: [SCRIMMAGE] },
   // No session is of this kind.
   { label: 'Walk-thru / Pre-game', sessionTypes: ['???'] },
-  { label: 'Game', sessionTypes: [GAME] },
+  { label: sessionTypeNames.game, sessionTypes: [GAME] },
   { label: 'Game Day', sessionTypes: [GAME] },
 ];
 

@@ -5,15 +5,16 @@ import { router } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import type { ReactionTimeDoc } from '../../model/reaction/reaction';
 import { getPlayerReactionTimes } from '../../model/wellness/player-details.client';
+import { sum } from '../../platform/statistics';
 import { timeAgo } from '../../platform/time/said-time';
 import { daysLater } from '../../platform/time/zones';
 import { PlayerReactionTimeGraph } from '../../ui/charts/player/trend-charts';
 import { colors } from '../../ui/colors';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
-import { Row, SectionBar } from '../../ui/kit/rows';
+import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
+import { LoggedFigure, PlayerLog } from '../../ui/player-log';
 import { headCoachZone } from '../../ui/zones';
-import './player-reaction-times.css';
 
 /** The same clock time so many days ago, in the zone of the player's coach. */
 const ago = (days: number, zone: string) => daysLater(Date.now(), -days, zone);
@@ -34,7 +35,7 @@ export async function GetPlayerReactionTimesData({
   const recent = tests.filter(({ completed, created }) => completed && created >= since);
   const inOrder = [...tests].sort((a, b) => recordedOn(a).getTime() - recordedOn(b).getTime());
   return {
-    averageMs: recent.length > 0 ? recent.reduce((sum, test) => sum + (test.averageMs ?? 0), 0) / recent.length : 0,
+    averageMs: recent.length > 0 ? sum(recent.map((test) => test.averageMs ?? 0)) / recent.length : undefined,
     graphData: [
       {
         key: 'player-reaction-times',
@@ -58,34 +59,25 @@ export const ListPlayerReactionTimesContainer = observer(function ListPlayerReac
   return (
     <LoadedView of={times} failure="The reaction times could not be loaded.">
       {({ averageMs, graphData, reactionTimes }) => (
-        <div className="card card--flush card--page reaction-times">
-          <header>
-            <p>
-              {Math.round(averageMs)}
-              <span>ms</span>
-            </p>
-            <h2>AVERAGE REACTION TIME</h2>
-          </header>
-          <div className="reaction-times__graph">
-            <PlayerReactionTimeGraph graphData={graphData} />
-          </div>
-          <SectionBar count={`(${reactionTimes.length})`}>RECENT REACTION TIMES</SectionBar>
+        <PlayerLog
+          name="AVERAGE REACTION TIME"
+          average={averageMs === undefined ? undefined : Math.round(averageMs)}
+          unit="ms"
+          chart={<PlayerReactionTimeGraph graphData={graphData} />}
+          heading="RECENT REACTION TIMES"
+          count={reactionTimes.length}
+        >
           {reactionTimes.length === 0 && <Empty>No test was taken in the last 30 days.</Empty>}
           {reactionTimes.map(({ _id, date, averageMs: time }) => (
             <Row
               key={_id}
               icon={<ClockIcon color="disabled" fontSize="large" />}
-              side={
-                <span className="reaction-times__time">
-                  {time}
-                  <small>ms</small>
-                </span>
-              }
+              side={<LoggedFigure value={time} unit="ms" />}
             >
-              <strong>{date}</strong>
+              {date}
             </Row>
           ))}
-        </div>
+        </PlayerLog>
       )}
     </LoadedView>
   );

@@ -2,17 +2,17 @@ import Button from '@mui/material/Button';
 import { withTeam } from '../../frame/for-team';
 import { useKeptList } from '../../frame/kept-lists';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
-import type { TeamSessionTagDoc } from '../../model/sessions/sessions';
+import { sessionTypeNames, type TeamSessionTagDoc } from '../../model/sessions/sessions';
 import { TeamSessionTag } from '../../model/sessions/team-session-tag.client';
 import { typedNumber } from '../../platform/typed-number';
 import { CheckedField, NumberField } from '../../ui/kit/checked-field';
 import { useTyped } from '../../ui/kit/following';
 import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
+import { PlainTable } from '../../ui/kit/plain-table';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
-import '../settings/lists.css';
 import './catalogue.css';
 
 /** The team's catalogue of drills, from which its sessions are planned. */
@@ -36,36 +36,37 @@ export const TagList = withTeam(function TagList({ teamId }) {
   );
 });
 
-const TagTable = ({ tags }: { tags: readonly TeamSessionTagDoc[] }) => (
-  <div className="card card--flush card--page settings-list drill-catalogue">
-    <table>
-      <thead>
-        <tr>
-          <th>Seq</th>
-          <th>Tag</th>
-          <th>Session Type</th>
-          <th>Load per Min</th>
-          <th>Default Duration (mins)</th>
-          <th>Active?</th>
-        </tr>
-      </thead>
-      <tbody>
-        {tags.map(({ _id, sequence, name, sessionType, defaultLoadPerMinute, defaultDuration, isActive }) => (
-          <tr key={_id} className={isActive ? '' : 'is-idle'} onClick={() => goTo('TAG_EDIT', { tagId: _id })}>
-            <td>{sequence || ''}</td>
-            <td>
-              <button type="button">{name}</button>
-            </td>
-            <td>{sessionType || 'any'}</td>
-            <td>{defaultLoadPerMinute}</td>
-            <td>{defaultDuration}</td>
-            <td>{isActive ? 'YES' : 'NO'}</td>
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  </div>
-);
+const columns = ['Seq', 'Tag', 'Session Type', 'Load per Min', 'Default Duration (mins)', 'Active?'] as const;
+const figures = [columns[3], columns[4]];
+
+/** All loads have as many, so that their points stand below each other. */
+const decimalsOf = (load: number | null | undefined) => Math.min(2, String(load ?? '').split('.')[1]?.length ?? 0);
+
+function TagTable({ tags }: { tags: readonly TeamSessionTagDoc[] }) {
+  const decimals = Math.max(...tags.map(({ defaultLoadPerMinute }) => decimalsOf(defaultLoadPerMinute)));
+  return (
+    <div className="card card--flush card--page drill-catalogue">
+      <PlainTable
+        columns={columns}
+        figures={figures}
+        naming={1}
+        rows={tags.map(({ _id, sequence, name, sessionType, defaultLoadPerMinute, defaultDuration, isActive }) => ({
+          id: _id,
+          cells: [
+            sequence || '',
+            name,
+            sessionType || 'any',
+            defaultLoadPerMinute?.toFixed(decimals),
+            defaultDuration,
+            isActive ? 'YES' : 'NO',
+          ],
+          isIdle: !isActive,
+          onTouchTap: () => goTo('TAG_EDIT', { tagId: _id }),
+        }))}
+      />
+    </div>
+  );
+}
 
 export const NewTag = withTeam<{ mode?: 'edit' }>(function NewTag({ teamId, mode }) {
   const { tagId = '' } = router.place.parameters;
@@ -83,7 +84,8 @@ export const NewTag = withTeam<{ mode?: 'edit' }>(function NewTag({ teamId, mode
   );
 });
 
-const types: Readonly<Record<string, string>> = { '': 'Any', practice: 'Practice', game: 'Game' };
+const { practice, game } = sessionTypeNames;
+const types: Readonly<Record<string, string>> = { '': 'Any', practice, game };
 
 /** What a new tag begins with, and what a stored one shows for what it lacks. */
 const startOf = (tag: TeamSessionTagDoc | undefined) => ({

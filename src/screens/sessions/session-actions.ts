@@ -1,7 +1,8 @@
 import { router } from '../../frame/navigation';
+import { whereMailIs } from '../../model/report-delivery/data-access.client';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { reasonOf } from '../../platform/failure';
-import { closeNotice, notify } from '../../ui/notice';
+import { closeNotice, notify, tellProgress } from '../../ui/notice';
 import { TeamSessionActions } from './team-session-actions';
 
 /** What menus offer for a session that is over. Each action tells how it goes. */
@@ -14,9 +15,6 @@ export interface SessionAction {
   failure?: string;
   run: (teamSessionDoc: TeamSessionDoc) => Promise<unknown>;
 }
-
-/** Longer than any export. */
-const untilDone = { duration: 3_600_000 };
 
 export const reportActions: readonly SessionAction[] = [
   {
@@ -33,7 +31,8 @@ export const reportActions: readonly SessionAction[] = [
     progress: 'Preparing Report...',
     run: async (teamSessionDoc) => {
       const { message } = await TeamSessionActions.emailReport({ teamSessionDoc });
-      notify(message, { duration: 2000 });
+      const where = await whereMailIs();
+      notify(`${message} ${where}`.trim(), { duration: where ? 10_000 : 2000 });
     },
   },
 ];
@@ -56,7 +55,7 @@ export const exportActions: readonly SessionAction[] = [
       TeamSessionActions.exportCSV({
         teamSessionDoc,
         onProgress: ({ currentPacketIndex, totalPackets }) =>
-          notify(`Exporting - ${currentPacketIndex} / ${totalPackets}`, untilDone),
+          tellProgress(`Exporting - ${currentPacketIndex} / ${totalPackets}`),
       }).then(closeNotice),
   },
 ];
@@ -70,7 +69,7 @@ export const deletion: SessionAction = {
 /** Returns whether it worked. */
 export async function perform(action: SessionAction, session: TeamSessionDoc): Promise<boolean> {
   const { text, progress, failure = `"${text}" didn't work. Please try again.`, run } = action;
-  if (progress) notify(progress, untilDone);
+  if (progress) tellProgress(progress);
   try {
     await run(session);
     return true;

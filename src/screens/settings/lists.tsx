@@ -12,6 +12,7 @@ import { Survey } from '../../model/surveys/survey.client';
 import { nationalDigits } from '../../platform/phone-number';
 import { account } from '../../platform/server.client';
 import { saidTime } from '../../platform/time/said-time';
+import { PlainTable } from '../../ui/kit/plain-table';
 import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
@@ -28,7 +29,7 @@ interface ListInputs {
 }
 
 const List = ({ ready, none, children }: ListInputs) => {
-  if (children.length > 0) return <div className="card card--flush card--page settings-list">{children}</div>;
+  if (children.length > 0) return <div className="card card--flush card--page">{children}</div>;
   return ready ? none : <LoadingIndicator />;
 };
 
@@ -111,25 +112,18 @@ export const SurveyDelivery = withTeam(function SurveyDelivery({ teamId }) {
     return ready ? <Empty action={add}>This team has no players yet.</Empty> : <LoadingIndicator />;
   }
   return (
-    <div className="card card--flush card--page settings-list">
-      <table>
-        <thead>
-          <tr>
-            <th>Name</th>
-            <th>Method</th>
-            <th>Last Completion</th>
-          </tr>
-        </thead>
-        <tbody>
-          {myPlayers.map((player) => (
-            <tr key={player._id}>
-              <td>{listedNameOf(player)}</td>
-              <td>{player.push ? <strong>App</strong> : nationalDigits(player.cellPhone ?? '') && 'Text'}</td>
-              <td>{lastSurvey(player)}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
+    <div className="card card--flush card--page">
+      <PlainTable
+        columns={['Name', 'Method', 'Last Completion']}
+        rows={myPlayers.map((player) => ({
+          id: player._id,
+          cells: [
+            listedNameOf(player),
+            player.push ? <strong key="app">App</strong> : nationalDigits(player.cellPhone ?? '') && 'Text',
+            lastSurvey(player),
+          ],
+        }))}
+      />
     </div>
   );
 });

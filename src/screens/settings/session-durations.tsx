@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
+import { sessionTypeNames } from '../../model/sessions/sessions';
 import type { SessionDoc, SessionType } from '../../model/wellness/session-log';
 import { Session } from '../../model/wellness/session-log.client';
 import { textOfDay } from '../../platform/time/calendar';
@@ -12,10 +13,10 @@ import { NumberField } from '../../ui/kit/checked-field';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
+import { PlainTable } from '../../ui/kit/plain-table';
 import { Radios } from '../../ui/kit/radios';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
-import './lists.css';
 
 /** The training that a coach logs by hand. Each record counts for the day that its text names, on any device. */
 
@@ -40,36 +41,21 @@ export const SessionList = withTeam(function SessionList({ teamId }) {
 });
 
 const SessionTable = ({ sessions }: { sessions: readonly SessionDoc[] }) => (
-  <div className="card card--flush card--page settings-list">
-    <table>
-      <thead>
-        <tr>
-          <th>Date</th>
-          <th>Type</th>
-          <th>Duration</th>
-          <th>Load</th>
-        </tr>
-      </thead>
-      <tbody>
-        {sessions.map(({ _id, localSessionDate, sessionType, sessionDuration, sessionTeamLoad }) => {
-          const open = () => goTo('SESSION_DURATION_EDIT', { sessionId: _id });
-          return (
-            <tr key={_id} onClick={open}>
-              <td>
-                <button type="button">{localSessionDate}</button>
-              </td>
-              <td>{sessionType}</td>
-              <td>{sessionDuration}</td>
-              <td>{typeof sessionTeamLoad === 'number' ? sessionTeamLoad : 'N/A'}</td>
-            </tr>
-          );
-        })}
-      </tbody>
-    </table>
+  <div className="card card--flush card--page">
+    <PlainTable
+      columns={['Date', 'Type', 'Duration', 'Load']}
+      figures={['Duration', 'Load']}
+      rows={sessions.map(({ _id, localSessionDate, sessionType, sessionDuration, sessionTeamLoad: load }) => ({
+        id: _id,
+        cells: [localSessionDate, sessionType, sessionDuration, typeof load === 'number' ? load : 'N/A'],
+        onTouchTap: () => goTo('SESSION_DURATION_EDIT', { sessionId: _id }),
+      }))}
+    />
   </div>
 );
 
-const types: Readonly<Record<SessionType, string>> = { practice: 'Practice', weights: 'Weights', game: 'Game' };
+const { practice, game } = sessionTypeNames;
+const types: Readonly<Record<SessionType, string>> = { practice, weights: 'Weights', game };
 
 const durationIsGone = "This duration doesn't exist any more.";
 

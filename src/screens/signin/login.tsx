@@ -4,14 +4,17 @@ import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { pathWithin } from '../../frame/router';
 import { ROUTES } from '../../model/routes';
+import { keepsTexts } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
-import { notify } from '../../ui/notice';
+import { closeNotice, notify } from '../../ui/notice';
 import { NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
 
 export const unreachable = 'The server could not be reached. Please try again.';
+
+const needsStorage = 'Your browser blocks storage for this page. Please allow cookies and site data, then sign in.';
 
 /** After too many wrong passwords the server refuses the right one too, and says so. */
 const refusalOf = (error: unknown) =>
@@ -40,7 +43,14 @@ export function Login() {
     onChange: ({ target }: { target: { value: string } }) => change({ [name]: target.value }),
   });
 
+  const turn = () => {
+    // What was refused was about the other form.
+    closeNotice();
+    setForm(isNew ? 'login' : 'newAccount');
+  };
+
   const signIn = async () => {
+    if (!keepsTexts()) return notify(needsStorage);
     try {
       await account.signIn(typed.email.trim(), typed.password);
     } catch (error) {
@@ -53,6 +63,7 @@ export function Login() {
   };
 
   const createAccount = async () => {
+    if (!keepsTexts()) return notify(needsStorage);
     const email = typed.email.trim();
     const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: zoneHere() };
     try {
@@ -67,9 +78,7 @@ export function Login() {
     <SignInPage onSubmit={isNew ? createAccount : signIn}>
       <p>
         {isNew ? 'Have an account? ' : 'Need an account? '}
-        <TextLink onTouchTap={() => setForm(isNew ? 'login' : 'newAccount')}>
-          {isNew ? 'Sign in' : 'Create one'}
-        </TextLink>
+        <TextLink onTouchTap={turn}>{isNew ? 'Sign in' : 'Create one'}</TextLink>
       </p>
       {isNew && (
         <>

@@ -20,9 +20,10 @@ import { server } from '../../platform/server.client';
 import { saidTime } from '../../platform/time/said-time';
 import { PlayerWeightsGraph } from '../../ui/charts/player/trend-charts';
 import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
-import { Row, SectionBar } from '../../ui/kit/rows';
+import { Row } from '../../ui/kit/rows';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
+import { LoggedFigure, PlayerLog } from '../../ui/player-log';
 import { chosenDates, labelOf, presetRange, rangeLabels, upToNow, type WeightRange } from './ranges';
 import { canRecord, sendWeight, weightsOfLastMonth, withUnsent } from './sending';
 import { asText, weightOf } from './typed-weight';
@@ -192,47 +193,45 @@ export function PlayerWeightsView({
     </Button>
   );
   if (playerWeights.length === 0) return <Empty action={record}>No weights recorded.</Empty>;
-  const average = averageWeight(playerWeights);
-  return (
-    <div className="card-column card-column--wide weight-log">
-      <section className="card weight-log__summary">
-        <h2>Average Weekly Weight</h2>
-        <p>
-          {average ?? 'N/A'}
-          {average !== undefined && <span> lbs</span>}
-        </p>
-        {record}
-      </section>
-      <section className="card weight-log__chart">
-        <TextField
-          select
-          value={graphDateRange}
-          onChange={({ target }) => handleGraphDateRangeChange(target.value)}
-          slotProps={{
-            select: {
-              renderValue: () => <strong>{graphDateRange}</strong>,
-              SelectDisplayProps: { 'aria-label': 'Dates' },
-            },
-          }}
-        >
-          {rangeLabels.map((label) => (
-            <MenuItem key={label} value={label} sx={{ '&.Mui-selected': { color: 'var(--accent-deep)' } }}>
-              <Radio checked={label === graphDateRange} tabIndex={-1} />
-              {label}
-            </MenuItem>
-          ))}
-        </TextField>
-        <PlayerWeightsGraph displayWeights={playerWeights} />
-      </section>
-      <section className="card card--flush weight-log__records">
-        <SectionBar count={`(${playerWeights.length})`}>RECENT PLAYER WEIGHTS</SectionBar>
-        {playerWeights.map((one) => (
-          <Row key={one.uuid} onTouchTap={() => onOpen(one)} side={<WeightText record={one} />}>
-            {saidTime(one.date, 'MMM D, YYYY')}
-          </Row>
+  const chart = (
+    <>
+      <TextField
+        select
+        value={graphDateRange}
+        onChange={({ target }) => handleGraphDateRangeChange(target.value)}
+        slotProps={{
+          select: {
+            renderValue: () => <strong>{graphDateRange}</strong>,
+            SelectDisplayProps: { 'aria-label': 'Dates' },
+          },
+        }}
+      >
+        {rangeLabels.map((label) => (
+          <MenuItem key={label} value={label} sx={{ '&.Mui-selected': { color: 'var(--accent-deep)' } }}>
+            <Radio checked={label === graphDateRange} tabIndex={-1} />
+            {label}
+          </MenuItem>
         ))}
-      </section>
-    </div>
+      </TextField>
+      <PlayerWeightsGraph displayWeights={playerWeights} />
+    </>
+  );
+  return (
+    <PlayerLog
+      name="Average Weekly Weight"
+      average={averageWeight(playerWeights)}
+      unit="lbs"
+      action={record}
+      chart={chart}
+      heading="RECENT PLAYER WEIGHTS"
+      count={playerWeights.length}
+    >
+      {playerWeights.map((one) => (
+        <Row key={one.uuid} onTouchTap={() => onOpen(one)} side={<WeightText record={one} />}>
+          {saidTime(one.date, 'MMM D, YYYY')}
+        </Row>
+      ))}
+    </PlayerLog>
   );
 }
 
@@ -243,13 +242,7 @@ export function averageWeight(records: readonly Pick<PlayerWeightDoc, 'dailyWeig
 }
 
 function WeightText({ record: { dailyWeight, preWeight, postWeight, difference } }: { record: PlayerWeightDoc }) {
-  if (dailyWeight) {
-    return (
-      <span className="weight-log__weight">
-        {dailyWeight} <small>lbs</small>
-      </span>
-    );
-  }
+  if (dailyWeight) return <LoggedFigure value={dailyWeight} unit="lbs" />;
   const post = postWeight ? `${postWeight}lbs` : 'n/a';
   return (
     <span>

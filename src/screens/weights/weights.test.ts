@@ -34,7 +34,7 @@ const daily = (playerId: string, dailyWeight: number, days: number) => ({
   difference: null,
   date: daysAgo(days),
 });
-const rows = (page: Page) => page.locator('.weight-log .row').allInnerTexts();
+const rows = (page: Page) => page.locator('.player-log .row').allInnerTexts();
 
 test('a coach weighs in the team, without a network too, and each player finds the weight in the log', async () => {
   await playerWeights.insert(daily('lea', 140, 0));
@@ -132,13 +132,13 @@ test('a player records, corrects and deletes weights; practice makes one record'
   await expect.poll(() => rows(page)).toEqual([expect.stringContaining('182.5 lbs')]);
   await expect.poll(() => playerWeights.find()).toMatchObject([{ preWeight: 184, postWeight: 182.5, difference: 1.5 }]);
 
-  await page.locator('.weight-log .row').click();
+  await page.locator('.player-log .row').click();
   expect(await page.getByLabel('Player Weight').inputValue()).toBe('182.5');
   await page.getByLabel('Player Weight').fill('183');
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect.poll(() => playerWeights.find()).toMatchObject([{ dailyWeight: 183 }]);
 
-  await page.locator('.weight-log .row').click();
+  await page.locator('.player-log .row').click();
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByText('Are you sure you want to delete this player weight?').waitFor();
   await page.getByRole('button', { name: 'Delete' }).click();
@@ -149,7 +149,7 @@ test('a player records, corrects and deletes weights; practice makes one record'
 test('a coach hears that a weight could not be changed, because somebody else has deleted it', async () => {
   await playerWeights.insert(daily('leo', 180, 1));
   const page = await program.open({ path: '/main/coach/players/leo/list-weights', userId: 'ann' });
-  await page.locator('.weight-log .row').click();
+  await page.locator('.player-log .row').click();
   await page.getByLabel('Player Weight').fill('181');
   await page.context().setOffline(true);
   await page.getByRole('button', { name: 'Ok' }).click();

@@ -5,7 +5,7 @@ import IconButton from '@mui/material/IconButton';
 import { type ReactNode, useMemo } from 'react';
 import { useLayer } from '../../../ui/kit/layer';
 import { useWhenLoaded } from '../../../ui/kit/loaded';
-import { notify } from '../../../ui/notice';
+import { tellProgress } from '../../../ui/notice';
 import { LayoutSettings } from '../layout-settings';
 import { Table } from './table';
 import {
@@ -77,7 +77,7 @@ export function DataTable<Row extends TableRowRecord>({
   };
   const exportRows = useWhenLoaded(of, () => exportData(exportOf(state)));
   const startExport = () => {
-    notify('Exporting Data...', { duration: 2000 });
+    tellProgress('Exporting Data...', 2000);
     exportRows();
   };
 

@@ -1,8 +1,9 @@
 import Button from '@mui/material/Button';
+import { whereMailIs } from '../../../model/report-delivery/data-access.client';
 import type { ReportKind } from '../../../model/report-delivery/send-times';
 import { reasonOf } from '../../../platform/failure';
 import { useOnce } from '../../../ui/kit/once';
-import { notify } from '../../../ui/notice';
+import { notify, tellProgress } from '../../../ui/notice';
 import { type Order, sendNow } from './send-now';
 
 interface SendNowInputs {
@@ -14,10 +15,10 @@ interface SendNowInputs {
 /** Mails a report at once and tells how it goes, also to a coach who has gone on to another screen. */
 export function SendNow({ typeOfReport, label, order }: SendNowInputs) {
   const [send, isSending] = useOnce(async () => {
-    const tell = (message: string) => notify(message, { duration: null });
     try {
-      await sendNow[typeOfReport]({ ...order, tell });
-      notify('Report sent');
+      await sendNow[typeOfReport]({ ...order, tell: tellProgress });
+      const where = await whereMailIs();
+      notify(where ? `Report sent. ${where}` : 'Report sent');
     } catch (error) {
       console.error(error);
       notify(reasonOf(error, failures[typeOfReport] ?? 'The report could not be sent. Please try again.'));

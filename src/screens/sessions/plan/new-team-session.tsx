@@ -5,7 +5,12 @@ import { withTeam } from '../../../frame/for-team';
 import { Navigation, router, unlessLeft } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { updateTagArray } from '../../../model/sessions/drill-edits';
-import { type TeamSessionDoc, type TeamSessionTagDoc, TeamSessionType } from '../../../model/sessions/sessions';
+import {
+  sessionTypeNames,
+  type TeamSessionDoc,
+  type TeamSessionTagDoc,
+  TeamSessionType,
+} from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { account } from '../../../platform/server.client';
@@ -15,7 +20,7 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
 import { Radios } from '../../../ui/kit/radios';
 import { save } from '../../../ui/kit/saving';
-import { closeNotice, notify } from '../../../ui/notice';
+import { closeNotice, tellProgress } from '../../../ui/notice';
 import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { useLoneStart } from '../run/lone-start';
@@ -72,14 +77,6 @@ export const NewTeamSession = withTeam<FormInputs & { mode?: 'edit' }>(function 
   );
 });
 
-const types: Readonly<Record<string, string>> = {
-  [TeamSessionType.PRACTICE]: 'Practice',
-  [TeamSessionType.GAME]: 'Game',
-  [TeamSessionType.CONDITIONING]: 'Conditioning',
-  [TeamSessionType.LIFT]: 'Lift',
-  [TeamSessionType.SCRIMMAGE]: 'Scrimmage',
-};
-
 interface SessionInputs extends FormInputs, StoredPlan {
   session: TeamSessionDoc | undefined;
   zone: string;
@@ -122,7 +119,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   };
 
   const add = async (isRunNow: boolean, alone: boolean) => {
-    notify('Preparing Session...', { duration: 60_000 });
+    tellProgress('Preparing Session...');
     const date = startOf(isRunNow);
     const { plannedDuration, plannedLoad } = updateTagArray(tags);
     const teamSessionId = await TeamSession.addTeamSession({
@@ -192,7 +189,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
         </>
       )}
       <WholeRow>
-        <Radios row label="Type of Session" options={types} value={type} change={setType} />
+        <Radios row label="Type of Session" options={sessionTypeNames} value={type} change={setType} />
       </WholeRow>
       <WholeRow>
         <TextField

@@ -6,11 +6,12 @@ import { Player } from '../../../model/roster/player.client';
 import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { tellProgress } from '../../../ui/notice';
 import type { PlayerOptionRecord } from '../../../ui/player-chooser';
 import { viewerZone } from '../../../ui/zones';
 import { useLoneStart } from '../run/lone-start';
 import { type DayForm, emptyForm } from './day-form';
-import { NewSession, tellProgress } from './saving';
+import { NewSession } from './saving';
 import { SessionOfDay } from './session-of-day';
 import { getDayFromQuery } from './session-times';
 

@@ -8,12 +8,13 @@ import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/se
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { dayOf } from '../../../platform/time/zones';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { tellProgress } from '../../../ui/notice';
 import type { PlayerOptionRecord } from '../../../ui/player-chooser';
 import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { WithPlayers } from './create-session-from-day';
 import { type DayForm, emptyForm } from './day-form';
-import { tellProgress, updateTeamSession } from './saving';
+import { updateTeamSession } from './saving';
 import { SessionDevicesContainer } from './session-devices';
 import { SessionOfDay } from './session-of-day';
 import { clockAt } from './session-times';

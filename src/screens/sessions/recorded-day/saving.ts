@@ -4,7 +4,6 @@ import { Failure } from '../../../platform/failure';
 import { account } from '../../../platform/server.client';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
-import { notify } from '../../../ui/notice';
 import { sessionIsGone } from '../session-gone';
 import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
 import { clockAt, lastDayOf } from './session-times';
@@ -40,9 +39,6 @@ function given<T>(answer: T | undefined): T {
   if (answer === undefined) throw new Failure('refused');
   return answer;
 }
-
-/** Says what is going on until the figures are there. */
-export const tellProgress = (text: string): void => notify(text, { duration: 3_600_000 });
 
 /** Has the session's packets found and summed. Fulfilled when every list shows the new figures. */
 export async function rebuildSession(of: OfSession): Promise<void> {

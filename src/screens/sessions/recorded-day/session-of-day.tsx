@@ -7,7 +7,7 @@ import { goTo, router, unlessLeft } from '../../../frame/navigation';
 import { Region } from '../../../frame/region';
 import type { MeanLoadPointRecord } from '../../../model/biometrics/mean-loads.server';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
-import { type TeamSessionDoc, TeamSessionType, wasIn } from '../../../model/sessions/sessions';
+import { sessionTypeNames, type TeamSessionDoc, wasIn } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
 import { textOfDay } from '../../../platform/time/calendar';
@@ -55,13 +55,8 @@ interface SessionInputs {
   savedId?: () => string | undefined;
 }
 
-const types: Readonly<Record<string, string>> = {
-  [TeamSessionType.PRACTICE]: 'Practice',
-  [TeamSessionType.GAME]: 'Game',
-  [TeamSessionType.LIFT]: 'Lift',
-  [TeamSessionType.CONDITIONING]: 'Conditioning',
-  [TeamSessionType.SCRIMMAGE]: 'Scrimmage',
-};
+const { practice, game, lift, conditioning, scrimmage } = sessionTypeNames;
+const types = { practice, game, lift, conditioning, scrimmage };
 
 /** The form of a session on a day that is over: when it was, who took part, and its drills. */
 export function SessionOfDay({

@@ -29,7 +29,7 @@ const sides = {
   mind: { heading: 'MIND', figure: 'mindPercent', ids: 'MindRadial' },
 } as const;
 
-const inPercent = (share: number | undefined): number => Math.round(100 * (share ?? 0));
+const inPercent = (share: number): number => Math.round(100 * share);
 
 /** How a player is, over days and weeks. */
 export const PlayerLevelOne = observer(function PlayerLevelOne() {
@@ -73,7 +73,7 @@ function Side({ side, playerDoc, usual }: SideInputs) {
               key={title}
               id={`${id}${ids}`}
               title={title}
-              percentage={inPercent(share)}
+              percentage={share === undefined ? undefined : inPercent(share)}
               percentageChange={usual && share !== undefined ? inPercent(share - usual[figure]) : undefined}
             />
           );
