@@ -72,7 +72,7 @@ const declarations: Readonly<Record<string, readonly Declaration[]>> = {
       place: '</dict>',
       side: 'before',
       text: `	<key>NSBluetoothAlwaysUsageDescription</key>
-	<string>Reads the sensors that players wear, heart-rate straps and bathroom scales.</string>
+	<string>Reads the devices that players wear, heart-rate straps and bathroom scales.</string>
 	<key>UIBackgroundModes</key>
 	<array>
 		<string>bluetooth-central</string>

@@ -101,6 +101,16 @@ test('a file of team reports that is asked for while another period loads has th
   expect(await readFile(await (await download).path(), 'utf8')).toContain(shown(40));
 });
 
+test('a notice of something under way ends with its page', async () => {
+  const page = await open();
+  await rowOf(page, 'Away').waitFor();
+  await page.getByRole('button', { name: 'Export' }).click();
+  await page.getByText('Exporting Data...').waitFor();
+  await page.reload();
+  await rowOf(page, 'Away').waitFor();
+  expect(await page.getByText('Exporting Data...').count()).toBe(0);
+});
+
 test('team reports show no days of the last period for one that couldn’t be loaded', async () => {
   let isBroken = false;
   const page = await open((opened) =>

@@ -56,6 +56,11 @@ test('a player plays a reaction test without a network, and player and coach fin
   await expect.poll(() => coach.locator('main').innerText()).toMatch(new RegExp(`Reaction Time\\s+${averageMs}\\s*ms`));
 });
 
+test('a player without a test in the last week has no average, rather than one of 0 ms', async () => {
+  const coach = await program.open({ path: '/main/player-reaction-times/lea', userId: 'ann' });
+  await expect.poll(() => coach.locator('main').innerText()).toMatch(/AVERAGE REACTION TIME\s+N\/A/);
+});
+
 test('a coach who is about to schedule reaction tests reads that another coach has done so', async () => {
   const timezone = 'America/New_York';
   await users.updateOne({ _id: 'all' }, { $set: { profile: { firstName: 'Al', lastName: 'Lee', timezone } } });

@@ -224,7 +224,7 @@ test('the list of how surveys reach players names no way for those whom nothing 
   await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: '' } });
   await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '(202) 555-0108' } });
   const page = await program.open({ path: '/main/coach/settings/surveydelivery', userId: 'ann' });
-  const method = (name: string) => page.getByRole('row', { name }).getByRole('cell').nth(1);
+  const method = (name: string) => page.getByRole('row', { name }).getByRole('cell').first();
   await expect.poll(() => method('Abbot').textContent()).toBe('Text');
   expect(await method('Young').textContent()).toBe('');
 });

@@ -6,6 +6,7 @@ import { RawData, Recording } from '../../model/sensors/recordings.client';
 import { account } from '../../platform/server.client';
 import { BusyButton } from '../../ui/busy-button';
 import { ConfirmDialog } from '../../ui/dialog';
+import './module-screens.css';
 
 const rawData = new RawData();
 const logged = (error: unknown) => console.error(error);

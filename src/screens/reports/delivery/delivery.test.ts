@@ -64,7 +64,7 @@ test('a coach sets the time of a report on the own clock, finds it again, and tu
 test('yesterday’s report is said to be sent when its mail is out, and that of a day without answers is not', async () => {
   const page = await open('/daily/lions');
   await tap(page, 'EMAIL DAILY REPORT NOW');
-  await page.getByText('Report sent', { exact: true }).waitFor();
+  await page.getByText('Report sent. No mail server is set up: you find it in the outbox.').waitFor();
   const [, month, day] = yesterday.split('-');
   expect(await subjects()).toEqual([`Lions - Daily Wellness Team Report (${month}/${day})`]);
   // One that was sent on the day itself lacks what has come since.
@@ -88,7 +88,7 @@ test('a report whose mail fails is said to have failed, and can be sent again', 
   await page.getByText('The report could not be sent. Please try again.').waitFor();
   isBroken = false;
   await tap(page, 'EMAIL DAILY REPORT NOW');
-  await page.getByText('Report sent', { exact: true }).waitFor();
+  await page.getByText('Report sent. No mail server is set up: you find it in the outbox.').waitFor();
 });
 
 test('the report of a chosen week covers its last day, and its mail names the same days', async () => {
@@ -107,7 +107,7 @@ test('the report of a chosen week covers its last day, and its mail names the sa
   await page.getByLabel('End Date').fill('2026-03-07');
   await expect.poll(() => page.getByLabel('Start Date').inputValue()).toBe('2026-02-28');
   await tap(page, 'EMAIL WEEKLY REPORT NOW');
-  await page.getByText('Report sent', { exact: true }).waitFor();
+  await page.getByText('Report sent. No mail server is set up: you find it in the outbox.').waitFor();
   const { subject, attachments } = (await takeOutbox(settings().dataDir)).at(-1) as OutboxMessage;
   expect(subject).toBe('Lions - Weekly Team Report (02/28 - 03/07)');
   const [{ content }] = attachments as [{ content: string }];

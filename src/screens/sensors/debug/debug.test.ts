@@ -85,7 +85,7 @@ test('a recording of sensors starts, ends and comes as a file, and clearing all 
   await page.getByRole('button', { name: 'Stop warmup' }).click();
   const [download] = await Promise.all([
     page.waitForEvent('download'),
-    page.getByRole('button', { name: 'Download', exact: true }).click(),
+    page.getByRole('button', { name: 'Download warmup' }).click(),
   ]);
   expect(download.suggestedFilename()).toBe('warmup.csv');
   expect(await readFile(await download.path(), 'utf8')).toContain('"time","service"');

@@ -98,7 +98,10 @@ function RecordingRow({ recording: { _id, name, endTime } }: { recording: Record
   };
   return (
     <Row>
-      {name} - <BusyButton run={download}>Download</BusyButton>
+      {name} -{' '}
+      <BusyButton aria-label={`Download ${name}`} run={download}>
+        Download
+      </BusyButton>
     </Row>
   );
 }

@@ -110,6 +110,8 @@ async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<voi
   home();
 }
 
+const showWhole = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+
 const ways = [
   { label: 'Already Happened', go: () => router.go(ROUTES.ADD_NEW_SESSION_PAST) },
   { label: 'Happening Now', go: () => goTo('ADD_NEW_SESSION_NOW') },
@@ -142,7 +144,7 @@ export function TeamSessionCard({ teamSessions = [], timezone }: SessionsInputs)
         New Session
       </Button>
       {isAdding && (
-        <div className="home__new">
+        <div ref={showWhole} className="home__new">
           <p>This New Session:</p>
           {ways.map(({ label, go }) => (
             <Button key={label} variant="outlined" onClick={go}>
