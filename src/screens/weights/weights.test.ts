@@ -180,7 +180,7 @@ test('a weight that is recorded in a chosen range stays on show, and lies on the
   expect(taken).toBeGreaterThanOrEqual(before);
   expect(taken).toBeLessThanOrEqual(after);
   await expect.poll(() => rows(page)).toHaveLength(3);
-  expect(await page.getByRole('combobox').innerText()).toBe('Last 3 Months');
+  await expect.poll(() => page.getByRole('combobox').innerText()).toBe('Last 3 Months');
 });
 
 test('a phone that can read a scale takes the weight from it, until the dialog is closed', async () => {

@@ -117,6 +117,7 @@ const Charts = ({ season }: { season: ExploreDataRecord }) => (
               graphData={series}
               height={260}
               yAxisLabel={label}
+              showYAxis={false}
               isTime
               disableAutoColor={name !== 'playerLoadGraph'}
               rotateLabels={-50}

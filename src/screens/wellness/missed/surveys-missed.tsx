@@ -68,7 +68,7 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
                     <GroupIcon /> {group.groupName}
                   </>
                 }
-                count={group.players.length}
+                count={`(${group.players.length})`}
                 {...fold(group._id)}
               >
                 {group.players.map((player, index) => (
@@ -80,7 +80,7 @@ export function TeamSurveysMissedView({ players = [], groups = [] }: ViewInputs)
           </div>
         </Fold>
       )}
-      <Fold title="All Players" count={players.length} {...fold('all')}>
+      <Fold title="All Players" count={`(${players.length})`} {...fold('all')}>
         {players.length === 0 && nobody}
         {players.map((player, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a row keeps nothing of its own

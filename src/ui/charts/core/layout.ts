@@ -118,16 +118,14 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
   const flat = fitting(all, edgesBeside(nameTitle), em, needs);
   const isTight = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
-  const inLines =
-    isTight && all.every(({ text }) => datedName.test(text))
-      ? fitting(all.map(dateOverName), edgesBeside(nameTitle), em, needs)
-      : undefined;
-  const turn = isTight && !inLines ? -Math.abs(positions.turn ?? 0) : 0;
-  const names = inLines ?? (turn ? turned(all, turn, em, needs) : flat);
+  const lines = isTight ? fitting(all.map(dateOverName), edgesBeside(nameTitle), em, needs) : [];
+  const areInLines = lines.length === all.length && lines.length > 0;
+  const turn = isTight && !areInLines ? -Math.abs(positions.turn ?? 0) : 0;
+  const names = areInLines ? lines : turn ? turned(all, turn, em, needs) : flat;
   // A turned label goes down to the left, to where the title stands.
   const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
-  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(inLines ? 2 * row : row, turn && depth + 1.2 * em));
+  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(areInLines ? 2 * row : row, turn && depth + 1.2 * em));
 
   const top = headroom + (titles.left || titles.right ? row : 0) + (values.ticks.length > 0 ? em / 3 : 0);
   const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? rowGap : 1);
