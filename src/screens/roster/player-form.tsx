@@ -21,7 +21,7 @@ import { Dialog } from '../../ui/dialog';
 import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList, toggled } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks, useTyped } from '../../ui/kit/following';
-import { FormPage, SwitchRow } from '../../ui/kit/form-page';
+import { FormPage, SwitchRow, WholeRow } from '../../ui/kit/form-page';
 import { save } from '../../ui/kit/saving';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
@@ -176,10 +176,10 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         joined={joined}
         toggleGroup={(groupId) => setJoined((before) => toggled(before, groupId))}
       />
-      <div>
+      <WholeRow>
         <SwitchRow label="Send Surveys" checked={surveysEnabled} change={setSurveys} />
         <SwitchRow label="Enable Announcements" checked={announcementsEnabled} change={setAnnouncements} />
-      </div>
+      </WholeRow>
       {question}
     </FormPage>
   );
@@ -267,14 +267,14 @@ function EditPlayer({ teamId, player, groups }: { teamId: string; player: Player
         joined={isSeenByGroup ? ticked : joined}
         toggleGroup={isSeenByGroup ? tick : toggleGroup}
       />
-      <div>
+      <WholeRow>
         <SwitchRow label="Send Surveys" checked={surveysEnabled} change={(on) => turn('surveysEnabled', on)} />
         <SwitchRow
           label="Enable Announcements"
           checked={announcementsEnabled}
           change={(on) => turn('announcementsEnabled', on)}
         />
-      </div>
+      </WholeRow>
     </FormPage>
   );
 }
