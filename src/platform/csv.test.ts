@@ -52,12 +52,12 @@ test.each([
   expect(user + system).toBeLessThan(500_000);
 });
 
-test('spreadsheets take no text for a formula', () => {
+test('no text in a written CSV file is a formula to spreadsheets', () => {
   const texts = ['=HYPERLINK("x")', '+1 555', '-', '@SUM(1)', 'a=b'];
   expect(toCsv([[...texts, -1.5]])).toBe(`"'=HYPERLINK(""x"")","'+1 555","'-","'@SUM(1)","a=b",-1.5`);
 });
 
-test('rows become records by the names of their columns', () => {
+test('the rows of a CSV file become records by the names of their columns', () => {
   expect(recordsOfCsv(' b ,a\n1,2\n,\n\n3')).toEqual([{ b: '1', a: '2' }, { b: '3' }]);
 });
 

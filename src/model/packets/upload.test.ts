@@ -114,7 +114,7 @@ test('a packet counts for a player only from a coach of its team or a gateway, a
   ]);
 });
 
-test('a gateway’s packets go to players of its organisation, and to others only where no one else can be meant', async () => {
+test('a gateway’s packets go to players of its organisation, and to others only where nobody else can be meant', async () => {
   await gateways.insertMany([{ name: 'zoo gate', orgId: 'zoo' }, { name: 'any gate' }]);
   const stranger = { coach: 'bob', teams: ['dogs'], created: new Date() };
   // Both clubs say that they have it, the other one first.

@@ -32,7 +32,7 @@ const linksOf = (phone: SimulatedPhone) =>
 const garment = '00000303-0001-0000-0000-000000000000';
 const polled = '00000101-0001-0000-0000-000000000000';
 
-test('the reader of a garment finds its module by name, hears it again after a loss, and lets go of it when the last is silent', async () => {
+test('a garment’s module is found by name, heard again after a loss, and silent once it is let go', async () => {
   const phone = new SimulatedPhone([simulatedModule('Brovik Bottom', 'bottom'), simulatedModule('Other', 'bottom')]);
   const bluetooth = new Ble(phone);
   const module = new PlayerModule({ moduleType: 'bottom', name: 'Brovik Bottom' }, bluetooth);

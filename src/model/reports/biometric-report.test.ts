@@ -85,7 +85,7 @@ describe.each([
     await biometricWeeklyReports.remove({});
   });
 
-  test('that of a day covers the coach’s own day, however long it is', async () => {
+  test('the daily report covers the coach’s own day, however long it is', async () => {
     const loads: number[] = [];
     for (const day of [dayBefore(changed, 1), changed, dayBefore(changed, -1)]) {
       const packets = measured.filter(({ local }) => local.startsWith(day));
@@ -130,7 +130,7 @@ describe.each([
     }
   });
 
-  test('that of a week has the days, weeks and players up to its day', async () => {
+  test('the weekly report has the days, weeks and players up to its day', async () => {
     for (const day of [changed, dayBefore(changed, -1)]) {
       const reportDate = measured.find(({ local }) => local.startsWith(day))?.at as Date;
       await ReportsBiometricWeeklyData.createTeamBiometricWeeklyData({ teamId: 'lions', coachId, reportDate });

@@ -84,7 +84,7 @@ describe.each([
     }
   });
 
-  test('that of the day has the figures of its answers', async () => {
+  test('the daily report has the figures of its answers', async () => {
     expect(clock.format(daily.reportDate).slice(0, 10)).toBe(day);
     await ReportsData.createTeamDailyReportData(daily);
     const { timezone, data } = await ReportsData.getTeamDailyReportData({ ...daily, reportDate: day });
@@ -159,7 +159,7 @@ describe.each([
     expect(elsewhere?.bodyScoreGroup).toEqual(report.bodyScoreGroup);
   });
 
-  test('that of the week has the figures of its answers', async () => {
+  test('the weekly report has the figures of its answers', async () => {
     await ReportsWeeklyData.createTeamWeeklyData(weekly);
     const report = await ReportsWeeklyData.getTeamWeeklyData({ ...weekly, reportDate: day });
     expect(clock.format(report.reportDate)).toBe(`${day} 23:59:59`);
@@ -191,7 +191,7 @@ describe.each([
     expect(points.map((point) => point.day)).toEqual([...new Set(week.map(({ local }) => local.slice(0, 10)))].sort());
   });
 
-  test('that of another day is a record of its own, or there is none', async () => {
+  test('another day has a report of its own, or none', async () => {
     const next = { ...weekly, reportDate: dayBefore(day, -1) };
     expect(await ReportsWeeklyData.getTeamWeeklyData(next)).toEqual({});
     expect((await ReportsData.getTeamDailyReportData({ ...daily, reportDate: next.reportDate })).data).toEqual([]);

@@ -73,7 +73,7 @@ test('an assistant changes only the groups that it sees, and sees those that it 
   await groups.remove({ groupName: 'Backs' });
 });
 
-test('nobody else reads or changes the groups of a club', async () => {
+test('nobody without access reads or changes the groups of a club', async () => {
   const before = await groups.find();
   const strangers = [
     await clientOf(served.url(), 'bob'),

@@ -67,7 +67,7 @@ test('a player’s phone number is found however the coach has written it', asyn
   expect(await answer('device', Number(await code()))).toBe('leo');
 });
 
-test('a player whose number two clubs have chooses the team, and older apps get the first player', async () => {
+test('a player whose phone number is with two clubs can choose the team, and older apps get the first player', async () => {
   await players.updateMany({ _id: { $in: ['lea', 'rex'] } }, { $set: { cellPhone: phoneNumber } });
   await users.updateOne({ _id: 'ann' }, { $set: { profile: { firstName: 'Ann', lastName: 'Adams' } } });
   await users.updateOne({ _id: 'bob' }, { $set: { username: 'bob@dogs.example' } });

@@ -90,7 +90,7 @@ test('the players that an assistant has open follow changes of its groups and it
   );
 });
 
-test('nobody else can touch the players of a club', async () => {
+test('nobody without access reads or changes the players of a club', async () => {
   const before = [await players.find(), await groups.find()];
   const strangers = [
     await clientOf(served.url(), 'bob'),

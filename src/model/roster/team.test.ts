@@ -107,7 +107,7 @@ test('a new team whose first surveys can’t be stored is not stored either', as
   expect([await teams.count(), await surveys.count(), await questions.count()]).toEqual(before);
 });
 
-test('nobody else reads or changes a team', async () => {
+test('nobody without access reads or changes a team', async () => {
   const before = await teams.find();
   for (const user of ['bob', 'none', undefined]) {
     const client = user ? await clientOf(served.url(), user) : await WireClient.connect(served.url());

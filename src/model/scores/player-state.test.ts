@@ -98,6 +98,6 @@ test.each([
   [[0.1 + 0.2, 0.3, 0.3], 0],
   [[4], 0],
   [[], 0],
-])('the last of %j has the z-score %d', (values, zScore) => {
+])('the last of the scores %j has the z-score %d', (values, zScore) => {
   expect(zScoreOfLast(values)).toBeCloseTo(zScore, 3);
 });

@@ -282,7 +282,7 @@ test('assistants work on the surveys of the head coach, others get nothing', asy
   }
 });
 
-test('nobody else changes the surveys and questions of a club', async () => {
+test('nobody without access changes the surveys and questions of a club', async () => {
   const [questionId = ''] = await questionsOf(wellness);
   const before = [await surveys.find(), await questions.find(), await surveyInstances.find()];
   for (const client of [

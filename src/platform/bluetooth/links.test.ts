@@ -22,7 +22,7 @@ function reports() {
   };
 }
 
-test('a link that is asked for again and again comes back after each loss and each failure, until it is ended', async () => {
+test('a Bluetooth link that is to last comes back after each loss and each failure, until it is ended', async () => {
   const phone = new SimulatedPhone([device('one')]);
   const { told, ...hear } = reports();
   phone.connect('one', hear, { again: true });

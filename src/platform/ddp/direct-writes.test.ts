@@ -95,9 +95,9 @@ test.each([
   ['a pattern for a value', 'update', [{ _id: 'a' }, { $pull: { tags: { $regex: '(a+)+$' } } }]],
   ['a field that no page writes', 'update', [{ _id: 'a' }, { $set: { owner: 'me' } }]],
   ['a part of a field', 'update', [{ _id: 'a' }, { $set: { 'tags.9': 'a' } }]],
-  ['the same in a new document', 'insert', [{ size: 1, owner: 'me' }]],
+  ['a field that no page writes, in a new document', 'insert', [{ size: 1, owner: 'me' }]],
   ['one field changed in two ways', 'update', [{ _id: 'a' }, { $set: { tags: [] }, $pull: { tags: 'a' } }]],
-])('%s is refused', async (_, write, params) => {
+])('a page’s write is refused with %s', async (_, write, params) => {
   await wishes.upsert({ _id: 'a' }, { $set: { size: 1 } });
   await expect(link.call(`/wishes/${write}`, ...params)).rejects.toMatchObject({ error: 400 });
 });

@@ -294,7 +294,7 @@ test('a page that has gathered a thousand calls without a network gets them all 
   expect(new Set(names.map((name) => begun[name]))).toEqual(new Set([1]));
 });
 
-test('a call whose answer came before the link broke ends with it, once its changes are here', async () => {
+test('a call whose answer came before the link broke ends with that answer, once its changes are here', async () => {
   const { link } = openLink();
   const owner = newId();
   const subject = await notes.insert({ owner: 'nobody', text: 'nobody' });

@@ -7,4 +7,4 @@ test.each([
   ['2001:db8::5:6', '2001:db8:0:0'],
   ['::1', '0:0:0:0'],
   ['2001:db8:1:2::', '2001:db8:1:2'],
-])('%s belongs to the network %s', (address, network) => expect(networkOf(address)).toBe(network));
+])('the address %s belongs to the network %s', (address, network) => expect(networkOf(address)).toBe(network));

@@ -218,6 +218,6 @@ test.each([
   ['$rename', () => things.updateOne({}, { $rename: { one: 'two' } } as Modifier<Anything>)],
   ['_id', () => things.updateOne({}, { $set: { _id: 'other' } })],
   ['many.999999999', () => things.updateOne({ many: { $size: 2 } }, { $set: { 'many.999999999': 1 } })],
-])('the store refuses %s by its name', async (name, attempt) => {
+])('the store refuses %s, and names it', async (name, attempt) => {
   await expect(async () => attempt()).rejects.toThrow(name);
 });

@@ -122,7 +122,7 @@ test('a player is deleted once, and the coach hears it though the network broke 
   expect(await page.getByText('could not be deleted').count()).toBe(0);
 });
 
-test('what another coach saves in the same moment, or while a broken link comes back, is not taken back', async () => {
+test('a saved form takes back nothing that another coach saved in the same moment or while the link was broken', async () => {
   await players.insert({ _id: 'both', lastName: 'Both', coach: 'ann', teams: ['lions'], created: new Date() });
   const others = { firstName: 'New', playerNumber: '12' };
   let first: unknown;
@@ -148,7 +148,7 @@ test('what another coach saves in the same moment, or while a broken link comes 
   expect(await players.get('both')).toMatchObject({ lastName: 'Both', ...others });
 });
 
-test('who saves what another coach has deleted, and hears of it late, is not told to try again', async () => {
+test('a coach who saves a form of something that another coach has deleted is not told to try again', async () => {
   const gone = { lastName: 'Late', coach: 'ann', teams: ['lions'], created: new Date() };
   await players.insert({ _id: 'late', ...gone });
   await groups.insert({ _id: 'lates', groupName: 'Lates', players: [], coachId: 'ann', teams: ['lions'] });

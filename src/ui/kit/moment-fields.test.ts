@@ -14,13 +14,13 @@ async function type(field: Locator, keys: string[]): Promise<void> {
 }
 const at = (page: Page, label: string) => page.getByLabel(label, { exact: true });
 
-test.each([
-  { typed: [...'01152027'], becomes: '2027-01-15' },
-  { typed: [...'12012026'], becomes: '2026-12-01' },
-  { typed: [...'12010026'], becomes: 'what it was' },
-  { typed: ['Backspace'], becomes: 'what it was' },
-  { typed: ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace'], becomes: 'what it was' },
-])('$typed in the date of a session is $becomes', async ({ typed, becomes }) => {
+test.each<[what: string, becomes: string, typed: string[]]>([
+  ['the keys 01152027', '2027-01-15', [...'01152027']],
+  ['the keys 12012026', '2026-12-01', [...'12012026']],
+  ['the keys 12010026', 'what it was', [...'12010026']],
+  ['a Backspace', 'what it was', ['Backspace']],
+  ['a Backspace in each part', 'what it was', ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace']],
+])('after %s the date of a session is %s', async (_, becomes, typed) => {
   const page = await program.open({ path: '/main/coach/teamsession/add', userId: 'ann' });
   const date = at(page, 'Team Session Date');
   const before = await date.inputValue();
@@ -47,7 +47,7 @@ test('a time is typed over another one, and only an optional one can be emptied'
   await page.getByText('Without a time it is sent at once.').waitFor();
 });
 
-test('the days of the team reports are typed, too', async () => {
+test('the days of the team reports can be typed, too', async () => {
   const page = await program.open({ path: '/main/coach/teamreports', userId: 'ann' });
   await type(at(page, 'Start Date'), [...'03152024']);
   await page.getByText('03/15/2024').waitFor();
