@@ -1,10 +1,14 @@
 import { reaction } from 'mobx';
+import { after } from '../../platform/after';
 import { server } from '../../platform/server.client';
 import { players } from '../people/records.client';
 import { type PlayerDoc, transmitterOf } from '../people/roster';
 import { Player } from '../roster/player.client';
 
 /** What a player wears. On a pitch without a network the page answers itself. `undefined` when neither of them knows. */
+
+/** Milliseconds. */
+const firstLink = 3000;
 
 type Answer<T> = T | null | undefined;
 
@@ -18,8 +22,7 @@ function ofPlayer<T>(
     return player && known(player);
   };
   const { connected, everConnected } = server();
-  // A page that has just been opened has a link in a moment.
-  if (!connected && (everConnected || !navigator.onLine)) return Promise.resolve(own());
+  if (!connected && everConnected) return Promise.resolve(own());
   return new Promise((resolve) => {
     const answer = (worn: Answer<T>) => {
       stopWatching();
@@ -30,6 +33,8 @@ function ofPlayer<T>(
       (isConnected) => isConnected || answer(own()),
     );
     ask({ playerId }).then(answer, () => answer(own()));
+    // A page that has just been opened has a link in a moment, also on a device without a network that is the server itself.
+    if (!navigator.onLine) void after(firstLink).then(() => server().connected || answer(own()));
   });
 }
 

@@ -129,6 +129,22 @@ test('without a network a phone links to the transmitter that it knows', async (
   await vi.waitFor(async () => expect(Number(await page.locator('.heart__rate').innerText())).toBeGreaterThan(60));
 });
 
+test('a phone links to the transmitter also when the network breaks while it asks the server which one', async () => {
+  const page = await browsers.open({
+    path: '/coach/players/leo/heart',
+    userId: 'ann',
+    size: phone,
+    onOpen: async (opened) => {
+      await asPhoneApp(opened, { transmitters: ['tap-leo'] });
+      await interceptAnswers(opened, ['getPlayerTransmitterIdAndExternalHR'], ({ lose }) => lose());
+    },
+  });
+  await page.getByText('Young').waitFor();
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Direct Connect to Brovik Puck' }).click();
+  await page.getByText('Connected to tap-leo.').waitFor();
+});
+
 test('a phone links to no transmitter if its user leaves the player’s screen before it is known', async () => {
   const answers: (() => void)[] = [];
   const page = await browsers.open({
