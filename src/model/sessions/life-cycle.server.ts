@@ -16,7 +16,7 @@ import {
   dateOfSession,
   demandFewDrills,
   demandFreeHours,
-  overlapping,
+  giveBack,
   type SessionOfTeam,
   sessionOf,
 } from './stored-session.server';
@@ -84,7 +84,7 @@ export const lifeCycle = {
     transaction(async () => {
       const begin = atLatestNow(startDate);
       const found = await sessionOf(of);
-      if (alone && found && !found.startedAt) await demandFreeHours({ teamId: of.teamId, startedAt: begin });
+      if (alone && found && !found.startedAt) await demandFreeHours({ ...found, startedAt: begin });
       const changed = await changeSession(of, ({ startedAt, completedAt }) =>
         completedAt || (startedAt && !forceNewStartDate) ? undefined : { startedAt: begin, taggingStartedAt: begin },
       );
@@ -199,8 +199,7 @@ export const lifeCycle = {
       await teamSessions.remove({ _id: teamSessionId });
       // Should the server end before the stamps are gone, the job takes them off.
       await sessionChanged.tell({ teamId, teamSessionId });
-      // It may have taken packets of these, which get them back.
-      for (const other of await overlapping(session)) await tellIfOver(other);
+      await giveBack(session);
       return true;
     });
     if (isRemoved) await clearDeletedSession({ teamId, teamSessionId });

@@ -11,9 +11,10 @@ import { playerRowsOf, storePlayerRows } from '../results/player-rows.server';
 import { rebuildFigures } from '../results/session-cache.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from '../results/summaries';
 import { lifeCycle } from './life-cycle.server';
-import { changeTeamSessionDateCopy } from './moved-sessions.server';
+import { changeTeamSessionDate, changeTeamSessionDateCopy } from './moved-sessions.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
+import type { SessionOfTeam } from './stored-session.server';
 import { teamSessionMethods } from './team-session.server';
 
 const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });
@@ -73,14 +74,20 @@ test('a session that is copied to a day without training brings no load there', 
   await vi.waitFor(async () => expect((await teamSessions.get(_id))?.sessionData).toBeNull(), 25_000);
 });
 
-test('the packets of a deleted session go back to the session that it overlapped', async () => {
+const mistakes: [string, day: number, mend: (of: SessionOfTeam) => Promise<unknown>][] = [
+  ['deleted', 3, lifeCycle.deleteTeamSession],
+  ['shortened', 5, (of) => lifeCycle.updateTeamSessionById(of, { partialUpdate: true, completedAt: at(11, 5) })],
+  ['moved', 7, ({ teamSessionId }) => changeTeamSessionDate({ teamSessionId, deltaTime: day, move: true })],
+];
+
+test.each(mistakes)('what a session had taken of another one goes back when it is %s', async (_, on, mend) => {
   const packet = { playerId: 'leo', totalTime: 1000, storedAt: at(13) };
   await insertPackets([
-    { ...packet, clientId: 'early', reportTime: at(10, 3) },
-    { ...packet, clientId: 'late', reportTime: at(12, 3) },
+    { ...packet, clientId: `early ${on}`, reportTime: at(10, on) },
+    { ...packet, clientId: `late ${on}`, reportTime: at(12, on) },
   ]);
   const run = async (from: number) => {
-    const times = { date: at(from, 3), startedAt: at(from, 3), completedAt: at(13, 3) };
+    const times = { date: at(from, on), startedAt: at(from, on), completedAt: at(13, on) };
     const of = { teamId: 'lions', teamSessionId: await teamSessions.insert({ teamId: 'lions', ...times }) };
     await rebuildFigures({ ...of, retag: true });
     return of;
@@ -89,7 +96,7 @@ test('the packets of a deleted session go back to the session that it overlapped
   await rebuildFigures({ ...kept, retag: false });
   const measured = async () => (await teamSessions.get(kept.teamSessionId))?.sessionData?.totalTime;
   expect(await measured()).toBe(1000);
-  await lifeCycle.deleteTeamSession(mistaken);
+  await mend(mistaken);
   startQueue();
   await hurryJobs();
   await vi.waitFor(async () => expect(await measured()).toBe(2000), 25_000);

@@ -59,7 +59,7 @@ export async function buildTeamSessionDoc(
     ...(selectedPlayerIds.length > 0 && {
       excludedTransmitters: await transmittersOfOthers(teamId, selectedPlayerIds, {
         excluded: stored?.excludedTransmitters ?? [],
-        span: startedAt ? { from: startedAt, to: completedAt ?? new Date() } : undefined,
+        span: startedAt ? { from: startedAt, to: completedAt ?? stored?.completedAt ?? new Date() } : undefined,
       }),
     }),
     ...(completedAt && {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { Failure } from '../../platform/failure';
 import { transaction } from '../../platform/store/database.server';
 import { daysAgo } from '../../platform/time/spans';
@@ -6,6 +7,7 @@ import { toText } from '../../platform/values';
 import { teams } from '../people/records.server';
 import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
+import { sessionChanged } from './session-events.server';
 import { type OtherSession, otherSessionThere, type TeamSessionDoc, wasIn } from './sessions';
 
 export interface SessionOfTeam {
@@ -36,6 +38,16 @@ export const overlapping = async ({
       )
     : [];
 
+/** Of what the session no longer has, others that are over get back what it had taken of them. */
+export async function giveBack(session: TeamSessionDoc): Promise<void> {
+  for (const { _id: teamSessionId, teamId, completedAt } of await overlapping(session)) {
+    if (completedAt) await sessionChanged.tell({ teamId, teamSessionId });
+  }
+}
+
+/** What decides which packets are a session's own. */
+const taking = ['startedAt', 'completedAt', 'excludedTransmitters'] as const;
+
 /** The team's sessions that run now, the latest first. */
 export const runningSessions = (teamId: string): Promise<TeamSessionDoc[]> =>
   teamSessions.find(
@@ -47,7 +59,7 @@ export const runningSessions = (teamId: string): Promise<TeamSessionDoc[]> =>
  * Fails when another session of the team has these hours, whose data would go over. Of two coaches who begin one at the same
  * moment the second hears of the first: call it in the transaction that stores the session.
  */
-export async function demandFreeHours({ teamId, startedAt, completedAt }: Partial<TeamSessionDoc>): Promise<void> {
+export async function demandFreeHours({ _id, teamId, startedAt, completedAt }: Partial<TeamSessionDoc>): Promise<void> {
   if (!teamId || !startedAt) return;
   await teams.getLocked(teamId);
   const hours = { from: startedAt, to: completedAt ?? new Date() };
@@ -56,7 +68,9 @@ export async function demandFreeHours({ teamId, startedAt, completedAt }: Partia
     { fields: { type: 1, notes: 1, startedAt: 1, completedAt: 1 }, sort: { startedAt: -1 } },
   );
   const running = (await runningSessions(teamId)).filter((session) => Number(session.startedAt) <= Number(hours.to));
-  const other = running[0] ?? over.find((session) => wasIn(session, hours));
+  const others = [...running, ...over.filter((session) => wasIn(session, hours))];
+  // Another coach may have begun this very one a moment ago.
+  const other = others.find((session) => session._id !== _id);
   if (!other) return;
   const told: OtherSession = {
     _id: other._id,
@@ -99,5 +113,6 @@ export const changeSession = (
     if (changes.startedAt || changes.date)
       changed.date = changes.date = dateOfSession(changed, await headCoachZone(teamId));
     await teamSessions.updateOne({ _id: teamSessionId }, { $set: changes });
+    if (!taking.every((name) => isDeepStrictEqual(session[name], changed[name]))) await giveBack(session);
     return changed;
   });

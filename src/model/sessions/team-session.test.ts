@@ -4,10 +4,12 @@ import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
+import { transaction } from '../../platform/store/database.server';
 import { insertPackets, type NewPacket, packetsWhere } from '../packets/packet-table.server';
 import { players } from '../people/records.server';
 import { teamSessions } from './records.server';
-import type { SessionTagRecord, TeamSessionDoc } from './sessions';
+import { otherSessionThere, type SessionTagRecord, type TeamSessionDoc } from './sessions';
+import { demandFreeHours } from './stored-session.server';
 import { tagTeamSession } from './tagging.server';
 import { TeamSession, teamSessionMethods } from './team-session.server';
 
@@ -212,4 +214,13 @@ test('a tap on a phone whose clock is ahead counts at the server’s time', asyn
   for (const time of [startedAt, completedAt, run[0]?.startedAt, run[0]?.completedAt]) {
     expect(Math.abs(Number(time) - Date.now())).toBeLessThan(60_000);
   }
+});
+
+test('a session is not in its own way when two coaches start it at the same moment', async () => {
+  await teamSessions.remove({});
+  const times = { teamId: 'lions', date: new Date(), startedAt: new Date() };
+  const started = { ...times, _id: await teamSessions.insert(times) };
+  const free = (session: Partial<TeamSessionDoc>) => transaction(() => demandFreeHours(session));
+  await free(started);
+  await expect(free({ ...started, _id: 'another' })).rejects.toMatchObject({ error: otherSessionThere });
 });
