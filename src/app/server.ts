@@ -13,6 +13,7 @@ import { runningStamps } from '../model/sessions/arrivals.server';
 import { scheduleForgottenSessions } from '../model/sessions/forgotten-sessions.server';
 import { noteDaysOfWearers } from '../model/sessions/named-wearers.server';
 import { initializeScheduledSends } from '../model/surveys/delivery.server';
+import { noteDeliveries } from '../model/surveys/old-deliveries.server';
 import { QuestionTypes } from '../model/surveys/question-types.server';
 import { watchLogins } from '../platform/accounts/logins.server';
 import { stopPrinting } from '../platform/browser/browser.server';
@@ -57,7 +58,7 @@ export async function startServer(
     await openStore({ url: databaseUrl, dataDir, ...database });
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
-    await Promise.all([moveTokens(), noteDaysOfWearers(), endOldStreams(), mendOldSessions()]);
+    await Promise.all([moveTokens(), noteDaysOfWearers(), endOldStreams(), mendOldSessions(), noteDeliveries()]);
     stampArrivals(runningStamps);
 
     const web = await openWeb(clientDir);

@@ -1,6 +1,7 @@
 import { groupBy } from '../../platform/group-by';
 import { query } from '../../platform/store/database.server';
 import { once } from '../../platform/store/once.server';
+import { isSensible } from '../../platform/time/spans';
 import { fromText } from '../../platform/values';
 import { packetTable } from '../packets/packet-table.server';
 import { headCoachZone } from '../people/zones.server';
@@ -32,7 +33,10 @@ async function dateByStart(): Promise<void> {
     `select _id, jsonb_build_object('teamId', "teamId", 'date', date, 'startedAt', "startedAt")::text as times
      from "teamSessions" where jsonb_typeof("startedAt") = 'object' and jsonb_typeof(date) = 'object'`,
   );
-  const sessions = begun.map(({ _id, times }) => ({ _id, ...(fromText(times) as Times) }));
+  // Nothing that is stored may stop the start.
+  const sessions = begun
+    .map(({ _id, times }) => ({ _id, ...(fromText(times) as Times) }))
+    .filter(({ teamId, date, startedAt }) => teamId && isSensible(date) && isSensible(startedAt));
   for (const [teamId, ofTeam] of groupBy(sessions, (session) => session.teamId)) {
     const zone = await headCoachZone(teamId);
     for (const session of ofTeam) {
@@ -42,4 +46,4 @@ async function dateByStart(): Promise<void> {
   }
 }
 
-type Times = Pick<TeamSessionDoc, 'teamId' | 'date' | 'startedAt'>;
+type Times = Pick<TeamSessionDoc, 'teamId' | 'date'> & { startedAt: Date };

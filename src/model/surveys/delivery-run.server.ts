@@ -28,11 +28,13 @@ const coachMails = jobKind('surveyCoachMails', sendQueuedMail, { attempts: mailA
 
 /** The daily delivery: a new survey for each player of the team, once for each of its times and days. */
 export const sendPlayerSurveyInstance = (surveyId: string, due: Date): Promise<void> =>
-  giveOut(surveyId, async (survey) => {
-    // By what clocks show, so that a coach who flies west doesn't bring the same morning twice.
-    const delivery = saidTime(due, 'YYYY-MM-DD HH:mm', await surveyZone(survey));
-    return { delivery, since: daysAfter(due, -1) };
-  });
+  giveOut(surveyId, async (survey) => ({
+    delivery: nameOfDelivery(due, await surveyZone(survey)),
+    since: daysAfter(due, -1),
+  }));
+
+/** By what clocks show, so that a coach who flies west doesn't bring the same morning twice. */
+export const nameOfDelivery = (due: Date, zone: string): string => saidTime(due, 'YYYY-MM-DD HH:mm', zone);
 
 /** A coach's own send besides, which is nothing to the daily ones. */
 export const sendByHand = (surveyId: string, due: Date): Promise<void> =>

@@ -11,12 +11,13 @@ import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
 import { settings, useSettings } from '../../platform/settings.server';
-import { daysAfter } from '../../platform/time/spans';
+import { daysAfter, hoursAfter } from '../../platform/time/spans';
 import { instantOf } from '../../platform/time/zones';
 import { players, users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
 import { deliveries } from './delivery.server';
 import { remindPlayers, sendByHand, sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
+import { noteDeliveries } from './old-deliveries.server';
 import { surveyInstances, surveys } from './records.server';
 import { Survey, surveyMethods } from './survey.server';
 import { surveySendMethods } from './survey-sends.server';
@@ -222,6 +223,30 @@ test('a survey comes once a morning, also when its clock moves west after it cam
     await sendPlayerSurveyInstance(surveyId, due);
     expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(given);
   }
+});
+
+test('who got today’s survey from an earlier version is reminded of it, and gets no second one', async () => {
+  // Those versions noted no deliveries.
+  const given = { surveyId, complete: false };
+  const due = instantOf('2026-03-04', '09:00', 'America/New_York');
+  await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
+  await surveys.insert({ title: '', questions: [], coach: 'ann', enableAutoSend: true, localSurveyDeliveryTime: '9' });
+  await surveyInstances.insertMany([
+    { ...given, _id: 'old', playerId: 'leo', created: daysAfter(due, -1) },
+    { ...given, _id: 'daily', playerId: 'leo', created: hoursAfter(due, 0.01) },
+    { ...given, _id: 'by hand', playerId: 'lea', created: hoursAfter(due, -1) },
+  ]);
+  vi.spyOn(log, 'error').mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['Date'], now: hoursAfter(due, 0.5) });
+  await noteDeliveries();
+
+  // The process was ended before Lea's turn.
+  await sendPlayerSurveyInstance(surveyId, due);
+  const surveysOf = async (playerId: string) => (await surveyInstances.find({ surveyId, playerId })).length;
+  expect([await surveysOf('leo'), await surveysOf('lea')]).toEqual([2, 2]);
+  await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
+  await sendCoachUpdate(surveyId, hoursAfter(due, 1), settle);
+  expect(await messages(1)).toMatchObject([{ subject: 'Lions, Wellness: 0 of 2 players have answered' }]);
 });
 
 test('surveys sent while the clock was weeks ahead keep nobody from the survey of that day', async () => {
