@@ -23,7 +23,7 @@ interface TableInputs {
 
 /** Rows as they come. It scrolls in itself: its head and its first column stay. What a row leads to opens by a tap on it. */
 export const PlainTable = ({ columns, figures = [], naming = 0, rows }: TableInputs) => {
-  const looks = columns.map((column) => (figures.includes(column) ? 'is-figure' : undefined));
+  const classes = columns.map((column) => (figures.includes(column) ? 'is-figure' : undefined));
   return (
     <div className="plain-table">
       <table>
@@ -31,7 +31,7 @@ export const PlainTable = ({ columns, figures = [], naming = 0, rows }: TableInp
           <tr>
             {columns.map((column, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-              <th key={index} scope="col" className={looks[index]}>
+              <th key={index} scope="col" className={classes[index]}>
                 {column}
               </th>
             ))}
@@ -48,7 +48,7 @@ export const PlainTable = ({ columns, figures = [], naming = 0, rows }: TableInp
                   </th>
                 ) : (
                   // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
-                  <td key={index} className={looks[index]}>
+                  <td key={index} className={classes[index]}>
                     {cell}
                   </td>
                 ),

@@ -78,9 +78,9 @@ export interface Layout {
 
 /** Longer texts are names. */
 const longestDate = 8;
-/** Such as "12/20/26 practice", which stands in two lines rather than turned. */
-const datedName = /^([\d/]+) (?=\S)/;
-const dateOverName = (label: PlacedLabel): PlacedLabel => ({ ...label, text: label.text.replace(datedName, '$1\n') });
+/** How names such as "12/20/26 practice" get narrower, so that they need not turn: in two lines, or as a mere date. */
+const narrower = ['$1\n$2', '$1'] as const;
+const datedName = /^(\d+\/\d+)(?:\/\d+)? (.+)$/;
 /** A longer title stands over its axis, not beside the row of figures. */
 const longestRowTitle = 60;
 /** Few bars stay bars in a wide window. */
@@ -118,14 +118,19 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
   const flat = fitting(all, edgesBeside(nameTitle), em, needs);
   const isTight = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
-  const lines = isTight ? fitting(all.map(dateOverName), edgesBeside(nameTitle), em, needs) : [];
-  const areInLines = lines.length === all.length && lines.length > 0;
-  const turn = isTight && !areInLines ? -Math.abs(positions.turn ?? 0) : 0;
-  const names = areInLines ? lines : turn ? turned(all, turn, em, needs) : flat;
+  const narrow =
+    isTight &&
+    narrower
+      .map((form) => all.map((label) => ({ ...label, text: label.text.replace(datedName, form) })))
+      .map((labels) => fitting(labels, edgesBeside(nameTitle), em, needs))
+      .find(({ length }) => length === all.length);
+  const turn = isTight && !narrow ? -Math.abs(positions.turn ?? 0) : 0;
+  const names = narrow || (turn ? turned(all, turn, em, needs) : flat);
   // A turned label goes down to the left, to where the title stands.
   const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
-  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(areInLines ? 2 * row : row, turn && depth + 1.2 * em));
+  const lines = names.some(({ text }) => text.includes('\n')) ? 2 : 1;
+  const nameRow = positions.isHidden ? 0 : Math.round(Math.max(lines * row, turn && depth + 1.2 * em));
 
   const top = headroom + (titles.left || titles.right ? row : 0) + (values.ticks.length > 0 ? em / 3 : 0);
   const bottom = height - nameRow - figures.length * row - (nameRow || figures.length > 0 ? rowGap : 1);
