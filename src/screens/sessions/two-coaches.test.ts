@@ -47,6 +47,17 @@ test('whoever starts a session while another one runs is asked first, and may st
   expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
 });
 
+test('a session that began a while ago ends the one that ran until then at its own start', async () => {
+  const first = await planned('Set pieces', { startedAt: hoursAgo(1), date: hoursAgo(1) });
+  const page = await program.open({ path: '/main/coach/teamsession/addnow', userId: 'ann' });
+  await page.getByRole('button', { name: 'Save & Run Session' }).click();
+  await page.getByRole('button', { name: 'Stop It and Start This One' }).click();
+  await page.waitForURL('**/liveteamstats/session/*');
+  const next = await teamSessions.findOne({ _id: { $ne: first } });
+  expect(next?.startedAt).toBeInstanceOf(Date);
+  expect((await teamSessions.get(first))?.completedAt).toEqual(next?.startedAt);
+});
+
 test('two coaches who start a session at the same moment get one', async () => {
   await planned('Set pieces');
   await planned('Sprints');

@@ -118,9 +118,8 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
     );
   };
 
-  const add = async (isRunNow: boolean, alone: boolean) => {
+  const add = async (date: Date, isRunNow: boolean, alone: boolean) => {
     tellProgress('Preparing Session...');
-    const date = startOf(isRunNow);
     const { plannedDuration, plannedLoad } = updateTagArray(tags);
     const teamSessionId = await TeamSession.addTeamSession({
       teamId,
@@ -145,7 +144,8 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
     let added: string | null | undefined;
     const send = async () => {
       if (session) return update(session);
-      added = await start(teamId, (alone) => add(isRunNow, alone));
+      const from = startOf(isRunNow);
+      added = await start(teamId, (alone) => add(from, isRunNow, alone), { from });
       return added;
     };
     const leave = unlessLeft(() => {

@@ -15,9 +15,16 @@ import { stopSession } from './stop-session';
 
 /**
  * Stores a start. With `alone` the server refuses it while another session has the hours. Answers `null` where the coach has
- * then decided otherwise. Who knows of the other session already names it.
+ * then decided otherwise.
  */
-type Start = <T>(teamId: string, begin: (alone: boolean) => Promise<T>, known?: OtherSession) => Promise<T | null>;
+type Start = <T>(teamId: string, begin: (alone: boolean) => Promise<T>, about?: About) => Promise<T | null>;
+
+interface About {
+  /** The other session, where the page knows of it already. */
+  known?: OtherSession | undefined;
+  /** When the new one began, if that isn't now. */
+  from?: Date;
+}
 
 /** Another session that runs, as far as the page knows: the server tells it of each start. */
 export const otherRunning = (teamId: string, teamSessionId: string): OtherSession | undefined =>
@@ -33,7 +40,7 @@ export function useLoneStart({ isOver = false } = {}): [start: Start, dialog: Re
   const [ask, dialog] = useQuestion();
 
   /** How to go on: try once more, or whatever else is there. */
-  const settle = async (teamId: string, other: OtherSession): Promise<'again' | 'anyway' | null> => {
+  const settle = async (teamId: string, other: OtherSession, from?: Date): Promise<'again' | 'anyway' | null> => {
     closeNotice();
     const teamSessionId = other._id;
     const runs = isOn(other);
@@ -43,14 +50,16 @@ export function useLoneStart({ isOver = false } = {}): [start: Start, dialog: Re
     else if (choice === lookAtIt) goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId });
     if (choice !== goOn) return null;
     if (goOn === anyway) return 'anyway';
-    await stopSession({ teamId, teamSessionId });
+    // No minute belongs to both. One that has begun since is stopped now.
+    const isBefore = from && other.startedAt && other.startedAt < from;
+    await stopSession({ teamId, teamSessionId, ...(isBefore && { endDate: from }) });
     return 'again';
   };
 
-  const start: Start = async (teamId, begin, known) => {
+  const start: Start = async (teamId, begin, { known, from } = {}) => {
     let other = known;
     for (;;) {
-      const next = other && (await settle(teamId, other));
+      const next = other && (await settle(teamId, other, from));
       if (next === null) return null;
       try {
         return await begin(next !== 'anyway');

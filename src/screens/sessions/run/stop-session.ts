@@ -32,12 +32,15 @@ export const stopsToSend = (): number => outbox.waiting(kind).length;
 const patience = 10_000;
 
 /**
- * Ends a session at this moment. Where the server can't be told for a while, it hears of it later, and the next page says
- * that the session still runs.
+ * Ends a session at this moment, or at an earlier one. Where the server can't be told for a while, it hears of it later, and the
+ * next page says that the session still runs.
  */
-export async function stopSession(of: Omit<SessionStop, 'endDate'>): Promise<void> {
+export async function stopSession({
+  endDate = new Date(),
+  ...of
+}: Omit<SessionStop, 'endDate'> & { endDate?: Date }): Promise<void> {
   notify('Stopping Session', { duration: 2 * patience });
-  outbox.put(kind, { ...of, endDate: new Date() } satisfies SessionStop);
+  outbox.put(kind, { ...of, endDate } satisfies SessionStop);
   const isWaiting = () =>
     outbox.waiting<SessionStop>(kind).some(({ content }) => content.teamSessionId === of.teamSessionId);
   await when(() => !isWaiting(), { timeout: patience }).catch(() =>

@@ -39,8 +39,8 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
   const [startAlone, question] = useLoneStart();
   const startTag = (tag: SessionTagRecord) => {
     // Only the first drill starts the session too.
-    const other = run.startedAt ? undefined : otherRunning(teamId, run.stored?._id ?? '');
-    return startAlone(teamId, async () => run.onStartTag(tag), other);
+    const known = run.startedAt ? undefined : otherRunning(teamId, run.stored?._id ?? '');
+    return startAlone(teamId, async () => run.onStartTag(tag), { known });
   };
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
