@@ -1,5 +1,5 @@
 import { players } from '../people/records.server';
-import { surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
 import { type AnsweredSurvey, latestResponses, sleepScale } from './latest-responses.server';
 import { wellnessFields } from './player-averages.server';
 import { wellnessOf } from './player-history.server';
@@ -9,9 +9,9 @@ import { warningFrom } from './player-warning.server';
  * What a scored survey changes on its player, from one reading of the last weeks and as one change. The colour doesn't
  * show yet the warning that the same survey raises.
  */
-export async function afterSubmission(answered: AnsweredSurvey): Promise<void> {
-  const { playerId, surveyId } = answered.instance;
-  const [player, survey, sleep] = await Promise.all([players.get(playerId), surveys.get(surveyId), sleepScale()]);
+export async function afterSubmission(answered: AnsweredSurvey, survey: SurveyDoc | undefined): Promise<void> {
+  const { playerId } = answered.instance;
+  const [player, sleep] = await Promise.all([players.get(playerId), sleepScale()]);
   const wellness = player?.teams?.[0] ? (await wellnessOf([player])).get(playerId) : undefined;
   const { $set, ...latest } = latestResponses(answered, survey, sleep);
   const coachWarning = warningFrom(answered.answers, answered.questions);

@@ -16,8 +16,9 @@ export type Scores = Record<'total' | 'body' | 'mind', number>;
 
 interface ScaledSurvey {
   surveyId: string;
-  /** What its scores are taken by and what they reach at most: in all, in body and in mind. `null` where it asks for nothing. */
+  /** What its scores are taken by, in all, in body and in mind. `null` where it asks for nothing. */
   times: (number | null)[];
+  /** What they reach at most then. `null` where they count as they are. */
   most: (number | null)[];
 }
 
@@ -47,7 +48,7 @@ function scaled(survey: SurveyDoc, questions: readonly QuestionDoc[], maximum: S
   const parts = (['total', 'body', 'mind'] as const).map((part) => ({ own: own[part], maximum: maximum[part] }));
   return {
     times: parts.map((part) => (part.own ? part.maximum / part.own : null)),
-    most: parts.map((part) => (part.own ? part.maximum : null)),
+    most: parts.map((part) => part.maximum),
   };
 }
 

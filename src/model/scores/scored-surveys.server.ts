@@ -24,10 +24,16 @@ export const scaleParameter = ({ surveys }: Scale): string => toText(surveys);
 
 /** Completed surveys as rows that also have a `total`, a `body` and a `mind` on the scale, which is a parameter of the query. */
 export const scoredSurveys = (scale: string): string => {
-  const scaled = (path: string, part: number) => `least(${numberAt(path)} * times[${part}], most[${part}])`;
+  const scaled = (path: string, name: string, part: number) => {
+    const highest = numberAt(`highest,${name}`);
+    const times = `case when ${highest} is null then times[${part}] else most[${part}] / nullif(${highest}, 0) end`;
+    const score = `${numberAt(path)} * ${times}`;
+    // What wasn't answered has none, where `least` would give it the highest one.
+    return `case when ${score} > most[${part}] then most[${part}] else ${score} end as ${name}`;
+  };
   return `(
-    select instance.*, ${scaled('score', 1)} as total, ${scaled('groupScores,body', 2)} as body,
-           ${scaled('groupScores,mind', 3)} as mind
+    select instance.*, ${scaled('score', 'total', 1)}, ${scaled('groupScores,body', 'body', 2)},
+           ${scaled('groupScores,mind', 'mind', 3)}
     from surveyinstance as instance
     left join jsonb_to_recordset(${scale}::jsonb) as scale ("surveyId" jsonb, times float8[], most float8[])
       on instance."surveyId" = scale."surveyId"

@@ -2,6 +2,7 @@ import { Failure } from '../../platform/failure';
 import { inTurn } from '../../platform/in-turn';
 import { log } from '../../platform/log.server';
 import { afterSubmission } from '../scores/after-submission.server';
+import { highestScores } from '../scores/scale';
 import { questions, responses, surveyInstances, surveys } from './records.server';
 import { scoreOf } from './scoring';
 import type { SurveyInstanceDoc } from './surveys';
@@ -96,13 +97,25 @@ const submitSurveyForUserEx = ({ surveyInstanceId, startedOn, extra, isRescore }
   inTurn(surveyInstanceId, async (): Promise<{ score: number }> => {
     const [instance, answers] = await loadAnswered(surveyInstanceId);
     if (!instance) throw unknownInstance();
-    const answered = await questions.find({ _id: { $in: answers.map(({ questionId }) => questionId) } });
-    const scored = scoreOf(answers, answered);
+    const survey = await surveys.get(instance.surveyId);
+    const given = new Set(answers.map(({ questionId }) => questionId));
+    const asked = await questions.find({ _id: { $in: [...new Set([...given, ...(survey?.questions ?? [])])] } });
+    const scored = {
+      ...scoreOf(answers, asked),
+      ...(survey && !survey.surveyType && { highest: highestScores([survey], asked) }),
+    };
     const completed = isRescore ? {} : { complete: true, completedOn: new Date(), startedOn };
     await surveyInstances.updateOne({ _id: surveyInstanceId }, { $set: { ...extra, ...completed, ...scored } });
     // Two surveys of one player may be submitted at once: the later one has to see the earlier one's score.
     await inTurn(instance.playerId, () =>
-      afterSubmission({ instance: { ...instance, ...completed }, answers, questions: answered }),
+      afterSubmission(
+        {
+          instance: { ...instance, ...completed },
+          answers,
+          questions: asked.filter(({ _id }) => given.has(_id)),
+        },
+        survey,
+      ),
     );
     return { score: scored.score };
   });

@@ -67,6 +67,8 @@ export interface SurveyInstanceDoc extends Doc {
   completedOn?: Date;
   score?: number;
   groupScores?: Record<string, number>;
+  /** What the scores could have reached, where the weights are a coach's own: those may change, and the questions too. */
+  highest?: Record<'total' | 'body' | 'mind', number>;
   todaysActivities?: string[];
   playerComments?: string;
 }

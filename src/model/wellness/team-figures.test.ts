@@ -9,6 +9,7 @@ import { groups, players } from '../people/records.server';
 import { getPlayerAverages } from '../scores/player-averages.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
+import { Submission } from '../surveys/submission.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { GroupScores } from './group-scores.server';
 import { sessions } from './records.server';
@@ -268,4 +269,27 @@ test('a session that is logged, changed or removed weeks later changes the load 
   expect(await loads()).toEqual([140, 140]);
   await Session.deleteSession({ teamId: 'lions', sessionId: second });
   expect(await loads()).toEqual([60]);
+});
+
+test('what was answered keeps its worth when the coach changes a survey’s weights and questions, and what was left out has none', async () => {
+  const insert = (questionGroup: string, weight: number) =>
+    questions.insert({ label: questionGroup, reportLabel: questionGroup, type: 'likert', questionGroup, weight });
+  const [knee, will, back] = [await insert('body', 100), await insert('mind', 100), await insert('body', 900)];
+  const { _id, surveyType, ...like } = wellness;
+  const surveyId = await surveys.insert({ ...like, title: 'Own', questions: [knee, will] });
+  const survey = (await surveys.get(surveyId)) as SurveyDoc;
+  const week = async () => {
+    await getPlayerAverages('lea');
+    return (await players.get('lea'))?.scoreDetail?.sevenDayAverage;
+  };
+  const before = await week();
+  // Lea leaves out what the survey asks about the body.
+  const given = { survey, playerId: 'lea', created: noon(1), answers: { mind: 2 }, complete: false };
+  await Submission.submitSurveyForUser(await storeAnswered(given));
+  const known = await week();
+  expect(known?.bodyPercent).toBeCloseTo(before?.bodyPercent ?? 0, 9);
+
+  await questions.updateOne({ _id: will }, { $set: { weight: 1 } });
+  await surveys.updateOne({ _id: surveyId }, { $set: { questions: [knee, will, back] } });
+  expect(await week()).toEqual(known);
 });
