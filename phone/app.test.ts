@@ -27,13 +27,16 @@ const types: Readonly<Record<string, string>> = {
 };
 
 /** The files lie in the app, and the phone hands them out as a page of its own. */
-const serveApp = (page: Page) =>
-  page.route('https://localhost/**', async (route) => {
+const serveApp = async (page: Page) => {
+  // Newer browsers ask before a page gets at a server on this machine.
+  await page.context().grantPermissions(['local-network-access']);
+  await page.route('https://localhost/**', async (route) => {
     const { pathname } = new URL(route.request().url());
     const type = types[extname(pathname)];
     const body = await readFile(join(folder, type ? pathname : 'index.html'));
     await route.fulfill({ body, contentType: type ?? 'text/html' });
   });
+};
 
 test('the phone app finds its server, and shares addresses that open in a browser', async () => {
   const page = await program.open({
