@@ -15,7 +15,7 @@ const coaches: Record<string, string> = {
   nobody: 'an unknown user',
 };
 
-/** A table whose rows begin with a coach, and before that with who the coach is: for the name of the test. */
+/** Says in front of each row, for the name of the test, who its coach is. */
 export const withCoaches = <Row extends [coach: string, ...unknown[]]>(rows: Row[]) =>
   rows.map((row): [string, ...Row] => [coaches[row[0]] ?? row[0], ...row]);
 

@@ -40,7 +40,7 @@ describe.each([
   ['New York, around a day of 23 hours', 'ann', 'America/New_York', 'America/New_York', '2026-03-08'],
   ['Sydney, around a day of 25 hours', 'ann', 'Australia/Sydney', 'Australia/Sydney', '2026-04-05'],
   ['an assistant in Sydney of a team in New York', 'all', 'Australia/Sydney', 'America/New_York', '2026-10-04'],
-])('biometric reports: %s', (_, coachId, zone, teamZone, changed) => {
+])('biometrics: %s', (_, coachId, zone, teamZone, changed) => {
   const [clock, teamClock] = [clockIn(zone), clockIn(teamZone)];
   const measured: Measured[] = [];
   const team = { teamId: 'lions', userId: coachId };

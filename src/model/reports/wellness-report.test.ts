@@ -34,7 +34,7 @@ describe.each([
   ['New York, two days after the clocks went forward', 'America/New_York', '2026-03-10', '2026-03-11T11:00:00Z'],
   ['Sydney, two days before the clocks go back', 'Australia/Sydney', '2026-04-03', '2026-04-03T20:00:00Z'],
   ['Sydney, the day on which the clocks go back', 'Australia/Sydney', '2026-04-05', '2026-04-05T21:00:00Z'],
-])('wellness reports: %s', (_, zone, day, now) => {
+])('wellness: %s', (_, zone, day, now) => {
   const clock = clockIn(zone);
   const answered: Answered[] = [];
   const daily = { teamId: 'lions', userId: 'ann', reportDate: new Date(Date.parse(now) - 8 * 3_600_000) };

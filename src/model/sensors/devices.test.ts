@@ -82,14 +82,11 @@ test.each([
   ['somebody whom the assistant doesn’t see wears it', 'some', 'zoo', 'tap-lea', 'leo', 'worn-by-other'],
   ['the player is another club’s', 'ann', 'zoo', 'free', 'rex', 'unknown-player'],
   ['the coach has another organisation by now', 'ann', 'kennel', 'free', 'leo', 'other-organization'],
-])(
-  'a coach who can’t give a transmitter to a player reads why: %s',
-  async (_, coach, orgId, transmitterId, newPlayerId, code) => {
-    const client = await clientOf(served.url(), coach);
-    const { error } = await client.call('reassignTransmitter', { orgId, transmitterId, newPlayerId });
-    expect(error).toMatchObject({ error: code, reason: expect.stringMatching(/\w+ \w+/) });
-  },
-);
+])('a coach reads why a transmitter stays: %s', async (_, coach, orgId, transmitterId, newPlayerId, code) => {
+  const client = await clientOf(served.url(), coach);
+  const { error } = await client.call('reassignTransmitter', { orgId, transmitterId, newPlayerId });
+  expect(error).toMatchObject({ error: code, reason: expect.stringMatching(/\w+ \w+/) });
+});
 
 test('an assistant learns which devices are worn by players whom it doesn’t see, and nothing of other clubs', async () => {
   const transmitterIds = ['tap-leo', 'tap-lea', 'tap-rex', 'free'];

@@ -97,24 +97,21 @@ test.each([
   ['in the evening, which will do', today, '2026-03-09T03:59', ['2026-03-08T13:00']],
   ['after midnight, which won’t', today, '2026-03-09T04:01', []],
   ['days later, where only the last one counts', soon, '2026-03-11T13:05', ['2026-03-11T13:00']],
-])(
-  'scheduled work that no server was there for is done once at its return, if it still helps: %s',
-  async (_, scheduled, back, expected) => {
-    time = { at: '09:00', timezone: newYork };
-    turnClock('2026-03-08T12:55');
-    await scheduled.follow('a');
-    turnClock(back);
-    // What a start does, and what somebody saves in that moment, doesn't put it off.
-    await scheduled.follow('a');
-    startJobs();
-    await vi.waitFor(async () => expect((await scheduled.next('a'))?.getTime()).toBeGreaterThan(Date.now()));
-    await vi.waitFor(() => expect(runs).toEqual(expected.map((due) => ['a', due])));
-    await stopJobs();
-    startJobs();
-    await pause(500);
-    expect(runs).toHaveLength(expected.length);
-  },
-);
+])('work due while no server runs is done once, if it still helps: %s', async (_, scheduled, back, expected) => {
+  time = { at: '09:00', timezone: newYork };
+  turnClock('2026-03-08T12:55');
+  await scheduled.follow('a');
+  turnClock(back);
+  // What a start does, and what somebody saves in that moment, doesn't put it off.
+  await scheduled.follow('a');
+  startJobs();
+  await vi.waitFor(async () => expect((await scheduled.next('a'))?.getTime()).toBeGreaterThan(Date.now()));
+  await vi.waitFor(() => expect(runs).toEqual(expected.map((due) => ['a', due])));
+  await stopJobs();
+  startJobs();
+  await pause(500);
+  expect(runs).toHaveLength(expected.length);
+});
 
 test('scheduled work that fails is tried again, beside the next one and only while it helps', async () => {
   vi.spyOn(log, 'error').mockImplementation(() => {});

@@ -11,14 +11,11 @@ test.each([
   ['Last 7 Days', 0, instantOf('2019-03-03', '15:00', zone), 8],
   ['Last 21 Days', 1, instantOf('2019-02-17', '15:00', zone), 22],
   ['All Time', 2, startOfDay('2017-01-01', zone), 799],
-])(
-  'the period "%s" of team reports ends now, and begins at the same time of its first day',
-  (_, period, startDate, count) => {
-    const range = rangeOf(period, now, zone);
-    expect(range).toEqual({ startDate, endDate: now });
-    expect(daysIn(range, zone)).toBe(count);
-  },
-);
+])('the period "%s" of team reports ends now and has all its days', (_, period, startDate, count) => {
+  const range = rangeOf(period, now, zone);
+  expect(range).toEqual({ startDate, endDate: now });
+  expect(daysIn(range, zone)).toBe(count);
+});
 
 test('the range of team reports moves by whole days, over a change of the clocks too', () => {
   const week = rangeOf(0, now, zone);

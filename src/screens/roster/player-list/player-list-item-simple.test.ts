@@ -18,11 +18,8 @@ test.each([
   { week: 0.285, days: 0.2, shown: { text: '29%', status: 'red', trend: 'down' } },
   { week: 0, days: 0.01, shown: { text: '0%', status: 'red', trend: 'up' } },
   { week: undefined, days: 0.9, shown: undefined },
-])(
-  'a player with $week over a week and $days over three days is shown as $shown.text, $shown.status, $shown.trend',
-  ({ week, days, shown }) => {
-    const sevenDayAverage = week === undefined ? null : average(week);
-    const threeDayAverage = days === undefined ? null : average(days);
-    expect(weekOf({ sevenDayAverage, threeDayAverage })).toEqual(shown);
-  },
-);
+])('a player at $week, lately at $days, reads $shown.text, $shown.status, $shown.trend', ({ week, days, shown }) => {
+  const sevenDayAverage = week === undefined ? null : average(week);
+  const threeDayAverage = days === undefined ? null : average(days);
+  expect(weekOf({ sevenDayAverage, threeDayAverage })).toEqual(shown);
+});
