@@ -8,5 +8,7 @@ export const players = collection<PlayerDoc>('players', {
   index: ['coach', 'cellPhone', 'transmitterId', 'wellnessUntil'],
   lists: ['teams'],
 });
+/** As a player's `wellnessUntil`: its averages, health and colour are worked out anew within a minute. */
+export const outdated = new Date(0);
 export const groups = collection<GroupDoc>('groups', { index: ['coachId'], lists: ['teams', 'players'] });
 export const orgs = collection<OrgDoc>('orgs', { index: ['name', 'shortName'] });

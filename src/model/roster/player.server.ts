@@ -21,7 +21,7 @@ import {
   signedIn,
   userIfAny,
 } from '../people/access.server';
-import { groups, players, teams } from '../people/records.server';
+import { groups, outdated, players, teams } from '../people/records.server';
 import { type PlayerDoc, transmitterOf, type UserId } from '../people/roster';
 import { byLastName, concerning, openablePlayers, openingGroups, type PlayerRule, rosterOf } from '../people/visible';
 import { mayReassign } from '../sensors/transmitter-access.server';
@@ -79,10 +79,16 @@ export const Player = {
     return players.find({ teams: { $in: seen.map(({ _id }) => _id) } });
   },
 
-  /** Returns how many players it found, 0 or 1, as do the others that change one. */
+  /**
+   * Returns how many players it found, 0 or 1, as do the others that change one. In another team other surveys tell how the
+   * player is.
+   */
   async updatePlayer(playerId: string, fields: Partial<Omit<PlayerDoc, '_id'>>): Promise<number> {
     refuseLongNumber(fields.cellPhone);
-    return players.updateOne({ _id: playerId }, { $set: fields });
+    return players.updateMany({ _id: playerId }, ({ teams: [team] = [] }) => {
+      const moves = fields.teams !== undefined && fields.teams[0] !== team;
+      return { $set: { ...fields, ...(moves && { wellnessUntil: outdated }) } };
+    });
   },
 
   /** What the player has answered and worn stays. */

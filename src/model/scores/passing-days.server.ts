@@ -4,7 +4,7 @@ import { log } from '../../platform/log.server';
 import { partsOf } from '../../platform/parts';
 import { query } from '../../platform/store/database.server';
 import { toText } from '../../platform/values';
-import { players } from '../people/records.server';
+import { outdated, players } from '../people/records.server';
 import { recordLatestSurveys } from './latest-responses.server';
 import { wellnessFields } from './player-averages.server';
 import { wellnessOf } from './player-history.server';
@@ -21,16 +21,14 @@ export async function startPassingDays(): Promise<void> {
   );
   for (const { _id } of nameless) await recordLatestSurveys(_id);
   await query(`update players set doc = jsonb_set(doc - 'statsUntil', '{wellnessUntil}', $1::jsonb) where ${old}`, [
-    toText(unknown),
+    toText(outdated),
   ]);
   startRecurring('passing days', 60, passDays);
 }
 
-const unknown = new Date(0);
-
 whenClockIsPutBack(() =>
   query(`update players set doc = jsonb_set(doc, '{wellnessUntil}', $1::jsonb) where doc ? 'wellnessUntil'`, [
-    toText(unknown),
+    toText(outdated),
   ]),
 );
 
@@ -38,7 +36,7 @@ whenClockIsPutBack(() =>
 export async function passDays(): Promise<void> {
   const due = await query<{ ids: string[] }>(
     `select array_agg(_id) as ids from players where "wellnessUntil" between $1::jsonb and $2::jsonb group by coach, teams`,
-    [toText(unknown), toText(clockTime())],
+    [toText(outdated), toText(clockTime())],
   );
   for (const { ids } of due) {
     for (const some of partsOf(ids, 50)) {

@@ -7,6 +7,7 @@ import { query } from '../../platform/store/database.server';
 import { dayLength } from '../../platform/time/spans';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
+import { Player } from '../roster/player.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { questions, surveys } from '../surveys/records.server';
 import { Submission } from '../surveys/submission.server';
@@ -61,6 +62,18 @@ test("an evening's bad answers mark the player from the team's next midnight on,
     await passDays();
     expect([time, await shown('leo'), await shown('kit')]).toEqual([time, leo, kit]);
   }
+});
+
+test('a player who changes to another team shows at once how it is by that team’s surveys', async () => {
+  vi.setSystemTime('2026-11-12T06:00:00Z');
+  await passDays();
+  expect(await shown('leo')).toMatchObject({ yesterday: 0.2 });
+  await Player.updatePlayer('leo', { teams: ['kites'] });
+  await passDays();
+  expect(await shown('leo')).toMatchObject({ yesterday: undefined });
+  await Player.updatePlayer('leo', { teams: ['lions'] });
+  await passDays();
+  expect(await shown('leo')).toMatchObject({ yesterday: 0.2 });
 });
 
 test('old figures of players who have stopped answering are brought up to date once after an update', async () => {

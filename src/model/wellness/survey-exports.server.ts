@@ -86,8 +86,11 @@ export const surveyExports = {
     const typeOf = new Map(all.map(({ _id, surveyType }) => [_id, surveyType]));
     const columnOf = new Map(
       [...groupBy(sent, ({ playerId }) => playerId)].map(([playerId, instances]) => {
-        const open = instances.filter(({ complete }) => !complete).map(({ surveyId }) => typeOf.get(surveyId));
-        return [playerId, complianceOf(open, instances.length)];
+        // Who got one twice, such as by hand too, has taken it with either.
+        const all = new Set(instances.map(({ surveyId }) => surveyId));
+        const taken = new Set(instances.flatMap(({ surveyId, complete }) => (complete ? surveyId : [])));
+        const open = [...all].filter((surveyId) => !taken.has(surveyId)).map((surveyId) => typeOf.get(surveyId));
+        return [playerId, complianceOf(open, all.size)];
       }),
     );
     const listed = complianceColumns.map((column) =>

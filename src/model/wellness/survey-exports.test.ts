@@ -65,7 +65,10 @@ test('the file of compliance is about yesterday before surveys are sent, and an 
   const created = new Date('2026-03-10T13:00:00Z');
   const id = await storeAnswered({ survey, playerId: 'leo', created, answers: {}, complete: false });
   expect(await complianceAt('2026-03-10T14:00:00Z')).toEqual(['2026-03-10', ',"Kim ""K"" Young",,']);
-  await surveyInstances.remove({ _id: id });
+  // The coach has sent it a second time.
+  const again = await storeAnswered({ survey, playerId: 'leo', created, answers: {} });
+  expect(await complianceAt('2026-03-10T14:00:00Z')).toEqual(['2026-03-10', '"Kim ""K"" Young",,,']);
+  await surveyInstances.remove({ _id: { $in: [id, again] } });
   expect(await complianceAt('2026-03-12T12:00:00Z')).toEqual(['2026-03-10']);
 });
 
