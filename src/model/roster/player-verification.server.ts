@@ -122,17 +122,18 @@ export const playerverification = {
     const answer = await transaction(async () => {
       // Counted before the code is looked at, so that many tries at once gain nothing.
       await verifications.updateMany(issued, { $inc: { tries: 1 } });
-      if ((await verifications.count({ ...issued, serverToken })) === 0) {
+      const code = await verifications.findOne({ ...issued, serverToken }, { sort: { created: -1 } });
+      if (!code) {
         await verifications.remove({ ...issued, tries: { $gte: mostTries } });
         return undefined;
       }
-      const found = await playersWithNumber(unformat(phoneNumber));
+      const found = await expectedBy(code.teamId, await playersWithNumber(unformat(phoneNumber)));
       const claiming = choosesTeam ? await teamsClaiming(found) : [];
       const chosen = claiming.find((team) => team.playerId === playerId);
       // The chosen one may have gone since: then nobody else is taken in its place.
       if (!chosen && claiming.length > (playerId ? 0 : 1)) return claiming;
       const claimed = { status: 'claimed', ...(validationType && { validationType }) } as const;
-      await verifications.updateOne({ ...issued, serverToken }, { $set: claimed });
+      await verifications.updateOne({ _id: code._id }, { $set: claimed });
       return (chosen ?? claiming[0])?.playerId ?? found[0]?._id ?? false;
     });
     if (answer !== undefined) wasRight();
@@ -176,6 +177,12 @@ async function playersWithNumber(digits: string): Promise<PlayerDoc[]> {
     [digits],
   );
   return players.find({ _id: { $in: rows.map(({ _id }) => _id) } });
+}
+
+/** Who comes with a team's passcode wants to go there, whoever else has written the number on a roster. */
+async function expectedBy(teamId: string | undefined, found: PlayerDoc[]): Promise<PlayerDoc[]> {
+  const team = teamId && (await teams.get(teamId));
+  return team ? found.filter((player) => player.coach === team.coachId || player.teams.includes(team._id)) : found;
 }
 
 /** One for each head coach. */

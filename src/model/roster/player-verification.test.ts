@@ -131,6 +131,8 @@ test('five wrong codes make those of that device useless, and nobody else is loc
 
 test('a new player joins with the passcode of the team, once for each proof of the number', async () => {
   await players.updateOne({ _id: 'leo' }, { $unset: { cellPhone: true } });
+  // A stranger has written the number on a roster so that only its digits are found.
+  await players.updateOne({ _id: 'rex' }, { $set: { cellPhone: phoneNumber.replace(/(...)/, '$1-') } });
   const join = async (more: object = {}, link = phone) => {
     const player = { lastName: 'New', cellPhone: phoneNumber, teamId: 'lions', coachId: 'bob', clientToken: 'device' };
     return (await link.call('addPlayer', { ...player, ...more })).result;
@@ -151,6 +153,7 @@ test('a new player joins with the passcode of the team, once for each proof of t
   expect(await players.get(String(playerId))).toMatchObject({ coach: 'ann', teams: ['lions'], cellPhone: phoneNumber });
   expect(await players.get(String(playerId))).not.toHaveProperty('clientToken');
 
+  await players.updateOne({ _id: 'rex' }, { $unset: { cellPhone: true } });
   await ask('device');
   expect(await answer('device', await code())).toBe(playerId);
 });
