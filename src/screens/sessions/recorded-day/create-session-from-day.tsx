@@ -1,9 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { withTeam } from '../../../frame/for-team';
+import { forTeam } from '../../../frame/for-team';
 import { router } from '../../../frame/navigation';
 import { fullNameOf } from '../../../model/people/roster';
 import { Player } from '../../../model/roster/player.client';
-import { Team } from '../../../model/roster/team.client';
 import { account } from '../../../platform/server.client';
 import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { tellProgress } from '../../../ui/notice';
@@ -16,8 +15,7 @@ import { SessionOfDay } from './session-of-day';
 import { getDayFromQuery } from './session-times';
 
 /** Makes a session out of what the sensors recorded on a day. */
-export const CreateSessionFromDay = withTeam(function CreateSessionFromDay() {
-  const teamId = Team.getCurrentTeamId() ?? '';
+export const CreateSessionFromDay = forTeam(function CreateSessionFromDay({ teamId }) {
   const zone = viewerZone();
   const [{ day, ...preset }] = useState(() => getDayFromQuery(router.place.query, zone));
   const [session] = useState(() => new NewSession());

@@ -1,9 +1,8 @@
-import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
+import { forTeam } from '../../../frame/for-team';
 import { router } from '../../../frame/navigation';
 import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.client';
 import { fullNameOf } from '../../../model/people/roster';
-import { Team } from '../../../model/roster/team.client';
 import { type TeamSessionDoc, TeamSessionType } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { dayOf } from '../../../platform/time/zones';
@@ -20,8 +19,7 @@ import { SessionOfDay } from './session-of-day';
 import { clockAt } from './session-times';
 
 /** Corrects a session that is over, on what the sensors recorded that day. */
-export const EditSessionFromDay = observer(function EditSessionFromDay() {
-  const teamId = Team.getCurrentTeamId() ?? '';
+export const EditSessionFromDay = forTeam(function EditSessionFromDay({ teamId }) {
   const { teamSessionId } = router.place.parameters;
   useEffect(() => {
     if (!teamSessionId) router.replace('/');

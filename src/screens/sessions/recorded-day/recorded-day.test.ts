@@ -247,9 +247,21 @@ test('of two coaches who make a session of the same hours the second is led to t
   expect(await teamSessions.count({})).toBe(2);
 });
 
-test('the form of a recorded session that another coach has deleted says so', async () => {
-  const page = await program.open({ path: '/main/coach/teamanalysis/editsession/gone', userId: 'ann' });
+test('the form of a recorded session that another coach has deleted says so, and asks nothing before the team is known', async () => {
+  const refused: unknown[] = [];
+  const page = await program.open({
+    path: '/main/coach/teamanalysis/editsession/gone',
+    userId: 'ann',
+    onOpen: (opened) =>
+      opened.on('websocket', (link) =>
+        link.on('framereceived', ({ payload }) => {
+          const { error } = JSON.parse(String(payload));
+          if (error) refused.push(error);
+        }),
+      ),
+  });
   await page.getByText("This session doesn't exist any more.").waitFor();
+  expect(refused).toEqual([]);
 });
 
 test('a session that another coach has moved stays there, to the second, until its times are corrected', async () => {
