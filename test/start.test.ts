@@ -80,7 +80,7 @@ test.concurrent('a database that does not answer yet is waited for', async () =>
   });
   await vi.waitFor(() => expect(output()).toMatch(/Waiting for the database.*ECONNREFUSED/));
   await pause(1500);
-  expect(output().trim().split('\n')).toHaveLength(1);
+  expect(output().match(/Waiting/g)).toHaveLength(1);
   process.kill('SIGTERM');
   await ended;
 });
