@@ -64,7 +64,11 @@ function setUp(around = new SimulatedPhone(), platform = 'android') {
   const plugins = {
     platform,
     bluetooth: bluetoothOf(around),
-    app: { addListener: listen, getLaunchUrl: async () => ({ url: 'wearbrovik:///player/surveys' }) },
+    app: {
+      addListener: listen,
+      getLaunchUrl: async () => ({ url: 'wearbrovik:///player/surveys' }),
+      minimizeApp: vi.fn(async () => {}),
+    },
     badge: { set: vi.fn(async () => {}) },
     push: {
       addListener: listen,
@@ -129,6 +133,17 @@ test('opening the app, or coming back to it, clears its notifications from an An
   expect(plugins.push.removeAllDeliveredNotifications).toHaveBeenCalledTimes(1);
   tell('resume');
   expect(plugins.push.removeAllDeliveredNotifications).toHaveBeenCalledTimes(2);
+});
+
+test('the back button of an Android phone goes back in the app, and leaves it on the first screen', () => {
+  const back = vi.fn();
+  vi.stubGlobal('window', { history: { back } });
+  const { plugins, tell } = setUp();
+  tell('backButton', { canGoBack: true });
+  expect([back, plugins.app.minimizeApp].map((done) => done.mock.calls.length)).toEqual([1, 0]);
+  tell('backButton', { canGoBack: false });
+  expect([back, plugins.app.minimizeApp].map((done) => done.mock.calls.length)).toEqual([1, 1]);
+  vi.unstubAllGlobals();
 });
 
 test('the app keeps files, opens them in other apps, and follows the link that has opened it', async () => {

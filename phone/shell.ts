@@ -51,6 +51,13 @@ export function shellOf(plugins: Plugins, serverUrl: string): PhoneShell {
     change.catch(report);
   };
 
+  // By itself the phone's back button passes over what lies on a screen, and does nothing on the first one.
+  const goBack = ({ canGoBack }: { canGoBack: boolean }) => {
+    if (globalThis.navigation?.canGoBack ?? canGoBack) window.history.back();
+    else app.minimizeApp().catch(report);
+  };
+  if (platform === 'android') app.addListener('backButton', goBack).catch(report);
+
   return {
     isPhoneApp: true,
     serverUrl,

@@ -9,6 +9,7 @@ beforeAll(storeClubs);
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const drawer = (page: Page) => page.getByRole('radiogroup', { name: 'Team' });
 const gone = { state: 'detached' } as const;
+const asLea = (page: Page) => page.addInitScript(() => localStorage.setItem('playerId', 'lea'));
 const toPlayers = (page: Page) => page.getByRole('navigation').getByRole('button', { name: 'Players' }).click();
 
 test('the back button closes the drawer, and only then leaves the screen', async () => {
@@ -46,4 +47,52 @@ test('whoever goes back from typed text is asked first, also after a link from o
   await button(page, 'Back').click();
   await button(page, 'Discard').click();
   await page.waitForURL('**/main/team-summary');
+});
+
+test('neither steps back in quick succession nor a long one lead out of the app or lose typed text', async () => {
+  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  await toPlayers(page);
+  await page.waitForURL('**/main/players');
+  await button(page, 'More').click();
+  await page.getByRole('menuitem', { name: 'Add Player', exact: true }).click();
+  const name = page.getByLabel('First Name');
+  await name.pressSequentially('Mia');
+  const entries = () => page.evaluate(() => history.length);
+  const before = await entries();
+  const question = page.getByRole('alertdialog', { name: 'Discard what you typed?' });
+  await page.goBack();
+  await question.waitFor();
+  // Browsers pass over all entries of a page that adds one before it is touched again.
+  expect(await entries()).toBe(before);
+  await button(page, 'Cancel').click();
+  await question.waitFor(gone);
+  await page.evaluate(() => history.go(-2));
+  await question.waitFor();
+  expect(await name.inputValue()).toBe('Mia');
+  await button(page, 'Discard').click();
+  await page.waitForURL('**/main/players');
+});
+
+test('a step back passes over a list that was shown twice, and makes no kiosk of the device again', async () => {
+  const player = await program.open({ path: '/player/announcements', size: phone, onOpen: asLea });
+  await player.getByRole('button', { name: 'Surveys' }).click();
+  await player.waitForURL('**/player/surveys');
+  // A survey from a link that is old.
+  await player.evaluate(() => {
+    history.pushState({ depth: 2 }, '', '/player/take-survey/gone/gone');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await button(player, 'My Surveys').click();
+  await player.waitForURL('**/player/surveys');
+  await player.goBack();
+  await player.waitForURL('**/player/announcements');
+
+  const coach = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  await coach.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
+  await coach.getByRole('button', { name: 'Kiosk Mode' }).click();
+  await coach.waitForURL('**/kiosk-mode/*');
+  await button(coach, 'Back').click();
+  await coach.waitForURL('**/main/coach/settings');
+  await coach.goBack();
+  await coach.waitForURL('**/main/team-summary');
 });

@@ -20,9 +20,10 @@ import { EmptyHeaderIcon } from './slot';
 /** Leaves for a fixed path. While a player takes a survey in the kiosk it only leads back to the kiosk's list. */
 export function BackButtonWithPath({ navTo, onNav }: { navTo: string; onNav?: () => void }) {
   const leave = () => {
-    if (isTakingSurvey()) return router.go(kioskPath());
+    if (isTakingSurvey()) return router.returnTo(kioskPath(), 1);
     onNav?.();
-    router.go(navTo);
+    // No step back turns the device into a kiosk again.
+    router.returnTo(navTo, 1);
   };
   return <BackArrow backFunc={leave} />;
 }
@@ -54,7 +55,7 @@ export function BackButtonPassword() {
     }
     if (current !== turn.current) return;
     Kiosk.end();
-    router.go(ROUTES.COACH_SETTINGS);
+    router.returnTo(ROUTES.COACH_SETTINGS, 1);
   };
   const cancel = () => {
     turn.current++;
@@ -87,7 +88,7 @@ export function BackButtonPassword() {
               <Button
                 onClick={() => {
                   cancel();
-                  router.go(kioskPath());
+                  router.returnTo(kioskPath(), 1);
                 }}
               >
                 Back to the list

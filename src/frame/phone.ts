@@ -1,6 +1,7 @@
 import { logserver } from '../model/messages/support.client';
 import { Player } from '../model/roster/player.client';
 import { pathOf } from '../model/routes';
+import { pageHistory } from '../platform/page-history.client';
 import { type PushMessage, type PushService, phoneShell } from '../platform/phone-shell';
 import { router } from './navigation';
 import { DevicePlayer } from './player-session';
@@ -79,7 +80,7 @@ export async function savePushToken(playerId: string | null): Promise<void> {
 /** Opens what a notification is about. One that arrived while the player was looking at the app opens nothing. */
 function open({ payload, foreground }: PushMessage): void {
   const target = foreground ? undefined : targetOf(payload);
-  if (target) setTimeout(() => router.go(target.path), target.delay);
+  if (target) setTimeout(() => pageHistory.leave(() => router.go(target.path)), target.delay);
 }
 
 function targetOf(payload: PushMessage['payload']): { path: string; delay: number } | undefined {

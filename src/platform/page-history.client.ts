@@ -1,9 +1,16 @@
+/** Text that somebody has typed, and that goes with what it stands in. */
+export interface Typed {
+  isThere: () => boolean;
+  /** Asks whether it may go, and then goes this way. */
+  discard: (way: () => void) => void;
+}
+
 /** What lies on a screen, such as a dialog. */
 export interface Layer {
   /** Takes it away, or first asks whether that may be. `leave` takes away what it lies on. */
   close: (leave: () => void) => void;
-  /** It is text that somebody has typed into the screen itself, and that goes with it. */
-  isTypedText?: boolean;
+  /** Only where somebody may type into it. */
+  typed?: Typed;
 }
 
 /** What this app writes into each entry of the browser's history. */
@@ -15,8 +22,8 @@ interface Entry {
 }
 
 const present = (): Entry => window.history.state ?? {};
-const depth = (): number => present().depth ?? 0;
-const layers = (): number => present().layers ?? 0;
+const depth = (entry = present()): number => entry.depth ?? 0;
+const layers = (entry = present()): number => entry.layers ?? 0;
 
 /** Browsers leave out steps of a page that takes very many of them. */
 const longestStep = 1000;
@@ -24,6 +31,15 @@ const longestStep = 1000;
 const lying: Layer[] = [];
 /** A step of our own: the browser takes it later than it is asked to. */
 let underWay: { arrived: (() => void) | undefined } | undefined;
+/** The entry where the browser was last. */
+let last: Entry = {};
+/**
+ * Whether somebody has tapped or typed since the last step back. Browsers pass over all entries of a page that adds one without,
+ * and the next step would lead out of the app.
+ */
+let isTouched = false;
+/** How many layers had an entry before the last step back: these entries lie ahead, and serve again. */
+let layersAhead = 0;
 /** The address of the screen that is shown. */
 let shown = '';
 let show = (): void => {};
@@ -48,11 +64,30 @@ function step(count: number, arrived?: () => void): void {
 function arrive(): void {
   const own = underWay;
   underWay = undefined;
+  // Each screen behind the last one has a single entry.
+  const steps = depth(last) + layers(last) - depth() - layers();
+  if (!own) {
+    isTouched = false;
+    layersAhead = depth(last) === depth() ? layers(last) : 0;
+  }
+  const isOtherScreen = depth(last) > depth();
+  last = present();
   if (own?.arrived) own.arrived();
-  else if (window.location.href !== shown) show();
+  else if (window.location.href !== shown) leaveScreen(own ? 0 : steps);
+  // The same screen twice in a row, such as a list to which a form has led back: nobody would see the step.
+  else if (isOtherScreen) step(1);
   else if (!own && layers() < lying.length) closeUppermost();
   settleSoon();
 }
+
+/** Two quick steps back, or a long one, may leave typed text behind: then the page returns to it, and asks. */
+function leaveScreen(steps: number): void {
+  const typed = steps > 0 && typedText();
+  if (typed) step(-steps, () => typed.discard(back));
+  else show();
+}
+
+const typedText = () => lying.findLast(({ typed }) => typed?.isThere())?.typed;
 
 function closeUppermost(): void {
   const below = lying.at(-2);
@@ -64,7 +99,21 @@ function settle(): void {
   if (underWay) return;
   const surplus = layers() - lying.length;
   if (surplus > 0) return step(surplus);
-  while (layers() < lying.length) window.history.pushState({ ...present(), layers: layers() + 1 }, '');
+  if (isTouched) {
+    while (layers() < lying.length) window.history.pushState({ ...present(), layers: layers() + 1 }, '');
+    last = present();
+  } else {
+    const further = Math.min(lying.length, layersAhead) - layers();
+    if (further > 0) step(-further);
+  }
+}
+
+/** Not for the keys that are a step back themselves. */
+function touch(event: Event): void {
+  if (isTouched || (event instanceof KeyboardEvent && (event.altKey || event.metaKey || event.key === 'Escape')))
+    return;
+  isTouched = true;
+  settleSoon();
 }
 
 /** Once a change is drawn: the dialog that follows another takes over its entry. */
@@ -104,7 +153,9 @@ export const pageHistory = {
   start(enter: () => void, home: () => void): void {
     show = enter;
     goHome = home;
+    last = present();
     window.addEventListener('popstate', arrive);
+    for (const kind of ['pointerup', 'click', 'keydown']) window.addEventListener(kind, touch, true);
     // A step of ours would hold somebody back who leaves for another page.
     window.addEventListener('beforeunload', () => awaitStep());
     // The browser may have kept the page as it was when a step led out of it.
@@ -120,6 +171,8 @@ export const pageHistory = {
     if (isNext && layers() === 0) window.history.pushState(state, '', url);
     else window.history.replaceState(state, '', url);
     shown = window.location.href;
+    last = present();
+    layersAhead = 0;
   },
 
   /** Goes that many screens back, as far as there are any, and on from there. `then` hears whether there were. */
@@ -143,8 +196,8 @@ export const pageHistory = {
 
   /** For those who leave a screen by hand: asks first where typed text would go with it. */
   leave(way: () => void): void {
-    const typed = lying.findLast(({ isTypedText }) => isTypedText);
-    if (typed) typed.close(way);
+    const typed = typedText();
+    if (typed) typed.discard(way);
     else way();
   },
 };

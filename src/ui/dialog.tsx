@@ -21,9 +21,16 @@ interface DialogInputs extends Omit<DialogProps, 'onClose' | 'ref'> {
  */
 export function Dialog({ open, close, closesOutside = false, ...dialog }: DialogInputs) {
   const { area, hasTyped } = useTypedText();
-  const [isAsking, setAsking] = useState(false);
-  const leave = () => (hasTyped() ? setAsking(true) : close());
-  useLayer(open, leave);
+  const [asked, ask] = useState<{ leave: () => void }>();
+  const leave = () => (hasTyped() ? ask({ leave: close }) : close());
+  const discard = (way: () => void) =>
+    ask({
+      leave: () => {
+        close();
+        way();
+      },
+    });
+  useLayer(open, leave, { isThere: hasTyped, discard });
   return (
     <>
       <MuiDialog
@@ -35,7 +42,7 @@ export function Dialog({ open, close, closesOutside = false, ...dialog }: Dialog
         onSubmit={(event) => event.stopPropagation()}
         {...dialog}
       />
-      {open && isAsking && <DiscardDialog close={() => setAsking(false)} discard={close} />}
+      {open && asked && <DiscardDialog close={() => ask(undefined)} discard={asked.leave} />}
     </>
   );
 }
@@ -90,7 +97,10 @@ export function TypedArea({ children }: { children: ReactNode }) {
   const [asked, ask] = useState<{ leave: () => void }>();
   useEffect(() => {
     if (!isTyped) return undefined;
-    return pageHistory.lay({ isTypedText: true, close: (leave) => (hasTyped() ? ask({ leave }) : leave()) });
+    return pageHistory.lay({
+      close: (leave) => (hasTyped() ? ask({ leave }) : leave()),
+      typed: { isThere: hasTyped, discard: (leave) => ask({ leave }) },
+    });
   }, [isTyped, hasTyped]);
   return (
     <div ref={area} style={{ display: 'contents' }}>

@@ -1,13 +1,21 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { pageHistory } from '../../platform/page-history.client';
+import { pageHistory, type Typed } from '../../platform/page-history.client';
 
 /**
  * For whatever lies on a screen and can be closed: while it is open, a step back closes it and the screen stays. `Dialog` and
  * all menus do it by themselves.
  */
-export function useLayer(isOpen: boolean, close: () => void): void {
+export function useLayer(isOpen: boolean, close: () => void, typed?: Typed): void {
   const closeNow = useEffectEvent(close);
-  useEffect(() => (isOpen ? pageHistory.lay({ close: () => closeNow() }) : undefined), [isOpen]);
+  const isThere = useEffectEvent(() => typed?.isThere() ?? false);
+  const discard = useEffectEvent((way: () => void) => typed?.discard(way));
+  useEffect(() => {
+    if (!isOpen) return undefined;
+    return pageHistory.lay({
+      close: () => closeNow(),
+      typed: { isThere: () => isThere(), discard: (way) => discard(way) },
+    });
+  }, [isOpen]);
 }
 
 /**
