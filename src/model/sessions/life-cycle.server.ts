@@ -14,7 +14,7 @@ import { hasStarted, type SessionTagRecord, type TeamSessionDoc } from './sessio
 import {
   changeSession,
   dateOfSession,
-  demandFewDrills,
+  demandFittingDrills,
   demandFreeHours,
   giveBack,
   type SessionOfTeam,
@@ -47,7 +47,7 @@ export const lifeCycle = {
   /** With `alone` it fails when another session has these hours. */
   async addTeamSession({ createdBy, alone, ...sent }: SentSession & Alone): Promise<string> {
     const session = await buildTeamSessionDoc({ ...sent, createdBy: callerId() ?? createdBy });
-    demandFewDrills(session.tags);
+    demandFittingDrills(session.tags);
     session.date = dateOfSession(session, await headCoachZone(session.teamId));
     const teamSessionId = await transaction(async () => {
       if (alone) await demandFreeHours(session);

@@ -8,7 +8,7 @@ import { teams } from '../people/records.server';
 import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
 import { sessionChanged } from './session-events.server';
-import { type OtherSession, otherSessionThere, type TeamSessionDoc, wasIn } from './sessions';
+import { type OtherSession, otherSessionThere, type SessionTagRecord, type TeamSessionDoc, wasIn } from './sessions';
 
 export interface SessionOfTeam {
   teamId: string;
@@ -85,10 +85,21 @@ export async function demandFreeHours({ _id, teamId, startedAt, completedAt }: P
 /** No training has more, and whoever reads a session goes through them all. */
 const mostDrills = 1000;
 
-/** One that has too many from before can still lose some. */
-export function demandFewDrills(drills: readonly unknown[] = [], before: readonly unknown[] = []): void {
-  if (drills.length <= Math.max(mostDrills, before.length)) return;
-  throw new Failure('too-many-drills', `A session can have ${mostDrills} drills at most`);
+/** Characters. Each packet of the drill has its name. */
+const longestName = 200;
+
+/** What is stored from before may stay, and one that has too many can still lose some. */
+export function demandFittingDrills(
+  drills: readonly SessionTagRecord[] = [],
+  before: readonly SessionTagRecord[] = [],
+): void {
+  if (drills.length > Math.max(mostDrills, before.length)) {
+    throw new Failure('too-many-drills', `A session can have ${mostDrills} drills at most`);
+  }
+  const known = new Set(before.map(({ name }) => name));
+  if (drills.some(({ name }) => !known.has(name) && name.length > longestName)) {
+    throw new Failure('long-name', `The name of a tag can have ${longestName} characters at most.`);
+  }
 }
 
 /** One that begins on another day of the team than planned is a session of that day. */
@@ -108,7 +119,7 @@ export const changeSession = (
     if (session?.teamId !== teamId) return undefined;
     const changes = await decide(session);
     if (!changes) return session;
-    demandFewDrills(changes.tags, session.tags);
+    demandFittingDrills(changes.tags, session.tags);
     const changed = { ...session, ...changes };
     if (changes.startedAt || changes.date)
       changed.date = changes.date = dateOfSession(changed, await headCoachZone(teamId));

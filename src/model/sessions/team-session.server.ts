@@ -50,7 +50,7 @@ const figure = z
 
 const drillFields = {
   _id: id,
-  name: shortText.nullish().transform((name) => name ?? ''),
+  name: text.nullish().transform((name) => name ?? ''),
   duration: figure,
   sequence: optional(number),
   defaultLoadPerMinute: figure,
@@ -97,7 +97,7 @@ const drillOfSession = {
   ...session,
   tag: z.object({
     _id: optional(id),
-    name: optional(shortText),
+    name: optional(text),
     sequence: optional(number),
     startedAt: when,
     completedAt: when,

@@ -224,3 +224,14 @@ test('a session is not in its own way when two coaches start it at the same mome
   await free(started);
   await expect(free({ ...started, _id: 'another' })).rejects.toMatchObject({ error: otherSessionThere });
 });
+
+test('a session keeps a drill with an endless name from before, and takes no new one', async () => {
+  const long = { _id: 'long', name: 'x'.repeat(300) };
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', date: new Date(), tags: [long] });
+  const ann = await clientOf(served.url(), 'ann');
+  const save = (tags: object[]) =>
+    ann.call('updateTeamSessionTags', { teamId: 'lions', teamSessionId, tags, shownTags: [long] });
+  expect((await save([long, { _id: 'run', name: 'Run' }])).error).toBeUndefined();
+  expect((await save([long, { _id: 'other', name: 'y'.repeat(300) }])).error).toMatchObject({ error: 'long-name' });
+  expect((await stored(teamSessionId)).tags?.map(({ _id }) => _id)).toEqual(['long', 'run']);
+});
