@@ -89,7 +89,7 @@ test('a page of another user is printed before the third of one who wants many, 
   await expect.poll(() => asked.toSorted()).toEqual(['/f', '/g']);
   asked.length = 0;
   gone.drop();
-  for (const page of dropped) await expect(page).rejects.toThrow('Nobody waits');
+  await Promise.all(dropped.map((page) => expect(page).rejects.toThrow('Nobody waits')));
   await expect.poll(() => asked.toSorted()).toEqual(['/i', '/j']);
   asked.length = 0;
   show('/i');
