@@ -65,10 +65,17 @@ const tell = (survey: SurveyDoc, player: PlayerDoc, instanceId: string): Promise
     until: hoursAfter(Date.now(), hoursOfSurvey),
   });
 
-/** What a clock that was weeks ahead has given out is of now, and takes no later day's place. */
+/**
+ * What a clock that was weeks ahead has given out is of now, and takes no later day's place. Where it was ahead by seconds, the
+ * same delivery falls due once more.
+ */
 whenClockIsPutBack(() => {
-  const created = new Date();
-  return surveyInstances.updateMany({ created: { $gt: created } }, { $set: { created }, $unset: { delivery: true } });
+  const now = new Date();
+  const soon = hoursAfter(now, 1 / 60);
+  return surveyInstances.updateMany({ created: { $gt: now } }, ({ created }) => ({
+    $set: { created: now },
+    ...(created > soon && { $unset: { delivery: true } }),
+  }));
 });
 
 /** What the last daily delivery before that time has given out, as long as it can be answered. */

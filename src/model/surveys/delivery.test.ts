@@ -262,6 +262,19 @@ test('surveys sent while the clock was weeks ahead keep nobody from the survey o
   }
 });
 
+test('a clock that is put back by seconds right after a survey came brings no second one', async () => {
+  const due = instantOf('2026-03-04', '09:00', 'America/New_York');
+  const turnClock = (seconds: number) => vi.useFakeTimers({ toFake: ['Date'], now: due.getTime() + seconds * 1000 });
+  turnClock(1);
+  await watchClock();
+  await sendPlayerSurveyInstance(surveyId, due);
+  turnClock(-3);
+  await watchClock();
+  turnClock(0);
+  await sendPlayerSurveyInstance(surveyId, due);
+  expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(1);
+});
+
 /** Lets the clock show this, and gives what is sent by then: of a survey, to whom, and whether it was known already. */
 async function at(day: string, time: string): Promise<string[]> {
   vi.useFakeTimers({ toFake: ['Date'], now: instantOf(day, time, 'America/New_York') });

@@ -85,8 +85,12 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
     return clocks.add({ recordId, since }, { key: recordId, at: timesAround(time, since).next });
   };
 
-  /** Whether the stored time is the right one. One that is due already, and waits for its turn, isn't put off. */
-  const isNext = (time: DailyTime, at: Date) => isTimeOf(time, at) && at <= timesAround(time, clockTime()).next;
+  /**
+   * Whether the stored time is the right one. One that is due already, and waits for its turn, isn't put off; nor does one come
+   * again when the clock is put back by seconds right after it.
+   */
+  const isNext = (time: DailyTime, at: Date) =>
+    isTimeOf(time, at) && at <= timesAround(time, hoursAfter(clockTime(), 1 / 60)).next;
 
   const waiting = async (recordId: string) => (await clocks.list(recordId))[0]?.at;
 

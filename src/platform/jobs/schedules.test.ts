@@ -174,6 +174,16 @@ test('a clock that was a month ahead for a moment puts no scheduled work off', a
   expect(written(await soon.next('a'))).toBe('2026-03-09T13:00');
 });
 
+test('scheduled work doesn’t come again when the clock is put back by seconds right after it', async () => {
+  time = { at: '09:00', timezone: 'UTC' };
+  turnClock('2026-01-01T09:00:02');
+  await watchClock();
+  await soon.follow('a');
+  turnClock('2026-01-01T08:59:57');
+  await watchClock();
+  expect(written(await soon.next('a'))).toBe('2026-01-02T09:00');
+});
+
 test('a record that no longer has a time has no more scheduled work, and an invalid time is refused', async () => {
   time = { at: '09:00', timezone: 'UTC' };
   turnClock('2026-01-01T08:59');
