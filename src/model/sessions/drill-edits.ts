@@ -70,12 +70,16 @@ interface EditedTags {
   tags: readonly SentDrill[];
   /** With what the form was opened. Without it the form's list takes the place of the stored one. */
   shownTags?: readonly SessionTagRecord[] | undefined;
+  /** Pages of an earlier version send only their ids: of these drills all counts that the form says. */
+  heldTagIds?: readonly string[] | undefined;
 }
 
-export const withEdits = (
+export function withEdits(
   stored: readonly SessionTagRecord[] = [],
-  { tags, shownTags }: EditedTags,
-): SessionTagRecord[] => (shownTags ? mergeEditedTags(stored, tags, shownTags) : mergeSessionTags(stored, tags));
+  { tags, heldTagIds, shownTags = heldTagIds && stored.filter(({ _id }) => heldTagIds.includes(_id)) }: EditedTags,
+): SessionTagRecord[] {
+  return shownTags ? mergeEditedTags(stored, tags, shownTags) : mergeSessionTags(stored, tags);
+}
 
 /**
  * The stored drills with what a form has changed. `shown` are those that it was opened with: whatever others have added, taken

@@ -70,11 +70,12 @@ export const lifeCycle = {
   },
 
   async updateTeamSessionTags({
-    tags,
-    shownTags,
-    ...of
-  }: SessionOfTeam & Pick<SentSession, 'shownTags'> & { tags: SentDrill[] }) {
-    const changed = await changeSession(of, (session) => ({ tags: withEdits(session.tags, { tags, shownTags }) }));
+    teamId,
+    teamSessionId,
+    ...edited
+  }: SessionOfTeam & Pick<SentSession, 'shownTags' | 'heldTagIds'> & { tags: SentDrill[] }) {
+    const of = { teamId, teamSessionId };
+    const changed = await changeSession(of, (session) => ({ tags: withEdits(session.tags, edited) }));
     await tellIfOver(changed);
     return changed?.tags ?? null;
   },
@@ -243,8 +244,8 @@ const instantFor = async ({ teamId }: { teamId: string }, date: When): Promise<D
 
 /** What may change without the rest of the session. A time that is none leaves the stored one. */
 async function changesOf(session: TeamSessionDoc, sent: SentSession): Promise<Partial<TeamSessionDoc>> {
-  const { type, notes, date: planned, startedAt, completedAt, actualTotalDurationSecs, shownTags } = sent;
-  const tags = sent.tags && withEdits(session.tags, { tags: sent.tags, shownTags });
+  const { type, notes, date: planned, startedAt, completedAt, actualTotalDurationSecs } = sent;
+  const tags = sent.tags && withEdits(session.tags, { ...sent, tags: sent.tags });
   return {
     ...(tags && updateTagArray(tags)),
     ...(type !== undefined && { type }),

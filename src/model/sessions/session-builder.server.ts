@@ -22,6 +22,7 @@ export interface SentSession {
   tags?: SentDrill[] | undefined;
   /** The drills with which the form was opened. Without them, none that others have added stays. */
   shownTags?: SessionTagRecord[] | undefined;
+  heldTagIds?: string[] | undefined;
   plannedDuration?: number | null | undefined;
   plannedLoad?: number | null | undefined;
   createdBy?: string | undefined;
@@ -49,7 +50,7 @@ export async function buildTeamSessionDoc(
     type: sent.type,
     notes: sent.notes ?? null,
     date: await TimeUtils.toUTC({ date, teamId }),
-    tags: withEdits(stored?.tags, { tags: sent.tags ?? [], shownTags: sent.shownTags }),
+    tags: withEdits(stored?.tags, { ...sent, tags: sent.tags ?? [] }),
     plannedDuration: sent.plannedDuration,
     plannedLoad: sent.plannedLoad,
     createdBy: sent.createdBy,

@@ -81,6 +81,7 @@ const sessionFields = {
   notes: text.nullish(),
   tags: optional(drills),
   shownTags: optional(drills),
+  heldTagIds: optional(ids),
   plannedDuration: number.nullish(),
   plannedLoad: number.nullish(),
   createdBy: optional(id),
@@ -119,7 +120,7 @@ export const teamSessionMethods = methods({
     again: 'unless answered',
   },
   updateTeamSessionTags: {
-    args: { ...session, tags: drills, shownTags: optional(drills) },
+    args: { ...session, tags: drills, shownTags: optional(drills), heldTagIds: optional(ids) },
     may: coachOfTeam,
     run: TeamSession.updateTeamSessionTags,
     again: 'unless answered',
