@@ -115,7 +115,10 @@ const RunningTags = observer(function RunningTags({ run, onStartTag, onResumeTag
   const at = placeOfActions(tags, Boolean(run.completedAt));
   const list = useRef<HTMLDivElement>(null);
   // Who opens a long session comes to the drill that runs.
-  useEffect(() => list.current?.querySelector('.drill--running')?.scrollIntoView({ block: 'nearest' }), []);
+  useEffect(() => {
+    // In newer browsers it returns a promise, which is no clean-up.
+    list.current?.querySelector('.drill--running')?.scrollIntoView({ block: 'nearest' });
+  }, []);
   return (
     <div ref={list} className="session__drills">
       {tags.length === 0 && <Empty>No tags yet. Add the drills of this session.</Empty>}

@@ -110,7 +110,9 @@ async function stop({ _id: teamSessionId, teamId }: TeamSessionDoc): Promise<voi
   home();
 }
 
-const showWhole = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+function showWhole(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' });
+}
 
 const ways = [
   { label: 'Already Happened', go: () => router.go(ROUTES.ADD_NEW_SESSION_PAST) },
