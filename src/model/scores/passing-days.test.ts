@@ -95,3 +95,14 @@ test('old figures of players who have stopped answering are brought up to date o
   expect(latest?.responses.map(({ label }) => label)).toContain('Mood');
   expect(latest?.responses).toHaveLength(6);
 });
+
+test('a low answer to yesterday’s survey after midnight marks the player at once, as the morning’s report does', async () => {
+  vi.setSystemTime('2026-12-29T05:30:00Z');
+  const survey = (await surveys.findOne({ teamId: 'lions', surveyType: 'wellness' })) as SurveyDoc;
+  const created = new Date('2026-12-29T03:00:00Z');
+  const answers = { Soreness: 2, Stress: 5, Motivation: 5, 'Sleep (hrs)': 5, 'Sleep Quality': 5 };
+  await Submission.submitSurveyForUser(
+    await storeAnswered({ survey, playerId: 'leo', created, answers, complete: false }),
+  );
+  expect(await shown('leo')).toMatchObject({ color: 'red', warning: 'TODAY: Soreness' });
+});

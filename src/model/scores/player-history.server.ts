@@ -49,6 +49,8 @@ export interface Wellness extends Required<Pick<PlayerDoc, 'scoreDetail' | 'stat
   latestScores: Record<string, LatestScoresRecord>;
   /** Of the low answers since yesterday the last one, as a warning. */
   low: string | undefined;
+  /** When the team's day began for which this holds. */
+  since: Date;
 }
 
 /** Now, or as it stands when that day of the player's team is over. */
@@ -108,6 +110,7 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
       wellnessUntil: isOver ? null : tomorrow,
       latestScores: Object.fromEntries(latestScores),
       low: low.get(playerId),
+      since: daysBefore(at, 0).end,
     };
     return [playerId, state];
   });
