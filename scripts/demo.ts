@@ -18,7 +18,7 @@ try {
     const { email, password, phoneNumber } = await addDemo();
     console.log(`Now run npm start, and sign in as ${email} with the password ${password}`);
     console.log(
-      `As a player enter the number ${phoneNumber} at /setup, but not on a European time zone: the code comes as a file into ${dataDir}/outbox`,
+      `As a player, enter the number ${phoneNumber} at /setup. The code comes as a file into ${dataDir}/outbox. On a European time zone no player can sign in there`,
     );
   }
   await closeStore();

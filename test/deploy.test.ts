@@ -63,7 +63,7 @@ async function run(words: string[], answers: string, environment: NodeJS.Process
 }
 
 test('production is updated while nothing else can take over its database, and by its own settings', async () => {
-  await configure('app', { MACHINE: 'new', DATABASE_URL: 'postgres://production', APPLE_PUSH_KEY: 'push.p8' });
+  await configure('app', { MACHINE: 'new', DATABASE_URL: 'postgres://production', APPLE_PUSH_KEY: '"push.p8"' });
   await writeFile(join(folder, 'deploy/app/push.p8'), 'a key');
   const { said, asked } = await run(['app', 'up', 'v2'], "*'project=app_old '*) echo standby ;;", {
     DATABASE_URL: 'postgres://elsewhere',
@@ -88,7 +88,19 @@ test.each([
   ],
   ['ends at each start', '*inspect*) echo starting 5 ;;', 'app fails at each start'],
 ])('production that %s isn’t taken for one that answers', async (_, answers, reason) => {
-  expect((await run(['app', 'up', 'v2'], answers)).said).toMatch(new RegExp(`${reason}\\s+failed`));
+  const { said } = await run(['app', 'up', 'v2'], `*'project=app_old '*) echo standby ;; ${answers}`);
+  expect(said).toContain(reason);
+  expect(said).toMatch(/start again .*:\s+docker --host ssh:\/\/old start standby\s+failed/);
+});
+
+test.each([
+  ['a version that isn’t there', "'image inspect'*) exit 1 ;;", {}, 'new has no version v2'],
+  ['a key file that is missing', '', { APPLE_PUSH_KEY: 'push.p8' }, 'deploy/app/push.p8 is missing'],
+])('production goes on when an update names %s', async (_, answers, set, reason) => {
+  await configure('app', { MACHINE: 'new', DATABASE_URL: 'postgres://production', ...set });
+  const { said, asked } = await run(['app', 'up', 'v2'], `${answers} *'project=app_old '*) echo standby ;;`);
+  expect(said).toContain(reason);
+  expect(asked).not.toMatch(/ stop | create --force/);
 });
 
 const versions = (production: number, stage: number) =>

@@ -50,16 +50,16 @@ const commands: Readonly<Record<string, Command>> = {
       return `${email} is a coach like others`;
     },
   },
-  'new-organisation': {
-    usage: 'new-organisation <name>',
+  'new-organization': {
+    usage: 'new-organization <name>',
     run: async (name = '') => {
       if (await orgs.findOne({ name })) throw new Misused(`There is an organization "${name}" already`);
       await Org.addOrg({ name });
       return `There is an organization "${name}" now`;
     },
   },
-  organisation: {
-    usage: 'organisation <email> <name>',
+  organization: {
+    usage: 'organization <email> <name>',
     run: async (email, name) => {
       const { _id } = await coachWith(email);
       const org = await orgs.findOne({ name });
@@ -141,7 +141,7 @@ export async function operate([name = '', ...words]: readonly string[]): Promise
   const isWhole = command && words.length === command.usage.split('<').length - 1;
   if (isWhole) return command.run(...words);
   const known = Object.values(commands).map(({ usage }) => `  npm run operate -- ${usage}`);
-  throw new Misused(['Say what to change:', ...known].join('\n'));
+  throw new Misused(['Say what to change, and put a name of several words in quotes:', ...known].join('\n'));
 }
 
 async function coachWith(email = ''): Promise<UserDoc> {

@@ -8,8 +8,8 @@ const lock = 7_204_511_938;
 
 /**
  * Keeps a PostgreSQL database to one process. A second server stands by here until the first ends, however that
- * ends; what doesn't stand by is refused. The lock lives as long as its connection: should that break, `lost` hears of it at once, since from then on another
- * process may take over.
+ * ends; what doesn't stand by is refused. The lock lives as long as its connection: should that break, `lost` hears
+ * of it at once, since from then on another process may take over.
  */
 export async function becomeTheServer(
   url: string,
@@ -48,7 +48,7 @@ async function refuseEncoding(client: pg.Client): Promise<void> {
   if (wholeEncodings.includes(encoding)) return;
   await client.end();
   throw new CannotOpen(
-    `The database is in ${encoding}, which can't hold every name. Make one with: createdb --encoding=UTF8 --template=template0`,
+    `The database is in ${encoding}, which can't hold every name. Make one with: createdb --encoding=UTF8 --locale=C.UTF-8 --template=template0`,
   );
 }
 
