@@ -84,8 +84,17 @@ export async function addPlayerByCSV({ contents, teamId }: { contents: string; t
   });
 }
 
+const letters = (name: string): string => name.replace(/[^a-z]/gi, '').toLowerCase();
+
+/** Whoever writes the header by hand writes "Phone Number": no number is left out for that. */
+const columnOf = (name: string): string =>
+  ['FirstName', 'LastName', 'PhoneNumber'].find((column) => letters(column) === letters(name)) ?? name;
+
 function playersIn(contents: string) {
-  const rows = numberedRecordsOfCsv(contents);
+  const rows = numberedRecordsOfCsv(contents).map(({ row, record }) => ({
+    row,
+    record: Object.fromEntries(Object.entries(record).map(([name, cell]) => [columnOf(name), cell])),
+  }));
   const named = rows.filter(({ record }) => record.FirstName || record.LastName || record.PhoneNumber);
   if (rows.length > 0 && named.length === 0) {
     throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');

@@ -204,7 +204,7 @@ test('an imported file of players is stored before the answer, or refused as a w
   ]);
 
   // The same list in another coach's spelling, with one more player, sent twice at once.
-  const longer = 'LastName,FirstName,PhoneNumber\n"o\'hara, jr.",ADA,555-123-4567\nShort\nShort,,5551234568\n';
+  const longer = 'Last Name,first name,Phone number\n"o\'hara, jr.",ADA,555-123-4567\nShort\nShort,,5551234568\n';
   const all = await clientOf(served.url(), 'ann');
   const answers = await Promise.all([file(longer), all.call('addPlayerByCSV', { contents: longer, teamId: 'kites' })]);
   expect(answers.map(({ result }) => result)).toEqual(

@@ -52,3 +52,15 @@ test('the days of the team reports can be typed, too', async () => {
   await type(at(page, 'Start Date'), [...'03152024']);
   await page.getByText('03/15/2024').waitFor();
 });
+
+test('with letters of 150 % the name of a date is not hidden by its value', async () => {
+  const page = await program.open({ path: '/main/coach/teamsession/add', userId: 'ann' });
+  await page.addStyleTag({ content: 'html { font-size: 150% !important }' });
+  const label = page.locator('label', { hasText: 'Team Session Date' });
+  const isOnTop = () =>
+    label.evaluate((name) => {
+      const { left, bottom } = name.getBoundingClientRect();
+      return document.elementFromPoint(left + 10, bottom - 4) === name;
+    });
+  expect(await isOnTop()).toBe(true);
+});

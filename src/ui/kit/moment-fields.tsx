@@ -94,7 +94,8 @@ function MomentField({
       {...field}
       {...typed}
       slotProps={{
-        inputLabel: { shrink: true },
+        // With large letters it reaches into the field, which has a background.
+        inputLabel: { shrink: true, style: { zIndex: 1 } },
         input: { endAdornment: clearButton },
         htmlInput: { className: 'moment-field', min, max, onBlur },
       }}

@@ -107,3 +107,11 @@ test('the Tab key goes through the players in the order of their names, over all
   const read = rows.toSorted((a, b) => a.box.top - b.box.top || a.box.left - b.box.left).map(({ name }) => name);
   expect([...names]).toEqual(read.slice(0, 6));
 });
+
+test('with letters of 150 % the list of players fits a small phone', async () => {
+  const page = await program.open({ path: '/main/players', userId: 'ann', size: { width: 360, height: 740 } });
+  await page.addStyleTag({ content: 'html { font-size: 150% !important }' });
+  const list = page.locator('.players');
+  await list.locator('.player-card__name').first().waitFor();
+  expect(await list.evaluate((area) => area.scrollWidth - area.clientWidth)).toBe(0);
+});
