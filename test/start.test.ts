@@ -55,7 +55,7 @@ afterAll(async () => {
 // These leave the running server alone, so that they needn't wait for each other.
 test.concurrent.each([
   ['a wrong setting', async () => ({ PORT: 'eighty' }), 'The setting PORT must be a port number'],
-  ['a data folder in use', async () => ({}), `Another process is using the data folder ${'dataDir'}`],
+  ['a data folder in use', async () => ({}), `Another process is using the data folder ${'dataDir'}. End it first`],
   [
     'a port that is taken',
     async () => {

@@ -28,7 +28,7 @@ export async function lockFolder(folder: string): Promise<() => Promise<void>> {
       if (!other.startsWith(prefix) || other === name) continue;
       if (await answers(join(here, other))) {
         await new Promise((closed) => server.close(closed));
-        throw new CannotOpen(`Another process is using the data folder ${folder}`);
+        throw new CannotOpen(`Another process is using the data folder ${folder}. End it first`);
       }
       await rm(join(folder, other), { force: true });
     }
