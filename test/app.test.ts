@@ -166,6 +166,14 @@ test('a screen whose code does not load leaves the rest of the page in place', a
   await page.unrouteAll();
   // The server may run on this machine, which has no network itself.
   await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: false }));
+  // A proxy in front of a server that is gone would take the page away.
+  await page.route('**/', (route) => route.fulfill({ status: 502 }));
+  const began = await page.evaluate(() => performance.timeOrigin);
+  const refused = page.waitForResponse((response) => response.status() === 502);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await refused;
+  expect(await page.evaluate(() => performance.timeOrigin)).toBe(began);
+  await page.unrouteAll();
   await page.getByRole('button', { name: 'Try again' }).click();
   await page.getByLabel('Team Name').waitFor();
 });

@@ -59,7 +59,7 @@ async function run(words: string[], answers: string, environment: NodeJS.Process
       resolve(`${out}${failure}${error ? `failed with ${error.code}` : ''}`),
     ),
   );
-  return { said, asked: await readFile(asked, 'utf8') };
+  return { said, asked: await readFile(asked, 'utf8').catch(() => '') };
 }
 
 test('production is updated while nothing else can take over its database, and by its own settings', async () => {
@@ -119,4 +119,10 @@ test.each([
   const { said, asked } = await run(['stage', 'copy'], answers);
   expect(said).toContain(reason);
   expect(asked).not.toContain('stop server');
+});
+
+test('production’s database isn’t replaced by itself', async () => {
+  const own = 'postgres://production';
+  await configure('stage', { MACHINE: 'new', DATABASE_URL: own, PRODUCTION_DATABASE_URL: own });
+  expect((await run(['stage', 'copy'], versions(15, 15))).said).toContain("production's own database");
 });

@@ -19,10 +19,10 @@ export async function loadAnew(): Promise<boolean> {
 
 /**
  * A link that has just gone seems to stand for a moment, and a device without a network may be the server's own. In a weak
- * network the answer takes its time.
+ * network the answer takes its time, and a proxy answers with a failure while the server behind it is gone.
  */
 export const isServerThere = (): Promise<boolean> =>
   fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(30_000) }).then(
-    () => true,
+    ({ ok }) => ok,
     () => false,
   );
