@@ -1,3 +1,6 @@
+import { rounded } from '../src/platform/statistics';
+import { isPlain } from '../src/platform/store/documents';
+
 /** What tests work figures out a second time with: the plainest way, on what clocks showed, as texts such as "2026-03-08". */
 
 export const mean = (values: readonly number[]): number =>
@@ -15,3 +18,11 @@ export const dayBefore = (day: string, days: number): string =>
 /** Writes instants such as "2026-03-08 21:15:00". */
 export const clockIn = (timeZone: string): Intl.DateTimeFormat =>
   new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
+
+/** The same with all numbers as far as they hold: the database adds up in no certain order. */
+export function withoutDust<T>(value: T): T {
+  if (typeof value === 'number') return rounded(value, 9) as T;
+  if (Array.isArray(value)) return value.map(withoutDust) as T;
+  if (!isPlain(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, withoutDust(held)])) as T;
+}

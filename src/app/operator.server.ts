@@ -50,16 +50,16 @@ const commands: Readonly<Record<string, Command>> = {
       return `${email} is a coach like others`;
     },
   },
-  'new-organization': {
-    usage: 'new-organization <name>',
+  'new-organisation': {
+    usage: 'new-organisation <name>',
     run: async (name = '') => {
       if (await orgs.findOne({ name })) throw new Misused(`There is an organization "${name}" already`);
       await Org.addOrg({ name });
       return `There is an organization "${name}" now`;
     },
   },
-  organization: {
-    usage: 'organization <email> <name>',
+  organisation: {
+    usage: 'organisation <email> <name>',
     run: async (email, name) => {
       const { _id } = await coachWith(email);
       const org = await orgs.findOne({ name });

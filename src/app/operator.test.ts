@@ -22,7 +22,7 @@ test('an operator makes administrators, and sets organizations and thresholds', 
   await users.updateOne({ _id: await account('all@club.example') }, { $set: { role: 'other_coach' } });
 
   await operate(['administrator', 'bob@club.example']);
-  await operate(['organization', 'Bob@club.example', 'Zoo']);
+  await operate(['organisation', 'Bob@club.example', 'Zoo']);
   await operate(['thresholds', 'bob@club.example', 'Dogs', '4.5', '40']);
   await operate(['kiosk', 'bob@club.example', 'locked']);
   expect(await users.get(bob)).toMatchObject({
@@ -32,15 +32,15 @@ test('an operator makes administrators, and sets organizations and thresholds', 
   });
   expect((await teams.get('dogs'))?.thresholds).toEqual({ activeTimePlayerLoad: 4.5, teamMaxJumpHeight: 40 });
 
-  await operate(['new-organization', 'Moon Lions']);
-  await operate(['organization', 'bob@club.example', 'Moon Lions']);
+  await operate(['new-organisation', 'Moon Lions']);
+  await operate(['organisation', 'bob@club.example', 'Moon Lions']);
   expect((await Org.getMyOrg(bob))?.[0]?.name).toBe('Moon Lions');
-  await expect(operate(['new-organization', 'Zoo'])).rejects.toThrow('already');
+  await expect(operate(['new-organisation', 'Zoo'])).rejects.toThrow('already');
   expect(await operate(['id', 'bob@club.example'])).toContain(bob);
 
   await expect(operate(['administrator', 'all@club.example'])).rejects.toThrow('assistant');
   await expect(operate(['administrator', 'eve@club.example'])).rejects.toThrow('Nobody has the address');
-  await expect(operate(['organization', 'bob@club.example', 'Moon'])).rejects.toThrow('only: Moon Lions, Zoo');
+  await expect(operate(['organisation', 'bob@club.example', 'Moon'])).rejects.toThrow('only: Moon Lions, Zoo');
   await expect(operate(['thresholds', 'bob@club.example', 'Lions', '4', '40'])).rejects.toThrow('no team "Lions"');
   await expect(operate(['thresholds', 'bob@club.example', 'Dogs', '4', 'high'])).rejects.toThrow('numbers above 0');
   await expect(operate(['kiosk', 'bob@club.example', 'shut'])).rejects.toThrow('locked or open');

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
-import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
+import { clockIn, dayBefore, mean, withoutDust, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
 import { rounded } from '../../platform/statistics';
@@ -141,10 +141,10 @@ describe.each([
     await ReportsData.createTeamDailyReportData(daily);
     const [later] = (await ReportsData.getTeamDailyReportData({ ...daily, reportDate: day })).data;
     const anyId = { _id: expect.any(String) };
-    expect(later).toEqual({
-      ...report,
+    expect(withoutDust(later)).toEqual({
+      ...withoutDust(report),
       builtAt: expect.any(Date),
-      teamGroupsWithPlayerDocs: report.teamGroupsWithPlayerDocs.map((group) => ({ ...group, ...anyId })),
+      teamGroupsWithPlayerDocs: withoutDust(report.teamGroupsWithPlayerDocs).map((group) => ({ ...group, ...anyId })),
     });
     vi.setSystemTime(new Date(now));
 
@@ -156,7 +156,7 @@ describe.each([
       reportDate: new Date(`${day}T12:00Z`),
     });
     const elsewhere = await wellnessReports.findOne({ timezone: 'Europe/Berlin' });
-    expect(elsewhere?.bodyScoreGroup).toEqual(report.bodyScoreGroup);
+    expect(withoutDust(elsewhere?.bodyScoreGroup)).toEqual(withoutDust(report.bodyScoreGroup));
   });
 
   test('the weekly report has the figures of its answers', async () => {
