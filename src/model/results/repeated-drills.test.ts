@@ -134,6 +134,8 @@ test('the figures of an old session in which a drill ran twice are rebuilt once,
   await query(`update "${playerRowTable}" set "tagId" = null, "tagSequence" = null`);
   // Lea has left the team since: her packets would lose their stamps if they were given anew.
   await query(`update players set doc = jsonb_set(doc, '{teams}', '[]') where _id = 'lea'`);
+  // What the session's making has left to do would give them anew.
+  await query('delete from graphile_worker._private_jobs');
   startQueue();
   await mendOldSessions();
   await hurryJobs();

@@ -218,10 +218,12 @@ test('a job that has said that it is done isn’t run again, whatever happens to
   expect(await slips.list()).toEqual([]);
   await arrived('bill');
 
-  // Nor does what it held stay for good.
-  await query(`update graphile_worker._private_jobs set run_at = now() - interval '31 days'`);
-  await forgetFailedJobs();
-  expect(await query('select from graphile_worker._private_jobs')).toEqual([]);
+  // Nor does what it held stay for good. The queue may still be noting the failure.
+  await vi.waitFor(async () => {
+    await query(`update graphile_worker._private_jobs set run_at = now() - interval '31 days'`);
+    await forgetFailedJobs();
+    expect(await query('select from graphile_worker._private_jobs')).toEqual([]);
+  });
 });
 
 test('long jobs leave places for others, and a failed one is tried again after its pause', async () => {
