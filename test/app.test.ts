@@ -252,7 +252,7 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
   await expect.poll(kept).toBe(teamIds[1]);
 
   // A second tap leaves nothing behind, and the drawer goes before the screen does.
-  await page.getByRole('navigation').getByRole('button', { name: 'Players' }).dblclick();
+  await page.getByRole('navigation').getByRole('button', { name: 'Players', exact: true }).dblclick();
   await page.waitForURL('**/main/players');
   await openDrawer(page);
   await page.goBack();

@@ -10,7 +10,8 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const drawer = (page: Page) => page.getByRole('radiogroup', { name: 'Team' });
 const gone = { state: 'detached' } as const;
 const asLea = (page: Page) => page.addInitScript(() => localStorage.setItem('playerId', 'lea'));
-const toPlayers = (page: Page) => page.getByRole('navigation').getByRole('button', { name: 'Players' }).click();
+const toPlayers = (page: Page) =>
+  page.getByRole('navigation').getByRole('button', { name: 'Players', exact: true }).click();
 
 test('the back button closes the drawer, and only then leaves the screen', async () => {
   const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });

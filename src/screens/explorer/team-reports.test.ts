@@ -171,7 +171,7 @@ test('the columns of team reports that a coach arranges stay with the team', asy
 test('team reports offer players and drills only on a wide window', async () => {
   const page = await open();
   const views = page.getByRole('navigation', { name: 'View' });
-  await views.getByRole('button', { name: 'Players' }).click();
+  await views.getByRole('button', { name: 'Players', exact: true }).click();
   await rowOf(page, 'lea').waitFor();
   await page.setViewportSize({ width: 1001, height: 800 });
   await views.getByRole('button', { name: 'Drills' }).click();

@@ -116,7 +116,7 @@ test('a player’s tables have all kinds of sessions, and each session opens', a
   const page = await open();
   await page.getByRole('combobox', { name: 'Session Type' }).click();
   await page.getByRole('option', { name: 'Game', exact: true }).click();
-  await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: 'Players' }).click();
+  await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: 'Players', exact: true }).click();
   await choose(page, 'leo');
   await tap(page, 'View Details');
   await chart(page, `External Load: ${shown(3).slice(0, 5)}: 300. LPM`);
@@ -136,7 +136,7 @@ test('a player’s tables have all kinds of sessions, and each session opens', a
 
 test('players are compared day by day', async () => {
   const page = await open();
-  await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: 'Players' }).click();
+  await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: 'Players', exact: true }).click();
   await choose(page, 'lea');
   await choose(page, 'leo');
   await tap(page, 'Compare');

@@ -56,7 +56,7 @@ test('a coach finds a player by status, by name and by order, and comes back to 
   // Meanwhile somebody answers. By its tab the list shows what it has, and then what is new.
   await players.updateOne({ playerNumber: '36' }, { $set: { playerColor: 'green' } });
   await page.getByRole('button', { name: 'Home' }).click();
-  await page.getByRole('button', { name: 'Players' }).click();
+  await page.getByRole('button', { name: 'Players', exact: true }).click();
   await page.getByRole('button', { name: 'Low 19' }).waitFor();
   await page.getByText('#36 - Player36').waitFor({ state: 'detached' });
   expect(asked).toHaveLength(2);

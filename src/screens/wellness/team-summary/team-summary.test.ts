@@ -61,7 +61,7 @@ test('figures that come when the coach has gone on to another team are not shown
   await page.getByText('Upcoming Sessions').waitFor();
   for (const send of heldBack.splice(0)) send();
 
-  await page.getByRole('button', { name: 'Players' }).click();
+  await page.getByRole('button', { name: 'Players', exact: true }).click();
   await page.getByText('My Players').waitFor();
   isSlow = true;
   await page.getByRole('button', { name: 'Home' }).click();
@@ -86,7 +86,7 @@ test('a coach who opens another screen while a session is being stopped stays th
   await page.getByRole('button', { name: 'Stop' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Stop' }).click();
   await expect.poll(async () => (await teamSessions.get('now'))?.completedAt).toBeInstanceOf(Date);
-  await page.getByRole('button', { name: 'Players' }).click();
+  await page.getByRole('button', { name: 'Players', exact: true }).click();
   await page.getByLabel('Search Players').fill('Abb');
   answer();
   await page.getByText('Stopping Session').waitFor({ state: 'detached' });
