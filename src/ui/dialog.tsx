@@ -58,28 +58,49 @@ interface ConfirmInputs {
 }
 
 /** Asks before something that can't be taken back. */
-export function ConfirmDialog({ title, verb, open, close, confirm, children }: ConfirmInputs) {
+export const ConfirmDialog = ({ verb, close, confirm, ...question }: ConfirmInputs) => (
+  <ChoiceDialog
+    {...question}
+    choices={[verb]}
+    cancel={close}
+    choose={() => {
+      close();
+      confirm();
+    }}
+  />
+);
+
+interface ChoiceInputs {
+  title: string;
+  /** What the buttons say, besides "Cancel". The last one goes on with what was begun. */
+  choices: readonly string[];
+  open: boolean;
+  cancel: () => void;
+  choose: (place: number) => void;
+  children: ReactNode;
+}
+
+export function ChoiceDialog({ title, choices, open, cancel, choose, children }: ChoiceInputs) {
   const body = useId();
   return (
-    <Dialog open={open} role="alertdialog" aria-describedby={body} close={close}>
+    <Dialog open={open} role="alertdialog" aria-describedby={body} close={cancel}>
       <DialogTitle>{title}</DialogTitle>
       <DialogContent>
         <DialogContentText id={body} component="div" sx={{ overflowWrap: 'anywhere' }}>
           {children}
         </DialogContentText>
       </DialogContent>
-      <DialogActions>
-        <Button onClick={close}>Cancel</Button>
-        <Button
-          variant="contained"
-          color="error"
-          onClick={() => {
-            close();
-            confirm();
-          }}
-        >
-          {verb}
-        </Button>
+      <DialogActions sx={{ flexWrap: 'wrap', rowGap: 1 }}>
+        <Button onClick={cancel}>Cancel</Button>
+        {choices.map((choice, place) => (
+          <Button
+            key={choice}
+            {...(place === choices.length - 1 && { variant: 'contained', color: 'error' })}
+            onClick={() => choose(place)}
+          >
+            {choice}
+          </Button>
+        ))}
       </DialogActions>
     </Dialog>
   );

@@ -4,6 +4,7 @@ import { milesPerMetre } from '../packets/packet';
 import { packetFigures } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { players } from '../people/records.server';
+import { drillStamp } from '../sessions/drills';
 import { speedBySteps } from './cadence';
 import { internalLoad, wornInternalLoad } from './readings.server';
 
@@ -80,7 +81,7 @@ export async function cadenceSpeedsOf(of: PacketSelection, byRun = false): Promi
     JSON.stringify([playerId, tagName, ...(byRun ? [tagId, tagSequence] : [])]),
   );
   return [...drills.values()].flatMap((steps) => {
-    const { playerId, tagName = null, tagId = null, tagSequence = null } = steps[0]?.key ?? {};
+    const { playerId, ...drill } = steps[0]?.key ?? {};
     const curve = curves.get(String(playerId));
     if (!curve) return [];
     let total = 0;
@@ -92,9 +93,7 @@ export async function cadenceSpeedsOf(of: PacketSelection, byRun = false): Promi
     }
     return {
       playerId: String(playerId),
-      tagName: tagName === null ? null : String(tagName),
-      tagId: tagId === null ? null : String(tagId),
-      tagSequence: tagSequence === null ? null : Number(tagSequence),
+      ...drillStamp(drill),
       distance: total * milesPerMetre,
       speed: moving > 0 ? total / moving : 0,
     };

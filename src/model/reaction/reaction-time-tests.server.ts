@@ -16,7 +16,7 @@ import { notifyPlayer } from '../messages/notices.server';
 import { maySeeTeam } from '../people/access';
 import { coachOfTeam, isCaller, signedIn } from '../people/access.server';
 import { teams, users } from '../people/records.server';
-import { fullNameOf, type PlayerDoc } from '../people/roster';
+import { coachNameOf, type PlayerDoc } from '../people/roster';
 import { zoneOfCoach } from '../people/zones';
 import { whenCoachMoves } from '../people/zones.server';
 import { Team } from '../roster/team.server';
@@ -72,8 +72,7 @@ export const ReactionTimeTests = {
     const known = await Promise.all(
       others.map(async ({ _id, coachId, dayOfWeek }) => {
         const [coach, next] = await Promise.all([coachWith({ teamId, coachId }), testSchedule.next(_id)]);
-        const name = fullNameOf(coach?.profile ?? {}) || (coach?.username ?? '');
-        return coach && next ? [{ name, next, isDaily: dayOfWeek === everyDay }] : [];
+        return coach && next ? [{ name: coachNameOf(coach), next, isDaily: dayOfWeek === everyDay }] : [];
       }),
     );
     return known.flat();

@@ -3,7 +3,7 @@ import { averageMuscleLoad } from '../biometrics/session-loads.server';
 import { summedPackets } from '../packets/packet-figures.server';
 import { players, teams } from '../people/records.server';
 import { type PlayerDoc, withNumberEnd } from '../people/roster';
-import { type DrillStamp, repeatedNames } from '../sessions/drills';
+import { type DrillStamp, drillStamp, repeatedNames } from '../sessions/drills';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import type {
   SessionSummaryByPlayerRecord,
@@ -82,7 +82,7 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
     },
     byPlayer,
     byTag: summed.by('tagName', 'tagId', 'tagSequence').map(({ key, figures }) => {
-      const stamp = stampOf(key);
+      const stamp = drillStamp(key);
       const { tagName } = stamp;
       return {
         stamp,
@@ -95,7 +95,7 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
       };
     }),
     byTagByPlayer: summed.all().map(({ key, figures }) => {
-      const [stamp, playerId] = [stampOf(key), String(key.playerId)];
+      const [stamp, playerId] = [drillStamp(key), String(key.playerId)];
       return {
         stamp,
         internalLoad: figures.internalLoad,
@@ -110,12 +110,6 @@ export async function figuresOfSession(session: TeamSessionDoc): Promise<Session
     }),
   };
 }
-
-const stampOf = ({ tagName, tagId, tagSequence }: Record<keyof DrillStamp, string | number | null>): DrillStamp => ({
-  tagName: tagName === null ? null : String(tagName),
-  tagId: tagId === null ? null : String(tagId),
-  tagSequence: tagSequence === null ? null : Number(tagSequence),
-});
 
 /** They are printed too. */
 function namesOf(player: PlayerDoc | undefined) {

@@ -5,7 +5,7 @@ import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics
 import type { GroupBy } from '../biometrics/selections.server';
 import { cadenceSpeedsOf } from '../biometrics/session-loads.server';
 import { teams } from '../people/records.server';
-import { type DrillStamp, placesOfStamps, repeatedNames } from '../sessions/drills';
+import { type DrillStamp, drillStamp, placesOfStamps, repeatedNames } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { type SessionOfTeam, sessionOf } from '../sessions/stored-session.server';
@@ -143,14 +143,12 @@ export async function getStatsPerPlayerForSessionByTag({ mode = 'localfile', ...
   return asText({ fields, lines }, mode, `${teamSessionId}-${teamId}-byplayer-tags-biometrics.csv`);
 }
 
-function stampOf(row: PlayerRow): DrillStamp {
-  const sequence = keyOf(row, 'teamSessionTagSequence');
-  return {
-    tagName: keyOf(row, 'teamSessionTagName') ?? null,
-    tagId: keyOf(row, 'teamSessionTagId') ?? null,
-    tagSequence: sequence === undefined ? null : Number(sequence),
-  };
-}
+const stampOf = (row: PlayerRow): DrillStamp =>
+  drillStamp({
+    tagName: keyOf(row, 'teamSessionTagName'),
+    tagId: keyOf(row, 'teamSessionTagId'),
+    tagSequence: keyOf(row, 'teamSessionTagSequence'),
+  });
 
 /** Of the drill at this place, or of the time outside drills. */
 function minutesOf({ tags = [], startedAt, completedAt }: TeamSessionDoc, place: number): number {

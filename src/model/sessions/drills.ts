@@ -59,6 +59,17 @@ export interface DrillStamp {
   tagSequence: number | null;
 }
 
+/** Of what the database or a table holds of it, as texts or numbers. */
+export const drillStamp = ({
+  tagName = null,
+  tagId = null,
+  tagSequence = null,
+}: { [Name in keyof DrillStamp]?: string | number | null | undefined }): DrillStamp => ({
+  tagName: tagName === null ? null : String(tagName),
+  tagId: tagId === null ? null : String(tagId),
+  tagSequence: tagSequence === null ? null : Number(tagSequence),
+});
+
 /** The names that stand more than once in the list: these drills ran several times. */
 export const repeatedNames = (drills: readonly SessionTagRecord[] = []): string[] =>
   [...groupBy(drills, ({ name }) => name)].flatMap(([name, runs]) => (runs.length > 1 ? name : []));

@@ -9,7 +9,6 @@ import { withTeam } from '../../../frame/for-team';
 import { useKeptListOf } from '../../../frame/kept-lists';
 import { goTo } from '../../../frame/navigation';
 import { TimeUtils } from '../../../model/people/time-utils.client';
-import { Team } from '../../../model/roster/team.client';
 import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { deviceStorage } from '../../../platform/device.client';
@@ -25,8 +24,7 @@ import { SessionMenu } from './session-menu';
 import './team-session-calendar.css';
 
 /** The team's sessions that are over, from the start of the year to the end of this month. */
-export const TeamSessionCalendar = withTeam(function TeamSessionCalendar() {
-  const teamId = Team.getCurrentTeamId();
+export const TeamSessionCalendar = withTeam(function TeamSessionCalendar({ teamId }) {
   const sessions = useKeptListOf(
     'calendar',
     { teamId },

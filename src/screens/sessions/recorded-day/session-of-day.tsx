@@ -83,7 +83,8 @@ export function SessionOfDay({
   const minutes = useMinuteLoad(teamId, form, isTaggedSession && hasSelection ? session : undefined, zone);
   const previousSessions = useKeptListOf(
     'sessions of a day',
-    { teamId, day },
+    // The schedule shows them, and a new session may not overlap one.
+    { teamId: hasSchedule || !edited ? teamId : undefined, day },
     () =>
       TeamSession.getTeamSessionsForTeam({
         teamId,

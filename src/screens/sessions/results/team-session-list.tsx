@@ -43,9 +43,8 @@ async function getSessionDocuments(asked: {
 }
 
 /** The sessions that the team has had, and how they compare. */
-export const TeamSessionList = withTeam(function TeamSessionList() {
-  const teamId = Team.getCurrentTeamId();
-  return teamId ? <Sessions key={teamId} teamId={teamId} /> : null;
+export const TeamSessionList = withTeam(function TeamSessionList({ teamId }) {
+  return <Sessions key={teamId} teamId={teamId} />;
 });
 
 const Sessions = observer(function Sessions({ teamId }: { teamId: string }) {

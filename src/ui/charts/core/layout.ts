@@ -79,7 +79,7 @@ export interface Layout {
 /** Longer texts are names. */
 const longestDate = 8;
 /** How names such as "12/20/26 practice" get narrower, so that they need not turn: in two lines, or as a mere date. */
-const narrower = ['$1\n$2', '$1'] as const;
+const [inTwoLines, asDate] = ['$1\n$2', '$1'];
 const datedName = /^(\d+\/\d+)(?:\/\d+)? (.+)$/;
 /** A longer title stands over its axis, not beside the row of figures. */
 const longestRowTitle = 60;
@@ -118,14 +118,14 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const all = positions.isHidden ? [] : placed(positions.labels).filter(({ text }) => text);
   const flat = fitting(all, edgesBeside(nameTitle), em, needs);
   const isTight = positions.turn && flat.length < all.length && all.some(({ text }) => text.length > longestDate);
-  const narrow =
-    isTight &&
-    narrower
-      .map((form) => all.map((label) => ({ ...label, text: label.text.replace(datedName, form) })))
-      .map((labels) => fitting(labels, edgesBeside(nameTitle), em, needs))
-      .find(({ length }) => length === all.length);
+  const wholeIn = (form: string) => {
+    const labels = all.map((label) => ({ ...label, text: label.text.replace(datedName, form) }));
+    const found = fitting(labels, edgesBeside(nameTitle), em, needs);
+    return found.length === all.length ? found : undefined;
+  };
+  const narrow = isTight ? (wholeIn(inTwoLines) ?? wholeIn(asDate)) : undefined;
   const turn = isTight && !narrow ? -Math.abs(positions.turn ?? 0) : 0;
-  const names = narrow || (turn ? turned(all, turn, em, needs) : flat);
+  const names = narrow ?? (turn ? turned(all, turn, em, needs) : flat);
   // A turned label goes down to the left, to where the title stands.
   const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
