@@ -5,11 +5,12 @@ import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
 import { inTurn } from '../../platform/in-turn';
+import { whenClockIsPutBack } from '../../platform/jobs/clock.server';
 import { forHours, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
-import { hoursAfter } from '../../platform/time/spans';
+import { hoursAfter, minutesAfter } from '../../platform/time/spans';
 import { utcClockOf } from '../../platform/time/utc-clock';
 import { toText } from '../../platform/values';
 import { notifyPlayer } from '../messages/notices.server';
@@ -177,6 +178,13 @@ async function issueTest(player: PlayerDoc, coachId: string, due: Date): Promise
     await notifyPlayer(player, { title, badge: 1, payload, ...texts }, { until: completeByDate });
   });
 }
+
+/** What a clock that was weeks ahead has given out is of now, or nobody would get another one until then. */
+whenClockIsPutBack(() => {
+  const now = new Date();
+  const ofNow = { created: now, completeByDate: hoursAfter(now, hoursToComplete) };
+  return reactionTimes.updateMany({ created: { $gt: minutesAfter(now, 1) } }, { $set: ofNow });
+});
 
 const title = 'New Reaction Time Test Available';
 const onAndroid = { text: 'Click here to start reaction time test' };

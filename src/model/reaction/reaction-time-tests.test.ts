@@ -5,11 +5,14 @@ import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { clockTime, watchClock } from '../../platform/jobs/clock.server';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import { settings, useSettings } from '../../platform/settings.server';
+import { daysAfter } from '../../platform/time/spans';
 import { users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
+import { ReactionTime } from './reaction-time.server';
 import { ReactionTimeTests, reactionTimeTestMethods, testSchedule } from './reaction-time-tests.server';
 import { reactionTimes, reactionTimeTests } from './records.server';
 
@@ -117,6 +120,19 @@ test('after a restart each player gets one reaction test and one notice, though 
   await vi.waitFor(async () =>
     expect(await sent()).toMatchObject([{ kind: 'push', to: 'leos', body: text, sound: 'default', payload }]),
   );
+});
+
+test('a reaction test that came while the clock was weeks ahead keeps no player from the next one', async () => {
+  vi.spyOn(log, 'info').mockImplementation(() => {});
+  const due = new Date();
+  vi.useFakeTimers({ toFake: ['Date'], now: daysAfter(due, 30) });
+  clockTime();
+  const completeByDate = daysAfter(due, 30.1);
+  await ReactionTime.add({ playerId: 'lea', coachId: 'ann', completeByDate });
+  vi.useRealTimers();
+  await watchClock();
+  expect(await reactionTimes.count({ playerId: 'lea', created: { $gt: new Date() } })).toBe(0);
+  expect(await reactionTimes.count({ completeByDate })).toBe(0);
 });
 
 test.each([
