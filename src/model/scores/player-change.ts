@@ -9,7 +9,7 @@ import type { ScoredSurvey } from './scored-surveys.server';
 export interface PlayerChangeRecord {
   bodyChanges?: number[];
   mindChanges?: number[];
-  /** The team's day of each pair of changes, by its first instant; days without a completed survey are missing. */
+  /** The team's day of each pair of changes, by its first instant; days without a score are missing. */
   days: Date[];
   twentyOneDayAverage?: ScoreAverageRecord | null;
 }
@@ -19,7 +19,8 @@ export function changesOf(
   usual: ScoreAverageRecord | null | undefined,
   zone: string,
 ): PlayerChangeRecord {
-  const byDay = groupBy(scored, ({ created }) => dayOf(created, zone));
+  const counted = scored.filter(({ total }) => total !== null);
+  const byDay = groupBy(counted, ({ created }) => dayOf(created, zone));
   const days = [...byDay.keys()].sort();
   const means = days.flatMap((day) => meansOf(byDay.get(day) ?? []) ?? []);
   return {
@@ -32,8 +33,8 @@ export function changesOf(
   };
 }
 
-/** Without the dust of averages, so that a usual day is exactly 1. */
-const ratio = (value: number, usual: number): number => rounded(value / usual, 9);
+/** Without the dust of averages, so that a usual day is exactly 1. So is one on which nobody asked about it. */
+const ratio = (value: number, usual: number): number => (value === 0 ? 1 : rounded(value / usual, 9));
 
 /** One bar of the change chart. */
 export interface ChangePoint {

@@ -140,3 +140,27 @@ test('a player’s questions are ordered by how they changed, then by average, w
   expect(await PlayerScores.getPlayerGroupScores({ ...later, includeDaysBeforeNow: 7 })).toEqual([]);
   expect(await PlayerScores.getPlayerGroupScores({ ...later, includeDaysBeforeNow: 11 })).toHaveLength(3);
 });
+
+test('in a player’s changes a day that asked for nothing about the body is a usual one, and one without a score is left out', async () => {
+  const surveyOf = async (title: string, weight: number) => {
+    const asked = await questions.insertMany([{ label: title, type: 'likert', weight, questionGroup: 'mind' }]);
+    const surveyId = await surveys.insert({ title, questions: asked, coach: 'ann', teamId: 'lions', created: now });
+    return (await surveys.get(surveyId)) as SurveyDoc;
+  };
+  const [mood, notes] = [await surveyOf('Mood', 1), await surveyOf('Notes', 0)];
+  for (const [ago, survey] of [
+    [5, wellness] as const,
+    [4, mood] as const,
+    [3, notes] as const,
+    [2, wellness] as const,
+  ]) {
+    await storeAnswered({ survey, playerId: 'leo', created: daysAfter(now, -ago), answers: 4 });
+  }
+  await PlayerScores.getPlayerAverages('leo');
+  const { days, bodyChanges, mindChanges } = (await PlayerScores.getPlayerChangeForDays('leo', 7)) ?? {};
+  expect(days).toEqual([5, 4, 2].map((ago) => daysAfter(today, -ago)));
+  expect([bodyChanges, mindChanges]).toEqual([
+    [1, 1, 1],
+    [1, 1, 1],
+  ]);
+});
