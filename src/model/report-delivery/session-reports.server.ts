@@ -1,5 +1,6 @@
 import { jobKind, type Settle } from '../../platform/jobs/queue.server';
 import { settings } from '../../platform/settings.server';
+import { minutesAfter } from '../../platform/time/spans';
 import { teams } from '../people/records.server';
 import { ReportsBiometricData } from '../reports/biometric-report.server';
 import { Team } from '../roster/team.server';
@@ -40,7 +41,7 @@ const records = jobKind<OfSession & { userId: string; reportDate: Date }>(
 export async function scheduleSessionReport({ teamId, teamSessionId }: OfSession): Promise<void> {
   if (!settings().sendExternalEmail) return;
   const minutes = (await Team.getSessionReportDelayMinsForTeam(teamId)) ?? 0;
-  await mails.add({ teamId, teamSessionId }, { at: new Date(Date.now() + minutes * 60_000), key: teamSessionId });
+  await mails.add({ teamId, teamSessionId }, { at: minutesAfter(Date.now(), minutes), key: teamSessionId });
 }
 
 sessionIsOver.hear(scheduleSessionReport);

@@ -79,6 +79,10 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
     own.filter(({ teamId }) => teamId === teams[0]),
     asked,
   );
+  const asking = own.map(({ _id, questions: ids }) => ({
+    _id,
+    questions: asked.filter((one) => ids.includes(one._id)),
+  }));
   const playerIds = alike.map(({ _id }) => _id);
   const to = endOfDay(last, zone);
   const [scores, sums, low] = await Promise.all([
@@ -95,12 +99,12 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
   return mapInPieces(playerIds, (playerId): [string, Wellness] => {
     const [scored, answers] = [scoresOf.get(playerId) ?? [], sumsOf.get(playerId) ?? []];
     const isOver = !low.has(playerId) && !scored.some(({ created }) => created >= oldest);
-    const latestScores = own.map(({ _id, questions: ids }): [string, LatestScoresRecord] => [
+    const latestScores = asking.map(({ _id, questions }): [string, LatestScoresRecord] => [
       _id,
       latestScoresOf(
         scored.filter(({ surveyId }) => surveyId === _id),
         answers.filter(({ surveyId }) => surveyId === _id),
-        asked.filter((question) => ids.includes(question._id)),
+        questions,
         at,
       ),
     ]);

@@ -1,7 +1,9 @@
 import { query } from '../../platform/store/database.server';
 import type { Span } from '../../platform/time/calendar';
 import { fromText, toText } from '../../platform/values';
-import type { Scale } from './scale';
+import type { SurveyDoc } from '../surveys/surveys';
+import { questionsOf } from '../surveys/surveys-of.server';
+import { type Scale, scaleOf } from './scale';
 
 /** A completed survey with its scores: the stored ones, and those that count beside other surveys. */
 export interface ScoredSurvey {
@@ -16,8 +18,12 @@ export interface ScoredSurvey {
 }
 
 /** A number inside a document. What is stored there in its place, such as infinity, counts as missing. */
-export const numberAt = (path: string): string =>
+const numberAt = (path: string): string =>
   `case when jsonb_typeof(doc #> '{${path}}') = 'number' then (doc #> '{${path}}')::float8 end`;
+
+/** On which these surveys count together, by what they ask now. */
+export const scaleOfSurveys = async (surveys: readonly SurveyDoc[]): Promise<Scale> =>
+  scaleOf(surveys, await questionsOf(surveys));
 
 /** A parameter for `scoredSurveys`. */
 export const scaleParameter = ({ surveys }: Scale): string => toText(surveys);

@@ -7,6 +7,7 @@ import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Selector } from '../../platform/store/documents';
+import { minutesAfter } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { getForeignTransmitters } from '../packets/wearers.server';
 import { administrator, callingUser, coachOfTeam } from '../people/access.server';
@@ -81,7 +82,7 @@ export const Gateway = {
       const $addToSet = { 'config.blockedDevices': { transmitterId } };
       if ((await gateways.updateMany(blockedFor(block), { $addToSet })) === 0) return;
       // A second block within the minute lasts a whole one too.
-      await unblocking.add(block, { at: new Date(Date.now() + 60_000), key: toText(Object.values(block)) });
+      await unblocking.add(block, { at: minutesAfter(Date.now(), 1), key: toText(Object.values(block)) });
     }),
 
   reenableDeviceConnection: async (device: Device): Promise<void> =>

@@ -1,5 +1,6 @@
 import { collection } from '../../platform/store/collection.server';
 import type { Doc } from '../../platform/store/documents';
+import { once } from '../../platform/store/once.server';
 import { dayOf } from '../../platform/time/zones';
 import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
@@ -24,9 +25,10 @@ export const dayOfSession = async (session: TeamSessionDoc): Promise<string> =>
   dayOf(startOf(session), await headCoachZone(session.teamId));
 
 /** Earlier versions didn't note the day: it is the one on which the session is now. */
-export async function noteDaysOfWearers(): Promise<void> {
-  for (const { _id, teamSessionId } of await namedWearers.find({ day: null })) {
-    const session = await teamSessions.get(teamSessionId);
-    if (session) await namedWearers.updateOne({ _id }, { $set: { day: await dayOfSession(session) } });
-  }
-}
+export const noteDaysOfWearers = (): Promise<void> =>
+  once('named wearers have their day', async () => {
+    for (const { _id, teamSessionId } of await namedWearers.find({ day: null })) {
+      const session = await teamSessions.get(teamSessionId);
+      if (session) await namedWearers.updateOne({ _id }, { $set: { day: await dayOfSession(session) } });
+    }
+  });

@@ -6,7 +6,7 @@ import { mailAttempts, sendQueuedMail } from '../../platform/outgoing/mail.serve
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import { saidTime } from '../../platform/time/said-time';
-import { daysAfter, hoursAfter } from '../../platform/time/spans';
+import { daysAfter, hoursAfter, minutesAfter } from '../../platform/time/spans';
 import { mailAddressOf } from '../coaches/coach.server';
 import { notifyPlayer, type PlayerText } from '../messages/notices.server';
 import { players, teams } from '../people/records.server';
@@ -71,7 +71,7 @@ const tell = (survey: SurveyDoc, player: PlayerDoc, instanceId: string): Promise
  */
 whenClockIsPutBack(() => {
   const now = new Date();
-  const soon = hoursAfter(now, 1 / 60);
+  const soon = minutesAfter(now, 1);
   return surveyInstances.updateMany({ created: { $gt: now } }, ({ created }) => ({
     $set: { created: now },
     ...(created > soon && { $unset: { delivery: true } }),

@@ -14,20 +14,25 @@ import type { SurveyDoc } from './surveys';
 export const noteDeliveries = (): Promise<void> =>
   once('surveys know their daily delivery', async () => {
     for (const survey of await surveys.find({ enableAutoSend: true })) {
-      await noteDelivery(survey).catch((error) => log.error(`The survey ${survey._id} has no delivery`, error));
+      const zone = await surveyZone(survey);
+      for (const due of lastTimes(survey, zone)) {
+        const created = { $gte: due, $lt: hoursAfter(due, hoursOfSurvey), $gt: daysAgo(1) };
+        await surveyInstances.updateMany(
+          { surveyId: survey._id, created, delivery: null },
+          { $set: { delivery: nameOfDelivery(due, zone) } },
+        );
+      }
     }
   });
 
-async function noteDelivery(survey: SurveyDoc): Promise<void> {
-  const { _id: surveyId, localSurveyDeliveryTime: time } = survey;
-  if (!time) return;
-  const zone = await surveyZone(survey);
+/** When it was due yesterday and is today. What is stored in place of a time has never delivered anything. */
+function lastTimes({ _id, localSurveyDeliveryTime: time }: SurveyDoc, zone: string): Date[] {
+  if (!time) return [];
   const today = dayOf(new Date(), zone);
-  for (const due of [addDays(today, -1), today].map((day) => instantOf(day, time, zone))) {
-    const created = { $gte: due, $lt: hoursAfter(due, hoursOfSurvey), $gt: daysAgo(1) };
-    await surveyInstances.updateMany(
-      { surveyId, created, delivery: null },
-      { $set: { delivery: nameOfDelivery(due, zone) } },
-    );
+  try {
+    return [addDays(today, -1), today].map((day) => instantOf(day, time, zone));
+  } catch (error) {
+    log.error(`The survey ${_id} has no delivery`, error);
+    return [];
   }
 }

@@ -1,6 +1,6 @@
-import { type Scores, scaleOf, shareOf } from '../scores/scale';
+import { type Scores, shareOf } from '../scores/scale';
+import { scaleOfSurveys } from '../scores/scored-surveys.server';
 import type { SurveyDoc } from '../surveys/surveys';
-import { questionsOf } from '../surveys/surveys-of.server';
 import type { MentalVsPhysicalRecord } from './breakdowns';
 import { type AskedInstances, meanScores } from './survey-sums.server';
 
@@ -9,7 +9,7 @@ export async function bodyAndMind(
   surveys: SurveyDoc[],
   span: Omit<AskedInstances, 'surveyIds'>,
 ): Promise<MentalVsPhysicalRecord | null> {
-  const scale = scaleOf(surveys, await questionsOf(surveys));
+  const scale = await scaleOfSurveys(surveys);
   const means = await meanScores({ scale, ...span });
   const share = (part: keyof Scores & keyof MentalVsPhysicalRecord) =>
     shareOf(means?.[part] ?? Number.NaN, scale.maximum[part]);

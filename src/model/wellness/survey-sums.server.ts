@@ -55,7 +55,7 @@ export async function dailyScores({ scale, ...span }: Span & { scale: Scale }): 
   return rows.map(({ place, ...averages }) => ({ ...averages, day: days[place - 1] as Day }));
 }
 
-export const surveysIn = ({ surveys }: Scale): string[] => surveys.map(({ surveyId }) => surveyId);
+const surveysIn = ({ surveys }: Scale): string[] => surveys.map(({ surveyId }) => surveyId);
 
 /** The completed share; not a number without surveys. */
 export async function completedShare(asked: AskedInstances): Promise<number> {

@@ -6,10 +6,9 @@ import { dateOf, type Span } from '../../platform/time/calendar';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { Group } from '../roster/group.server';
-import { scaleOf } from '../scores/scale';
+import { scaleOfSurveys } from '../scores/scored-surveys.server';
 import { surveyInstances, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
-import { questionsOf } from '../surveys/surveys-of.server';
 import { askingCoachOfTeam } from './access.server';
 import { dailyAnswers } from './answer-sums.server';
 import {
@@ -63,7 +62,7 @@ export const TeamScores = {
 
   async getTeamAverageByDay(range: LastDays) {
     const { all, ...span } = await teamSpan(range);
-    const scores = await dailyScores({ ...span, scale: scaleOf(all, await questionsOf(all)) });
+    const scores = await dailyScores({ ...span, scale: await scaleOfSurveys(all) });
     return scores.map(({ day, ...averages }) => ({ _id: dateOf(day), ...averages }));
   },
 
@@ -84,8 +83,7 @@ export const TeamScores = {
 
   async getTeamAverageForRange(range: LastDays): Promise<{ _id: null; score: number }[]> {
     const { all, from, to } = await teamSpan(range);
-    const scale = scaleOf(all, await questionsOf(all));
-    const means = await meanScores({ scale, after: justBefore(from), until: to });
+    const means = await meanScores({ scale: await scaleOfSurveys(all), after: justBefore(from), until: to });
     return means ? [{ _id: null, score: means.score ?? 0 }] : [];
   },
 

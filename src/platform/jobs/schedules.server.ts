@@ -1,7 +1,7 @@
 import { inTurn } from '../in-turn';
 import { log } from '../log.server';
 import { transaction } from '../store/database.server';
-import { hoursAfter } from '../time/spans';
+import { hoursAfter, minutesAfter } from '../time/spans';
 import { addDays, type Day, dayOf, endOfDay, instantOf } from '../time/zones';
 import { clockTime, whenClockIsPutBack } from './clock.server';
 import { type JobOptions, jobKind, type Settle } from './queue.server';
@@ -90,7 +90,7 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
    * again when the clock is put back by seconds right after it.
    */
   const isNext = (time: DailyTime, at: Date) =>
-    isTimeOf(time, at) && at <= timesAround(time, hoursAfter(clockTime(), 1 / 60)).next;
+    isTimeOf(time, at) && at <= timesAround(time, minutesAfter(clockTime(), 1)).next;
 
   const waiting = async (recordId: string) => (await clocks.list(recordId))[0]?.at;
 

@@ -10,6 +10,8 @@ export const daysAgo = (days: number): Date => daysAfter(Date.now(), -days);
 
 export const hoursAfter = (instant: Date | number, hours: number): Date => daysAfter(instant, hours / 24);
 
+export const minutesAfter = (instant: Date | number, minutes: number): Date => hoursAfter(instant, minutes / 60);
+
 export const hoursAgo = (hours: number): Date => hoursAfter(Date.now(), -hours);
 
 /** When a device says that something happened, or now. Its clock may be ahead. */

@@ -40,10 +40,10 @@ const columns = ['Seq', 'Tag', 'Session Type', 'Load per Min', 'Default Duration
 const figures = [columns[3], columns[4]];
 
 /** All loads have as many, so that their points stand below each other. */
-const decimalsOf = (load: number | null | undefined) => Math.min(2, String(load ?? '').split('.')[1]?.length ?? 0);
+const writtenDecimals = (load: number | null | undefined) => Math.min(2, String(load ?? '').split('.')[1]?.length ?? 0);
 
 function TagTable({ tags }: { tags: readonly TeamSessionTagDoc[] }) {
-  const decimals = Math.max(...tags.map(({ defaultLoadPerMinute }) => decimalsOf(defaultLoadPerMinute)));
+  const decimals = Math.max(...tags.map(({ defaultLoadPerMinute }) => writtenDecimals(defaultLoadPerMinute)));
   return (
     <div className="card card--flush card--page drill-catalogue">
       <PlainTable
