@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { ChoiceDialog } from './dialog';
 
 interface Question {
@@ -16,6 +16,8 @@ type Ask = <Choice extends string>(question: Question & { choices: readonly Choi
  */
 export function useQuestion(): [ask: Ask, dialog: ReactNode] {
   const [asked, setAsked] = useState<Question & { answer: (place: number) => void }>();
+  // Whoever leaves the screen has answered too: the work would wait for ever.
+  useEffect(() => () => asked?.answer(-1), [asked]);
   const ask: Ask = async ({ choices, ...question }) => {
     const place = await new Promise<number>((answer) => setAsked({ ...question, choices, answer }));
     setAsked(undefined);

@@ -55,6 +55,19 @@ test('an assistant moves a player from one of its groups to another, in any orde
   expect(await membersOf('backs')).toEqual(['leo', 'lea']);
 });
 
+test('an assistant saves a player though a group that it has ticked was deleted meanwhile', async () => {
+  await groups.insert({ _id: 'shorts', groupName: 'Shorts', players: [], coachId: 'ann', teams: ['lions'] });
+  await users.updateOne({ _id: 'grouped' }, { $set: { 'access.0.groupArray': ['cubs', 'backs', 'shorts'] } });
+  const page = await program.open({ path: '/main/coach/players/leo/edit', userId: 'grouped', size: phone });
+  await page.getByLabel('Groups').click();
+  await page.getByLabel('Shorts').check();
+  await tap(page, 'Ok');
+  await groups.remove({ _id: 'shorts' });
+  await expect.poll(() => page.getByLabel('Groups').inputValue()).toBe('Backs');
+  await tap(page, 'Update Player Details');
+  await page.waitForURL((url) => !url.pathname.includes('/edit'));
+});
+
 test('a player whom an assistant adds to a chosen group is in that group, and only once', async () => {
   const page = await program.open({ path: '/main/coach/players/add', userId: 'grouped', size: phone });
   await page.getByLabel('Last Name').fill('Chosen');

@@ -133,30 +133,26 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [joined, setJoined] = useState<readonly string[]>([]);
   const [ask, question] = useQuestion();
 
-  const add = async (unlessKnown = true): Promise<void> => {
-    const player = { ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined], unlessKnown };
-    const leave = unlessLeft(Navigation.goBack);
-    /** Another coach may have added the player meanwhile. Two records of one player get each survey twice. */
-    const known: { like?: Failure } = {};
-    await save(
-      async () => {
-        const playerId = await Player.addPlayer(player).catch((error) => {
-          if (!(error instanceof Failure) || error.error !== 'known-player') throw error;
-          known.like = error;
-        });
+  const add = async () => {
+    let leave = unlessLeft(Navigation.goBack);
+    const send = async (unlessKnown = true): Promise<string | null | undefined> => {
+      const player = { ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined], unlessKnown };
+      try {
+        const playerId = await Player.addPlayer(player);
         if (playerId) masterController.set({ playerId });
-        return playerId ?? known.like;
-      },
-      () => known.like || leave(),
-      'The player could not be added. Please try again.',
-    );
-    if (!known.like) return;
-    const { reason: text = '', details: playerId } = known.like;
-    const answer = await ask({ title: 'Is it the same player?', text, choices: ['Same Player', 'Add Another'] });
-    if (answer === 'Add Another') return add(false);
-    if (answer !== 'Same Player') return;
-    if (playerId) router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));
-    else leave();
+        return playerId;
+      } catch (error) {
+        // Another coach may have added the player meanwhile. Two records of one player get each survey twice.
+        if (!(error instanceof Failure) || error.error !== 'known-player') throw error;
+        const { reason: text = '', details: playerId } = error;
+        const answer = await ask({ title: 'Is it the same player?', text, choices: ['Same Player', 'Add Another'] });
+        if (answer === 'Add Another') return send(false);
+        if (!answer) leave = () => {};
+        else if (playerId) leave = () => router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));
+        return null;
+      }
+    };
+    await save(send, () => leave(), 'The player could not be added. Please try again.');
   };
 
   return (
@@ -167,7 +163,7 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
           Cancel
         </Button>
       }
-      onSubmit={() => add()}
+      onSubmit={add}
     >
       <NameFields
         names={names}
@@ -234,9 +230,10 @@ function EditPlayer({ teamId, player, groups }: { teamId: string; player: Player
     if (!saved) show(!on);
   };
 
-  /** The new ones first. */
+  /** The new ones first. One that was ticked may be gone by now. */
   const changeGroups = async () => {
-    for (const groupId of ticked.filter((id) => !stored.includes(id))) {
+    const isThere = (groupId: string) => groups.some(({ _id }) => _id === groupId);
+    for (const groupId of ticked.filter((id) => isThere(id) && !stored.includes(id))) {
       if (!(await Player.addPlayerToGroup(groupId, playerId))) return undefined;
     }
     for (const groupId of stored.filter((id) => !ticked.includes(id))) {

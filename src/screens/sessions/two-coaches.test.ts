@@ -144,6 +144,16 @@ test('a session that another coach has started since is deleted only after a sec
   await expect.poll(() => teamSessions.count({})).toBe(0);
 });
 
+test('whoever saves the tags of a session that another coach has deleted reads that it is gone', async () => {
+  const _id = await planned('Set pieces', { tags: [{ _id: 'rondo', name: 'Rondo', sequence: 0, duration: 10 }] });
+  const page = await program.open({ path: `/main/coach/teamsession/active/${_id}`, userId: 'ann', size: phone });
+  await page.getByRole('button', { name: 'Edit Tags' }).click();
+  await teamSessions.remove({});
+  await page.getByRole('button', { name: 'Save Changes' }).click();
+  await page.getByText("This session doesn't exist any more.").waitFor();
+  expect(await page.getByText('Please try again').count()).toBe(0);
+});
+
 test('saving a tag keeps what another coach has changed in it, and says so if the tag is gone', async () => {
   const tag = { teamId: 'lions', name: 'Rondo', defaultLoadPerMinute: 3, defaultDuration: 10, sessionType: null };
   const tagId = await teamSessionTags.insert({ ...tag, isActive: true });

@@ -4,6 +4,7 @@ import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import type { Loaded } from '../../../ui/kit/loaded';
 import { save } from '../../../ui/kit/saving';
+import { sessionIsGone } from '../session-gone';
 
 type Sessions = readonly TeamSessionDoc[];
 
@@ -17,6 +18,12 @@ export interface Drop {
   teamSessionId: string;
   shownStart: Date;
   deltaTime: number;
+}
+
+/** Answers 0 for a session that is gone, and nothing when the server has refused. */
+async function send(asked: Drop & { move: boolean; includeTags?: boolean }) {
+  const answer = await TeamSession.changeTeamSessionDate(asked);
+  return answer === null ? 0 : answer;
 }
 
 /** The sessions on the calendar, and what the coach does to them there. */
@@ -34,14 +41,12 @@ export function useCalendarSessions(loaded: Sessions, reload: Loaded<Sessions>['
     sessions: held.sessions,
 
     async copy(drop: Drop, includeTags: boolean): Promise<void> {
-      const asked = { ...drop, move: false, includeTags };
-      const send = async () => {
-        const copy = await TeamSession.changeTeamSessionDate(asked);
-        if (!copy || typeof copy === 'number') return undefined;
-        change((all) => [...all.filter(({ _id }) => _id !== copy._id), copy]);
+      const add = async () => {
+        const copy = await send({ ...drop, move: false, includeTags });
+        if (typeof copy === 'object') change((all) => [...all.filter(({ _id }) => _id !== copy._id), copy]);
         return copy;
       };
-      const isThere = await save(send, () => {}, 'The session could not be copied. Please try again.');
+      const isThere = await save(add, () => {}, 'The session could not be copied. Please try again.', sessionIsGone);
       if (!isThere) reload();
     },
 
@@ -49,8 +54,12 @@ export function useCalendarSessions(loaded: Sessions, reload: Loaded<Sessions>['
     async move(drop: Drop): Promise<void> {
       const { teamSessionId, shownStart, deltaTime } = drop;
       putAt(teamSessionId, new Date(shownStart.getTime() + deltaTime));
-      const send = async () => (await TeamSession.changeTeamSessionDate({ ...drop, move: true })) ?? undefined;
-      const isThere = await save(send, () => {}, 'The session could not be moved. Please try again.');
+      const isThere = await save(
+        () => send({ ...drop, move: true }),
+        () => {},
+        'The session could not be moved. Please try again.',
+        sessionIsGone,
+      );
       if (isThere) return;
       putAt(teamSessionId, shownStart);
       // When the network broke it may have moved all the same.

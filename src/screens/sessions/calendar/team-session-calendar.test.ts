@@ -149,12 +149,12 @@ test("a finger's tap on an empty hour leads to a new session there", async () =>
   expect(await page.getByLabel('End Time').inputValue()).toBe('11:30');
 });
 
-test('a session that the server cannot move goes back, and the coach hears of it', async () => {
+test('a session that another coach has deleted meanwhile is not moved, and the page says why', async () => {
   const page = await open();
   await dragSession(page, days);
-  // Meanwhile another coach has deleted it.
+  await page.getByText('Move Session Here').waitFor();
   await teamSessions.remove({});
   await page.getByText('Move Session Here').click();
-  await page.getByText('The session could not be moved. Please try again.').waitFor();
+  await page.getByText("This session doesn't exist any more.").waitFor();
   await expect.poll(() => page.locator('.schedule__event').count()).toBe(0);
 });

@@ -185,7 +185,10 @@ export class SessionRun {
     this.inputs.onEndTeamSession();
   }
 
-  /** What was changed in a list that was `shown` so. Answers whether the server has it. */
+  /**
+   * What was changed in a list that was `shown` so. Answers `false` where the server has refused it: a session that
+   * is gone is found so at the next look.
+   */
   async saveTags(tags: readonly SentDrill[], shown: readonly SessionTagRecord[]): Promise<boolean> {
     const { teamId, teamSessionId } = this.inputs;
     const saved = await TeamSession.updateTeamSessionTags({
@@ -195,7 +198,7 @@ export class SessionRun {
       shownTags: [...shown],
     });
     if (saved) this.keepTags(saved);
-    return Boolean(saved);
+    return saved !== undefined;
   }
 
   async deleteTag({ _id, name }: SessionTagRecord, unlessStarted: boolean): Promise<void> {
