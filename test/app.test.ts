@@ -16,7 +16,7 @@ import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { settings } from '../src/platform/settings.server';
-import { interceptAnswers, phone, useBrowsers, visit } from './browser';
+import { goOffline, interceptAnswers, phone, useBrowsers, visit } from './browser';
 import { takeOutbox } from './outbox';
 
 const program = useBrowsers();
@@ -79,7 +79,7 @@ test('a coach signs up and adds a team, which a second browser shows at once', a
   await first.goto('/main/team-summary');
   await openDrawer(first);
   await first.getByText('Coach Miller').waitFor();
-  expect(await teamOf(first, 'Lions').getAttribute('aria-checked')).toBe('true');
+  await expect.poll(() => teamOf(first, 'Lions').getAttribute('aria-checked')).toBe('true');
 });
 
 const filledWith = (ids: Readonly<Record<string, string>>) => (pattern: string) =>
@@ -90,9 +90,9 @@ async function expectScreen(page: Page, path: string, shown: { title: unknown; t
   const { title, tab } = shown;
   if (typeof title === 'string') await titleOf(page).getByText(title, { exact: true }).waitFor();
   const selected = page.locator('.app__tabs button[aria-current]');
-  expect(await selected.evaluateAll((tabs) => tabs.map((button) => button.textContent)), path).toEqual(
-    tab ? [tab] : [],
-  );
+  await expect
+    .poll(() => selected.evaluateAll((tabs) => tabs.map((button) => button.textContent)), { message: path })
+    .toEqual(tab ? [tab] : []);
 }
 
 test('every path shows its title, its tab and its screen', async () => {
@@ -279,13 +279,14 @@ test('a switch of team is seen everywhere, and a sign-out leaves nothing', async
 
 /** What the pattern finds in the last message to a number or an address. */
 async function sentTo(receiver: string, pattern: RegExp): Promise<string> {
-  for (let attempt = 0; attempt < 50; attempt++) {
+  let found: string | undefined;
+  const look = async () => {
     const message = (await takeOutbox(settings().dataDir)).findLast(({ to }) => to.endsWith(receiver));
-    const found = pattern.exec(message?.body ?? '')?.[1];
-    if (found) return found;
-    await new Promise((resolve) => setTimeout(resolve, 100));
-  }
-  throw new Error(`Nothing came for ${receiver}`);
+    found = pattern.exec(message?.body ?? '')?.[1];
+    return found;
+  };
+  await expect.poll(look, { message: `Nothing came for ${receiver}` }).toBeDefined();
+  return found ?? '';
 }
 
 const codeFor = (phoneNumber: string) => sentTo(phoneNumber, /code: (\d{6})/);
@@ -398,8 +399,7 @@ test('a removed player reads so in the middle of a survey, loses no answer, and 
   const answers = page.getByRole('radio');
   await answers.first().check({ force: true });
   await expect.poll(() => responses.count({ surveyInstanceId: instanceId })).toBe(1);
-  await page.context().setOffline(true);
-  await page.getByText('No connection').waitFor();
+  await goOffline(page);
   await answers.last().check({ force: true });
 
   const coach = await program.open({ path: `/main/coach/players/${playerId}/edit`, userId: coachId });

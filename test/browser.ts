@@ -76,6 +76,18 @@ export function followReady(page: Page): (name: string, times?: number) => Promi
     expect.poll(() => ready.filter((one) => one === name).length).toBeGreaterThanOrEqual(times);
 }
 
+/** Takes the network away. What a page sends in the moment before it notices may still arrive. */
+export async function goOffline(page: Page): Promise<void> {
+  await page.context().setOffline(true);
+  await page.getByText('No connection. Trying again…').waitFor();
+}
+
+/** Puts the device into a time zone. For `onOpen` of a visit. */
+export async function moveTo(page: Page, timezoneId: string): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setTimezoneOverride', { timezoneId });
+}
+
 /** Goes to a path as a tap does, without loading the page anew. */
 export const visit = (page: Page, path: string) =>
   page.evaluate((next) => {

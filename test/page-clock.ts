@@ -44,7 +44,7 @@ export async function nextNotice(page: Page, text: string, pace = 10_000): Promi
 
 /** Without a network for so long that the moment of its return can't be taken for that of a tap. */
 export const longSince = (tapped: number): Promise<void> =>
-  expect.poll(() => Date.now() - tapped).toBeGreaterThan(6 * onTheWay);
+  expect.poll(() => Date.now() - tapped).toBeGreaterThan(2 * onTheWay);
 
 /** The server reckons back from when it hears of a tap, and that takes a moment to get there. In milliseconds. */
-export const onTheWay = 500;
+export const onTheWay = 1500;

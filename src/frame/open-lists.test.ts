@@ -3,7 +3,6 @@ import { useBrowsers } from '../../test/browser';
 import { storeClubs } from '../../test/clubs';
 import { teamSessions, teamSessionTags } from '../model/sessions/records.server';
 import { surveyInstances, surveys } from '../model/surveys/records.server';
-import { hoursAgo } from '../platform/time/spans';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -32,8 +31,9 @@ test('lists that are open show what other coaches and players change meanwhile',
   await missed.getByText('Nobody has a survey to answer.').waitFor();
   await calendar.locator('.schedule').waitFor();
 
-  const [startedAt, date] = [hoursAgo(1), hoursAgo(1)];
-  const session = { teamId: 'lions', type: 'practice', notes: 'Set pieces', date, startedAt, tags: [] };
+  // The calendar shows the week of this moment.
+  const startedAt = new Date();
+  const session = { teamId: 'lions', type: 'practice', notes: 'Set pieces', date: startedAt, startedAt, tags: [] };
   const teamSessionId = await teamSessions.insert(session);
   await home.getByRole('button', { name: 'Stop' }).waitFor();
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: { completedAt: new Date() } });

@@ -11,6 +11,7 @@ import { Feed } from './feed.server';
 const anyone = () => true;
 /** Long enough for the answer of a client on a busy machine. */
 const heartbeat = 2000;
+let begun = 0;
 let finished = 0;
 const news = new Feed<{ text: string }>('news');
 
@@ -23,6 +24,7 @@ const served = useEndpoint({
         args: [],
         may: anyone,
         run: async () => {
+          begun++;
           await setTimeout(200);
           return ++finished;
         },
@@ -172,7 +174,7 @@ test('a server that stops lets running calls finish, also of a client that is go
   gone.send({ msg: 'method', id: '1', method: 'slow' });
   const call = bystander.call('slow');
   const closed = once(bystander.socket, 'close');
-  await setTimeout(50);
+  await vi.waitFor(() => expect(begun).toBe(2));
   gone.socket.terminate();
   await setTimeout(50);
   await served.stop();

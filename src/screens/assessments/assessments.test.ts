@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { goOffline, interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
 import { withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
@@ -76,19 +76,19 @@ test('a recording in a browser is kept, named, mailed, found at the player’s p
 
   await page.goto('/main/player/leo');
   await page.getByText('squat 1-5').click();
-  expect(await page.getByRole('menuitem').allTextContents()).toEqual(['View', 'Email']);
+  await expect.poll(() => page.getByRole('menuitem').allTextContents()).toEqual(['View', 'Email']);
   await page.getByRole('menuitem', { name: 'View' }).click();
   await page.getByRole('row', { name: /Quads \d+ \(67%\)/ }).waitFor();
   const figures = () => page.getByRole('row').allInnerTexts();
   const whole = await figures();
   await tap(page, 'Replay');
   await tap(page, 'Leave');
-  expect(await figures()).toEqual(whole);
+  await expect.poll(figures).toEqual(whole);
   await tap(page, 'Replay');
   await tap(page, 'Play');
   await vi.waitFor(async () => expect(await shown('quad_left')).toBe('1'));
   await tap(page, 'Leave');
-  expect(await figures()).toEqual(whole);
+  await expect.poll(figures).toEqual(whole);
   await tap(page, 'Replay');
   await tap(page, 'Play');
   // At its end it can begin anew.
@@ -169,8 +169,7 @@ test('with Bluetooth off a recording says so and begins when it is back; one wit
   await tap(page, 'Stop Recording');
   await says(page, 'The recording is saved.');
 
-  await page.context().setOffline(true);
-  await page.getByText('No connection').waitFor();
+  await goOffline(page);
   await tap(page, 'Email');
   await page.getByLabel('Email Address').fill('physio@club.example');
   await tap(page, 'Send Email');

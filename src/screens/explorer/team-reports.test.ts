@@ -11,7 +11,8 @@ const program = useBrowsers();
 
 /** There it is tomorrow already for most of this device's day. */
 const timezone = 'Pacific/Auckland';
-const daysAgo = (days: number) => addDays(dayOf(Date.now(), timezone), -days);
+const today = dayOf(Date.now(), timezone);
+const daysAgo = (days: number) => addDays(today, -days);
 const shown = (days: number) => daysAgo(days).replace(/^..(..)-(..)-(..)$/, '$2/$3/$1');
 const at = (days: number) => instantOf(daysAgo(days), '01:00', timezone).toISOString();
 
@@ -141,7 +142,7 @@ test('the back button closes the details of a row, and Escape the settings, from
   await expect.poll(() => settings.evaluate((panel) => panel.contains(document.activeElement))).toBe(true);
   await page.keyboard.press('Escape');
   await settings.waitFor({ state: 'detached' });
-  expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Settings');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Settings');
 });
 
 test('the columns of team reports that a coach arranges stay with the team', async () => {

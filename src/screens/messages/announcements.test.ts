@@ -1,8 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { goOffline, interceptAnswers, moveTo, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { announcements } from '../../model/messages/records.server';
 import { groups } from '../../model/people/records.server';
+import { dayOf, instantOf } from '../../platform/time/zones';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -69,8 +70,7 @@ test('without a network GOT IT! counts on the phone at once, and for the coach w
     onOpen: (page) => page.addInitScript(() => localStorage.setItem('playerId', 'leo')),
   });
   await player.getByText('Boots for the wet pitch.').waitFor();
-  await player.context().setOffline(true);
-  await player.getByText('No connection').waitFor();
+  await goOffline(player);
   await player.getByRole('button', { name: 'GOT IT!' }).click();
   await expect.poll(() => player.getByRole('button', { name: 'GOT IT!' }).count()).toBe(0);
   await player.getByText('Boots for the wet pitch.').waitFor();
@@ -81,7 +81,15 @@ test('without a network GOT IT! counts on the phone at once, and for the coach w
 });
 
 test('an announcement that could not be sent stays in the form, and its time is the one on the clock', async () => {
-  const coach = await program.open({ path: '/main/coach/announcements/add', userId: 'ann' });
+  // Where it is about noon, the day still has a last minute to come.
+  const ahead = 12 - new Date().getUTCHours();
+  // These names count the other way.
+  const zone = `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`;
+  const coach = await program.open({
+    path: '/main/coach/announcements/add',
+    userId: 'ann',
+    onOpen: (page) => moveTo(page, zone),
+  });
   await coach.getByLabel('Your Announcement').fill('Weights for the Cubs');
   await coach.getByRole('radio', { name: 'Player Group' }).check();
   await coach.getByRole('checkbox', { name: 'Cubs' }).check();
@@ -98,7 +106,7 @@ test('an announcement that could not be sent stays in the form, and its time is 
   await coach.getByRole('button', { name: 'Finish' }).click();
   await coach.getByText('Scheduled').waitFor();
   await coach.getByText('Today at 11:59 pm').waitFor();
-  const sendDate = new Date(new Date().setHours(23, 59, 0, 0));
+  const sendDate = instantOf(dayOf(new Date(), zone), '23:59', zone);
   expect(await announcements.findOne({ schedule: 'send_later' })).toMatchObject({
     status: 'new',
     playerArray: ['lea'],

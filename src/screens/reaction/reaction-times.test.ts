@@ -25,7 +25,7 @@ test('a player plays a reaction test without a network, and player and coach fin
   });
   const toDo = page.locator('.MuiBadge-badge:not(.MuiBadge-invisible)');
   await page.getByRole('button', { name: 'START NOW' }).waitFor();
-  expect(await toDo.allInnerTexts()).toEqual(['1']);
+  await expect.poll(() => toDo.allInnerTexts()).toEqual(['1']);
   await page.getByRole('button', { name: 'START NOW' }).click();
   // By now the server has taken back what only the list had asked for.
   await page.waitForTimeout(1000);
@@ -47,7 +47,7 @@ test('a player plays a reaction test without a network, and player and coach fin
   await page.getByRole('button', { name: 'DONE' }).click();
   await page.getByText(`${averageMs} ms`).waitFor();
   await expect.poll(() => page.getByRole('button', { name: 'START NOW' }).count()).toBe(0);
-  expect(await toDo.count()).toBe(0);
+  await expect.poll(() => toDo.count()).toBe(0);
   expect(await reactionTimes.get(testId)).toMatchObject({ completed: false });
 
   await page.context().setOffline(false);

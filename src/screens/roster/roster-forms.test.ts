@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { goOffline, interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { groups, players, teams, users } from '../../model/people/records.server';
 
@@ -40,7 +40,7 @@ test('a player is added, changed and deleted, and a reload right after each lose
   await phoneField.fill('202555');
   await page.getByRole('button', { name: 'Add Player' }).click();
   await page.getByText('Please enter your full 10 digit number.').waitFor();
-  expect(await phoneField.evaluate((field) => field === document.activeElement)).toBe(true);
+  await expect.poll(() => phoneField.evaluate((field) => field === document.activeElement)).toBe(true);
   await phoneField.fill('+1 (202) 555-0107');
   await page.getByLabel('Groups').click();
   await page.getByLabel('Cubs').check();
@@ -138,8 +138,7 @@ test('a saved form takes back nothing that another coach saved in the same momen
       }),
   });
   await page.getByLabel('Player Number').fill('11');
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
+  await goOffline(page);
   await players.updateOne({ _id: 'both' }, { $set: { firstName: 'New' } });
   await tap(page, 'Update Player Details');
   await page.context().setOffline(false);
@@ -292,8 +291,7 @@ test('a notice never covers a form’s button, and a form sent without a network
   await page.getByText('Please enter a name for the group.').waitFor();
 
   await page.getByLabel('Group Name').fill('Patient');
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
+  await goOffline(page);
   await button.click();
   const notice = await boxOf(page.getByRole('alert').filter({ hasText: 'This is sent as soon as' }));
   expect(notice.y + notice.height).toBeLessThanOrEqual((await boxOf(button)).y);
@@ -318,8 +316,7 @@ test('players that others add to a group while its form is open stay in the grou
   await groups.updateOne({ _id }, { $addToSet: { players: 'lea' } });
   await expect.poll(() => page.getByLabel('Abbot').isChecked()).toBe(true);
   // Nor does it go where the page hasn't heard of it yet.
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
+  await goOffline(page);
   await groups.updateOne({ _id }, { $set: { players: ['kit'] } });
   await tap(page, 'Save Group');
   await page.context().setOffline(false);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
+import { goOffline, interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
 import { asPhoneApp } from '../../../test/phone-app';
 import { players, users } from '../../model/people/records.server';
@@ -121,8 +121,7 @@ test('without a network a phone links to the transmitter that it knows', async (
   await page.getByText('Young').first().waitFor();
   await visit(page, '/coach/players/leo/heart');
   await page.locator('.heart__rate').waitFor();
-  await page.context().setOffline(true);
-  await page.getByText('No connection').waitFor();
+  await goOffline(page);
   await page.getByRole('button', { name: 'More' }).click();
   await page.getByRole('menuitem', { name: 'Direct Connect to Brovik Puck' }).click();
   await page.getByText('Connected to tap-leo.').waitFor();

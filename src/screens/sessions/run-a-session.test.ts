@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
+import { goOffline, interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { longSince, nextLooks, nextNotice, onTheWay, pass, withClock } from '../../../test/page-clock';
 import { insertPackets, packetTable } from '../../model/packets/packet-table.server';
@@ -13,11 +13,6 @@ const program = useBrowsers();
 beforeAll(storeClubs);
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-/** What is sent in the moment before a lost network is noticed may still arrive. */
-async function goOffline(page: Page): Promise<void> {
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
-}
 const onlySession = async () => (await teamSessions.find({ teamId: 'lions' }))[0];
 const drills = async () => (await onlySession())?.tags ?? [];
 const drill = (page: Page, name: string) => page.getByRole('region', { name, exact: true });

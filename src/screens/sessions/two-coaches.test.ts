@@ -13,7 +13,7 @@ const planned = (notes: string, more = {}) =>
 
 test('whoever starts a session while another one runs is asked first, and may stop that one', async () => {
   const first = await planned('Set pieces');
-  const second = await planned('Sprints');
+  const second = await planned('Sprints', { date: hoursAgo(-1) });
   await planned('Forgotten', { startedAt: hoursAgo(25), date: hoursAgo(25) });
   const [ann, all] = await Promise.all([
     program.open({ path: '/main/team-summary', userId: 'ann' }),
@@ -60,7 +60,7 @@ test('a session that began a while ago ends the one that ran until then at its o
 
 test('two coaches who start a session at the same moment get one', async () => {
   await planned('Set pieces');
-  await planned('Sprints');
+  await planned('Sprints', { date: hoursAgo(-1) });
   const pages = await Promise.all(['ann', 'all'].map((userId) => program.open({ path: '/main/team-summary', userId })));
   const starts = pages.map((page, nth) => page.getByRole('button', { name: 'Start', exact: true }).nth(nth));
   for (const start of starts) await start.waitFor();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { useBrowsers } from '../../../test/browser';
+import { goOffline, useBrowsers } from '../../../test/browser';
 import { groups, players, teams, users } from '../../model/people/records.server';
 import { createInitialSurveys } from '../../model/surveys/initial-surveys.server';
 import { Instances } from '../../model/surveys/instances.server';
@@ -49,7 +49,7 @@ test('a tablet takes the surveys of two players while the network is away, and o
   await row('Eve').waitFor();
   expect(await page.locator('.kiosk__player').count()).toBe(1);
   await section('Open Night (2)').click();
-  expect(await row('Ida').getByRole('button').allTextContents()).toEqual(['RPE Survey', 'Wellness Survey']);
+  await expect.poll(() => row('Ida').getByRole('button').allTextContents()).toEqual(['RPE Survey', 'Wellness Survey']);
 
   // Not hers: she needs no password to get back to the list.
   await row('Ida').getByRole('button', { name: 'RPE Survey' }).click();
@@ -59,11 +59,11 @@ test('a tablet takes the surveys of two players while the network is away, and o
   await section('Open Night (2)').click();
   await row('Ida').getByRole('button', { name: 'Wellness Survey' }).click();
   await page.getByRole('radiogroup').first().waitFor();
-  await page.context().setOffline(true);
+  await goOffline(page);
   await answerAll(page);
   await page.getByPlaceholder('Search Players').fill('berg');
   await row('Ida').waitFor();
-  expect(await row('Ida').getByRole('button').allTextContents()).toEqual(['RPE Survey']);
+  await expect.poll(() => row('Ida').getByRole('button').allTextContents()).toEqual(['RPE Survey']);
   await page.getByPlaceholder('Search Players').fill('hill');
   await row('Tom').getByRole('button', { name: 'Wellness Survey' }).click();
   await answerAll(page);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { goOffline, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { pass, withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
@@ -64,8 +64,8 @@ test('a coach weighs in the team, without a network too, and each player finds t
 
   await fields('Lea Abbot').first().fill('');
   await fields('Lea Abbot').first().pressSequentially('141.26', { delay: 30 });
-  expect(await fields('Lea Abbot').last().inputValue()).toBe('141.3');
-  await coach.context().setOffline(true);
+  await expect.poll(() => fields('Lea Abbot').last().inputValue()).toBe('141.3');
+  await goOffline(coach);
   await fields('Leo Young').last().pressSequentially('185.', { delay: 400 });
   await expect.poll(() => coach.evaluate(() => localStorage.getItem('outbox'))).toContain('185');
   expect(await playerWeights.count({ playerId: 'leo' })).toBe(0);
@@ -104,12 +104,13 @@ test('a page of weights that is open since yesterday shows those of today', asyn
   const field = (name: string) => page.getByRole('textbox', { name });
   await expect.poll(() => field('Lea Abbot').inputValue()).toBe('140');
   await playerWeights.remove({});
-  await page.clock.install({ time: daysAgo(-1) });
+  const tomorrow = daysAgo(-1);
+  await page.clock.install({ time: tomorrow });
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
   await field('Leo Young').fill('181');
   await expect.poll(() => field('Lea Abbot').inputValue()).toBe('');
-  const tomorrow = daysAgo(-1).toLocaleDateString('en-US', { month: 'short', day: '2-digit', year: 'numeric' });
-  await page.getByText(tomorrow).waitFor();
+  const date = tomorrow.toLocaleDateString('en-US', { month: 'short', day: '2-digit', year: 'numeric' });
+  await page.getByText(date).waitFor();
   expect(await field('Leo Young').inputValue()).toBe('181');
   await expect.poll(() => playerWeights.count({ dailyWeight: 181 })).toBe(1);
 });
@@ -151,7 +152,7 @@ test('a coach hears that a weight could not be changed, because somebody else ha
   const page = await program.open({ path: '/main/coach/players/leo/list-weights', userId: 'ann' });
   await page.locator('.player-log .row').click();
   await page.getByLabel('Player Weight').fill('181');
-  await page.context().setOffline(true);
+  await goOffline(page);
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect.poll(() => rows(page)).toEqual([expect.stringContaining('181 lbs')]);
   await playerWeights.remove({});
@@ -166,7 +167,7 @@ test('a weight that is recorded in a chosen range stays on show, and lies on the
   await page.getByRole('option', { name: 'Last 3 Months' }).click();
   await expect.poll(() => rows(page)).toHaveLength(2);
   expect(page.url()).toContain('/main/coach/players/leo/list-weights/');
-  await page.context().setOffline(true);
+  await goOffline(page);
   const before = Date.now();
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
   await page.getByLabel('Player Weight').fill('181');

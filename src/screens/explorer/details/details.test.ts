@@ -10,7 +10,8 @@ import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 const program = useBrowsers();
 
 const timezone = 'Pacific/Auckland';
-const daysAgo = (days: number) => addDays(dayOf(Date.now(), timezone), -days);
+const today = dayOf(Date.now(), timezone);
+const daysAgo = (days: number) => addDays(today, -days);
 const shown = (days: number) => daysAgo(days).replace(/^..(..)-(..)-(..)$/, '$2/$3/$1');
 const at = (days: number, time: string) => instantOf(daysAgo(days), time, timezone).toISOString();
 

@@ -116,12 +116,12 @@ test('a phone starts and ends the notifications of a module', async () => {
   const isLinked = () => page.evaluate(() => simulatedPhone.isConnected('id-of-Brovik Top').catch(() => false));
   const isMarked = () => row.locator('strong').count();
   await row.click();
-  expect(await isMarked()).toBe(1);
+  await expect.poll(isMarked).toBe(1);
   await page.getByText('id-of-Other Top').waitFor();
   await pass(page, patience);
   await expect.poll(isLinked).toBe(true);
   await row.click();
-  expect(await isMarked()).toBe(0);
+  await expect.poll(isMarked).toBe(0);
   await pass(page, patience);
   await expect.poll(isLinked).toBe(false);
 });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
-import { desktop, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { desktop, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { longSince, onTheWay, pass, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
@@ -127,18 +127,21 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   // What passes while there is no network is made up for, and what comes after it is added.
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
+  await goOffline(page);
   await trained(5);
   await page.context().setOffline(false);
   const shown = () => cards(page, 'Total Player Load');
   const measured = () => loadsOf(sent.flat(), session?.startedAt);
   await expect.poll(async () => sumOf(await shown()) / sumOf(measured())).toBeGreaterThan(0.9);
   await trained(3);
-  const clock = (await page.locator('.tile', { hasText: 'Session Time' }).locator('.tile__figure').textContent()) ?? '';
-  const [hours = 0, minutes = 0, seconds = 0] = clock.split(':').map(Number);
-  const since = (Date.now() - (session?.startedAt?.getTime() ?? 0)) / 1000;
-  expect(Math.abs(3600 * hours + 60 * minutes + seconds - since)).toBeLessThan(3);
+  /** By how many seconds the page's clock is wrong. */
+  const error = async () => {
+    const clock = await page.locator('.tile', { hasText: 'Session Time' }).locator('.tile__figure').textContent();
+    const [hours = 0, minutes = 0, seconds = 0] = (clock ?? '').split(':').map(Number);
+    const since = (Date.now() - (session?.startedAt?.getTime() ?? 0)) / 1000;
+    return Math.abs(3600 * hours + 60 * minutes + seconds - since);
+  };
+  await expect.poll(error).toBeLessThan(3);
 
   await endTraining();
   await expect.poll(shown).toEqual(measured());
@@ -231,8 +234,7 @@ test('a session that is stopped without a network ends at that moment, and the c
   await page.getByRole('button', { name: 'Break' }).waitFor();
   expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
 
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
+  await goOffline(page);
   await tap(page, 'Stop');
   const stoppedAt = Date.now();
   await tap(page, 'Stop');

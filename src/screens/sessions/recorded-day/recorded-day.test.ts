@@ -138,7 +138,8 @@ test("a day's load becomes a session with drills and players, and its devices ar
   await expect.poll(wearers).toEqual(['ida', 'leo']);
   await device('tap-leo').getByLabel('Exclude from session').check();
   await expect.poll(wearers).toEqual(['ida']);
-  expect((await theSession())?.sessionData?.avgLoad).toBeCloseTo(loadOf(['tap-lea'], from, to), 1);
+  const avgLoad = async () => (await theSession())?.sessionData?.avgLoad;
+  await expect.poll(avgLoad).toBeCloseTo(loadOf(['tap-lea'], from, to), 1);
 
   // Who was left out from the start can come back, and what was ticked here stays so.
   await page.getByRole('button', { name: 'Hide' }).click();

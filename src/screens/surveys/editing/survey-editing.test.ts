@@ -1,7 +1,7 @@
 import { DateTime } from 'luxon';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { moveTo, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { questions, surveyInstances, surveys } from '../../../model/surveys/records.server';
@@ -77,10 +77,7 @@ test('a coach who travels can change the greeting without moving the survey to a
   const page = await program.open({
     path: `/main/coach/settings/surveys/${travelling}/edit`,
     userId: 'ann',
-    onOpen: async (opened) => {
-      const session = await opened.context().newCDPSession(opened);
-      await session.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kolkata' });
-    },
+    onOpen: (opened) => moveTo(opened, 'Asia/Kolkata'),
   });
   const delivery = page.getByLabel('Survey Delivery Time (Local Time)', { exact: true });
   await expect.poll(() => delivery.inputValue()).toBe('05:30');

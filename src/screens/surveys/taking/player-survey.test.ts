@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { followReady, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { followReady, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { nextLooks, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -45,9 +45,9 @@ test('a player answers, closes the page, comes back, submits without a network, 
   const later = await context.newPage();
   await later.goto(path);
   await question(later, 'Mood').waitFor();
-  expect(await chosen(later)).toBe(2);
+  await expect.poll(() => chosen(later)).toBe(2);
   expect(await later.getByRole('radiogroup').count()).toBe(6);
-  await context.setOffline(true);
+  await goOffline(later);
   for (const name of ['Muscle Soreness', 'Motivation', 'Stress Level', 'Quality of Sleep'])
     await answer(later, name, 5);
   await later.getByRole('button', { name: 'Leave Comments' }).click();
@@ -110,8 +110,7 @@ test('a player’s answers arrive though the phone, in a pocket by then, never h
   });
   await question(page, 'Mood').waitFor();
   // Whatever is waiting goes out together, such as after a bad moment of the network.
-  await page.context().setOffline(true);
-  await page.getByText('No connection.').waitFor();
+  await goOffline(page);
   for (const value of [1, 5]) await answer(page, 'Mood', value);
   await answer(page, 'Motivation', 3);
   await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
@@ -137,7 +136,7 @@ test('another survey on the same device begins with nothing of the one before, a
   await page.waitForLoadState('networkidle');
   await ready?.('getAllQuestionTypes');
   await ready?.('loadSurvey', 2);
-  await page.context().setOffline(true);
+  await goOffline(page);
   await page.getByRole('button', { name: 'TAKE SURVEY' }).first().click();
   await question(page, 'What is your stress level').waitFor();
   await page.context().setOffline(false);
@@ -153,7 +152,7 @@ test('another survey on the same device begins with nothing of the one before, a
   // Nothing was tapped there: the first one goes on as it was.
   await page.goto(`/player/take-survey/${surveyId}/${first}`);
   await question(page, 'What is your stress level').waitFor();
-  expect(await chosen(page)).toBe(1);
+  await expect.poll(() => chosen(page)).toBe(1);
   await page.getByRole('checkbox', { name: 'Game' }).check({ force: true });
   await page.getByRole('checkbox', { name: 'Weights' }).uncheck({ force: true });
   await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
@@ -198,8 +197,7 @@ test('a phone that loses its network while the other screens load still shows th
     },
   });
   await failed;
-  await page.context().setOffline(true);
-  await page.getByText('No connection').waitFor();
+  await goOffline(page);
   await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Weight' }).click();
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).waitFor();
