@@ -6,7 +6,7 @@ import { unwatched } from '../../platform/store/reads.server';
 import { toText } from '../../platform/values';
 import { maySeeTeam } from '../people/access';
 import { callingUser } from '../people/access.server';
-import { organisationsOf } from '../people/organisations.server';
+import { playersIn } from '../people/organisations.server';
 import { groups, players, teams, users } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { hasGatewayKey } from '../sensors/gateway-key.server';
@@ -85,11 +85,9 @@ export async function getForeignTransmitters({ transmitterIds }: { transmitterId
  */
 async function reachedBy({ gatewayName }: Sender, found: readonly PlayerDoc[]) {
   const orgId = (gatewayName && (await gateways.findOne({ name: gatewayName }))?.orgId) || undefined;
-  const organisations = orgId ? await organisationsOf(found.flatMap((player) => player.teams)) : () => [];
-  const isServed = (player: PlayerDoc) => player.teams.some((teamId) => organisations(teamId).includes(orgId ?? ''));
   const wearers = groupBy(found, ({ transmitterId }) => transmitterId);
   return {
-    own: found.filter(isServed),
+    own: await playersIn(orgId, found),
     others: found.filter(({ transmitterId }) => wearers.get(transmitterId)?.length === 1),
     senderOf: (transmitterId: string) => orgId ?? (wearers.has(transmitterId) ? disputed : undefined),
   };

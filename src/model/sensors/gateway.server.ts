@@ -11,7 +11,7 @@ import { minutesAfter } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { getForeignTransmitters } from '../packets/wearers.server';
 import { administrator, callingUser, coachOfTeam } from '../people/access.server';
-import { organisationsOf } from '../people/organisations.server';
+import { playersIn } from '../people/organisations.server';
 import { players, teams } from '../people/records.server';
 import { hasGatewayKey } from './gateway-key.server';
 import { scheduleGatewayDeviceCleanup } from './gateway-status.server';
@@ -109,8 +109,7 @@ const streamOf = (deviceName: string) => ({ deviceName, realTimeMode: 'emg' as c
 /** Whether players of other organisations have it too. Anybody can say so of a player of their own. */
 async function isShared({ orgId, transmitterId }: Device): Promise<boolean> {
   const wearers = await players.find({ transmitterId }, { fields: { teams: 1 } });
-  const organisations = await organisationsOf(wearers.flatMap((player) => player.teams));
-  return wearers.some((player) => !player.teams.flatMap(organisations).includes(orgId));
+  return (await playersIn(orgId, wearers)).length < wearers.length;
 }
 
 /**

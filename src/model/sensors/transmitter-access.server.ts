@@ -3,7 +3,7 @@ import { Failure } from '../../platform/failure';
 import { coached } from '../packets/wearers.server';
 import { seesChoice } from '../people/access';
 import { callingUser, coachOfPlayer } from '../people/access.server';
-import { organisationsOf } from '../people/organisations.server';
+import { playersIn } from '../people/organisations.server';
 import { players, teams } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 
@@ -62,9 +62,6 @@ export async function mayReassign({ newPlayerId, ...asked }: Reassignment): Prom
 export async function wearersInClub(transmitterIds: readonly string[]): Promise<PlayerDoc[]> {
   const wearers = await players.find({ transmitterId: { $in: transmitterIds } });
   const [user, own] = await Promise.all([callingUser(), coached(wearers)]);
-  const orgId = user?.profile?.orgId;
-  const organisations = await organisationsOf(wearers.flatMap((player) => player.teams));
-  const isInOrganisation = (player: PlayerDoc) =>
-    orgId !== undefined && player.teams.some((teamId) => organisations(teamId).includes(orgId));
-  return wearers.filter((player) => own.includes(player) || isInOrganisation(player));
+  const inOrganisation = await playersIn(user?.profile?.orgId, wearers);
+  return wearers.filter((player) => own.includes(player) || inOrganisation.includes(player));
 }
