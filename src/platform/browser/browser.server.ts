@@ -32,6 +32,9 @@ let idle: NodeJS.Timeout | undefined;
 let printing = 0;
 /** Each lets a page begin that has to wait. */
 const waiting = { awaited: new Line<() => void>(), others: new Line<() => void>() };
+/** So many in a row, then one of the others: whoever wants many pages keeps nobody's reports from being sent. */
+const mostAwaited = 3;
+let awaitedInRow = 0;
 /** Of one owner, before the log tells of it. */
 const manyPages = 20;
 const wanted = new Set<Promise<unknown>>();
@@ -71,10 +74,17 @@ async function inLine<T>({ isAwaited, owner = '' }: Printing, work: () => Promis
   try {
     return await work();
   } finally {
-    const [, next] = waiting.awaited.next() ?? waiting.others.next() ?? [];
-    if (next) next();
+    const begin = nextInLine();
+    if (begin) begin();
     else if (--printing === 0) idle = setTimeout(closeBrowser, endAfterIdle).unref();
   }
+}
+
+function nextInLine(): (() => void) | undefined {
+  const awaited = awaitedInRow < mostAwaited ? waiting.awaited.next() : undefined;
+  awaitedInRow = awaited ? awaitedInRow + 1 : 0;
+  const [, begin] = awaited ?? waiting.others.next() ?? waiting.awaited.next() ?? [];
+  return begin;
 }
 
 async function print(path: string, how: Printing, question: Question | undefined): Promise<Buffer> {

@@ -81,6 +81,27 @@ test('two pages are printed at once, and first those that somebody waits for', a
   await Promise.all(all);
 });
 
+test('however many pages somebody waits for, those for which nobody does come too', async () => {
+  const all = ['/k', '/l', '/m', '/n', '/o', '/p', '/q'].map((path) => printed(path, { isAwaited: true }));
+  const report = printed('/report');
+  await expect.poll(() => asked.toSorted()).toEqual(['/k', '/l']);
+  asked.length = 0;
+  for (const [shown, next] of [
+    ['/k', '/m'],
+    ['/l', '/n'],
+    ['/m', '/o'],
+    ['/n', '/report'],
+    ['/o', '/p'],
+    ['/report', '/q'],
+  ] as const) {
+    show(shown);
+    await isAsked(next);
+  }
+  show('/p');
+  show('/q');
+  await Promise.all([...all, report]);
+});
+
 test('a page of another user is printed before the third of one who wants many, and none for a caller who has gone', async () => {
   const gone = new Question();
   const dropped = ['/f', '/g', '/h'].map((path) => asQuestion(gone, () => printed(path, { owner: 'eve' })));
