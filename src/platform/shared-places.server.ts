@@ -12,6 +12,8 @@ export class Line<T> {
     return own.push(item);
   }
 
+  has = (owner: string): boolean => this.waiting.has(owner);
+
   next(mayCome: (owner: string) => boolean = () => true): [owner: string, item: T] | undefined {
     for (const [owner, own] of this.waiting) {
       if (!mayCome(owner)) continue;
@@ -56,11 +58,13 @@ export class SharedPlaces {
 
   /** Fulfilled when there is a place. The returned function gives it back, once however often it is called. */
   async enter(owner: string): Promise<() => void> {
-    if (this.hasRoomFor(owner)) this.take(owner);
+    // An owner may have more places than a moment ago: those who wait for them come first.
+    if (!this.line.has(owner) && this.hasRoomFor(owner)) this.take(owner);
     else {
       await new Promise<void>((begin) => {
         const { waiting } = this.most;
         if (this.line.add(owner, begin) > waiting) tellOf(owner, `has more than ${waiting} ${this.what} waiting`);
+        this.fill();
       });
     }
     let left = false;
@@ -88,6 +92,10 @@ export class SharedPlaces {
     const left = (this.takenBy.get(owner) ?? 0) - 1;
     if (left > 0) this.takenBy.set(owner, left);
     else this.takenBy.delete(owner);
+    this.fill();
+  }
+
+  private fill(): void {
     for (let next = this.line.next(this.hasRoomFor); next; next = this.line.next(this.hasRoomFor)) {
       const [owner, begin] = next;
       this.take(owner);
