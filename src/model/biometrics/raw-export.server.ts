@@ -1,7 +1,8 @@
 import { toCsv } from '../../platform/csv';
+import { callerId } from '../../platform/ddp/caller.server';
 import { writeLongExport } from '../../platform/export-files.server';
 import { mapInPieces } from '../../platform/pieces.server';
-import { Places } from '../../platform/places.server';
+import { SharedPlaces } from '../../platform/shared-places.server';
 import type { PlayerBiometricsDoc } from '../packets/packet';
 import { allTransmitters, type OrderedPackets, packetsInOrder } from '../packets/packet-reader.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
@@ -28,12 +29,17 @@ interface AskedExport {
 /** Nobody can take in more than this as one answer: who wants more asks for the next page. */
 const longestPage = 20_000;
 
-/** Each page is long in memory, and whoever comes first has it soonest. A season's file takes long: nobody's page waits for it. */
-const exporting = { pages: new Places(2), files: new Places(2) };
+/** Each page is long in memory. A season's file takes long: nobody's page waits for it. */
+const exporting = {
+  pages: new SharedPlaces('exports', { each: 1, all: 2, waiting: 3 }),
+  files: new SharedPlaces('exports', { each: 1, all: 2, waiting: 3 }),
+};
 
 /** A page as text, or a file of which nobody gets anything here. */
 export const exportTeamBiometricsToCSV = (asked: AskedExport): Promise<CsvExportBatchRecord | undefined> =>
-  asked.mode === 'rawData' ? exporting.pages.run(() => pageOf(asked)) : exporting.files.run(() => writeFile(asked));
+  asked.mode === 'rawData'
+    ? exporting.pages.run(`user ${callerId()}`, () => pageOf(asked))
+    : exporting.files.run(`user ${callerId()}`, () => writeFile(asked));
 
 interface Found {
   table: PacketTable;

@@ -1,6 +1,5 @@
 import { toCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
-import { makeWay } from '../../platform/ddp/callers.server';
 import { Failure } from '../../platform/failure';
 import { mapInPieces } from '../../platform/pieces.server';
 import { SharedPlaces } from '../../platform/shared-places.server';
@@ -78,11 +77,8 @@ export async function deleteAll(): Promise<void> {
 
 const columns = ['time', 'service', 'characteristic', 'device', 'pair'];
 
-const exported = (selection: Selection): Promise<string> => {
-  // Other calls of the user go on meanwhile.
-  makeWay();
-  return exporting.run(`user ${callerId()}`, () => fileOf(selection));
-};
+const exported = (selection: Selection): Promise<string> =>
+  exporting.run(`user ${callerId()}`, () => fileOf(selection));
 
 async function fileOf(selection: Selection): Promise<string> {
   const { userId } = selection;
