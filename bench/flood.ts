@@ -1,7 +1,9 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { playerMethods } from '../src/model/roster/player.server';
 import { teamMethods } from '../src/model/roster/team.server';
 import { storeClubs } from '../test/clubs';
 import { becoming, clientOf } from '../test/people';
+import type { WireClient } from '../test/wire';
 import { callMeanwhile } from './meanwhile';
 import type { Measurement } from './measurement';
 import { onServedStore } from './served-store';
@@ -14,13 +16,18 @@ export const measureFlood = (): Promise<Measurement[]> =>
   onServedStore([playerMethods, teamMethods, becoming], async (url) => {
     await storeClubs();
     const bobs = await Promise.all(Array.from({ length: links }, () => clientOf(url, 'bob')));
-    const alone = callMeanwhile(url, 'getPlayerById', { playerId: 'leo' });
-    await new Promise((resolve) => setTimeout(resolve, 2000));
-    const raw = await alone();
-    const beside = callMeanwhile(url, 'getPlayerById', { playerId: 'leo' });
-    const asked = { teamId: 'dogs', fields: { lastName: 1 } };
-    await Promise.all(
-      bobs.map((link) => Promise.all(Array.from({ length: callsOfLink }, () => link.call('getPlayersInTeam', asked)))),
-    );
-    return [{ what: 'slowest call beside an account that floods', ours: await beside(), raw, unit: 'ms', aim: 200 }];
+    const slowestIn = async (seconds: number) => {
+      const slowest = callMeanwhile(url, 'getPlayerById', { playerId: 'leo' });
+      await pause(1000 * seconds);
+      return slowest();
+    };
+    const raw = await slowestIn(2);
+    for (const bob of bobs) for (let nth = 0; nth < callsOfLink; nth++) void askOn(bob).catch(() => {});
+    const ours = await slowestIn(10);
+    for (const { socket } of bobs) socket.terminate();
+    return [{ what: 'slowest call beside an account that floods', ours, raw, unit: 'ms', aim: 200 }];
   });
+
+async function askOn(link: WireClient): Promise<never> {
+  for (;;) await link.call('getPlayersInTeam', { teamId: 'dogs', fields: { lastName: 1 } });
+}
