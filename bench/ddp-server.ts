@@ -50,6 +50,8 @@ async function serveWire(): Promise<Served> {
     })),
   );
   const endpoint = serveClients(http, {
+    // Each client is somebody else: one network that asks without a pause would be held up.
+    addressOf: ({ socket }) => String(socket.remotePort),
     methods: [methods({ hello: { args: [id], may: anyone, run: (name) => name } })],
     publications: [publications({ members: { args: [id], may: anyone, run: (team) => members.live({ team }) } })],
   });

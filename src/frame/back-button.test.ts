@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../test/browser';
+import { interceptAnswers, phone, useBrowsers } from '../../test/browser';
 import { storeClubs } from '../../test/clubs';
 
 const program = useBrowsers();
@@ -96,4 +96,25 @@ test('a step back passes over a list that was shown twice, and makes no kiosk of
   await coach.waitForURL('**/main/coach/settings');
   await coach.goBack();
   await coach.waitForURL('**/main/team-summary');
+});
+
+test('a form that is saved while somebody leaves for another page doesn’t hold him back', async () => {
+  const answers: (() => void)[] = [];
+  const page = await program.open({
+    path: '/main/coach/settings/othercoaches/add',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => interceptAnswers(opened, ['addCoach'], ({ send }) => answers.push(send)),
+  });
+  await page.getByLabel('Email Address').fill('new@club.example');
+  await button(page, 'Add Coach').click();
+  await expect.poll(() => answers.length).toBe(1);
+  // The other page takes longer to come than the browser needs for a step.
+  await page.route('**/main/players', async (route) => {
+    answers[0]?.();
+    await page.waitForTimeout(1500);
+    await route.continue();
+  });
+  await page.goto('/main/players');
+  expect(new URL(page.url()).pathname).toBe('/main/players');
 });

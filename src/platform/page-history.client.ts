@@ -27,10 +27,17 @@ const layers = (entry = present()): number => entry.layers ?? 0;
 
 /** Browsers leave out steps of a page that takes very many of them. */
 const longestStep = 1000;
+/** Another page may take this long to come. */
+const longestLeave = 30_000;
 
 const lying: Layer[] = [];
 /** A step of our own: the browser takes it later than it is asked to. */
 let underWay: { arrived: (() => void) | undefined } | undefined;
+/**
+ * What waits while somebody leaves for another page, which a step of ours would call off. It is done if he stays after all, as
+ * with a link to a file or to his mail.
+ */
+let whenStayed: (() => void)[] | undefined;
 /** The entry where the browser was last. */
 let last: Entry = {};
 /**
@@ -45,7 +52,7 @@ let shown = '';
 let show = (): void => {};
 let goHome = (): void => {};
 
-function awaitStep(arrived?: () => void): void {
+function step(count: number, arrived?: () => void): void {
   const own = { arrived };
   underWay = own;
   setTimeout(() => {
@@ -53,11 +60,20 @@ function awaitStep(arrived?: () => void): void {
     underWay = undefined;
     own.arrived?.();
   }, longestStep);
+  window.history.go(-count);
 }
 
-function step(count: number, arrived?: () => void): void {
-  awaitStep(arrived);
-  window.history.go(-count);
+function leave(): void {
+  const waiting = whenStayed ?? [];
+  whenStayed = waiting;
+  setTimeout(() => whenStayed === waiting && stay(), longestLeave);
+}
+
+function stay(): void {
+  const waiting = whenStayed ?? [];
+  whenStayed = undefined;
+  for (const run of waiting) run();
+  settleSoon();
 }
 
 /** The browser is at another entry: one that we have asked for, or somebody has gone back or forth. */
@@ -77,7 +93,8 @@ function arrive(): void {
   // The same screen twice in a row, such as a list to which a form has led back: nobody would see the step.
   else if (isOtherScreen) step(1);
   else if (!own && layers() < lying.length) closeUppermost();
-  settleSoon();
+  if (own) settleSoon();
+  else stay();
 }
 
 /** Two quick steps back, or a long one, may leave typed text behind: then the page returns to it, and asks. */
@@ -96,7 +113,7 @@ function closeUppermost(): void {
 
 /** Gives each layer its entry, and takes away those of layers that are gone. */
 function settle(): void {
-  if (underWay) return;
+  if (underWay || whenStayed) return;
   const surplus = layers() - lying.length;
   if (surplus > 0) return step(surplus);
   if (isTouched) {
@@ -110,6 +127,7 @@ function settle(): void {
 
 /** Not for the keys that are a step back themselves. */
 function touch(event: Event): void {
+  if (whenStayed) stay();
   if (isTouched || (event instanceof KeyboardEvent && (event.altKey || event.metaKey || event.key === 'Escape')))
     return;
   isTouched = true;
@@ -121,7 +139,8 @@ const settleSoon = (): void => queueMicrotask(settle);
 
 /** Runs what changes the history of screens once the browser is at the screen's own entry. */
 function atScreen(run: () => void): void {
-  if (underWay) {
+  if (whenStayed) whenStayed.push(() => atScreen(run));
+  else if (underWay) {
     const { arrived } = underWay;
     underWay.arrived = () => {
       arrived?.();
@@ -132,7 +151,7 @@ function atScreen(run: () => void): void {
 }
 
 /** Runs what shows the next screen. That takes over the entry of what lies on this one, and so needs no step before. */
-const ahead = (run: () => void): void => (!underWay && layers() === 1 ? run() : atScreen(run));
+const ahead = (run: () => void): void => (!underWay && !whenStayed && layers() === 1 ? run() : atScreen(run));
 
 /** Whether one step back is a page of this app. Not every browser tells; then the steps that were taken here count. */
 const hasPrevious = (): boolean => globalThis.navigation?.canGoBack ?? depth() > 0;
@@ -156,10 +175,13 @@ export const pageHistory = {
     last = present();
     window.addEventListener('popstate', arrive);
     for (const kind of ['pointerup', 'click', 'keydown']) window.addEventListener(kind, touch, true);
-    // A step of ours would hold somebody back who leaves for another page.
-    window.addEventListener('beforeunload', () => awaitStep());
+    window.addEventListener('beforeunload', leave);
     // The browser may have kept the page as it was when a step led out of it.
-    window.addEventListener('pageshow', ({ persisted }) => persisted && arrive());
+    window.addEventListener('pageshow', ({ persisted }) => {
+      if (!persisted) return;
+      arrive();
+      stay();
+    });
     // After a reload nothing lies on the screen.
     settleSoon();
   },
