@@ -1,4 +1,4 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
+import { Ambient } from '../ambient.server';
 
 /** Who is calling, ambient in every method and publication. The server's own code and jobs run without one. */
 export interface Caller {
@@ -17,9 +17,9 @@ export interface Caller {
   signIn(user: { userId: string; session: string } | null): void;
 }
 
-const ambient = new AsyncLocalStorage<Caller | undefined>();
+const ambient = new Ambient<Caller | undefined>();
 
-export const caller = (): Caller | undefined => ambient.getStore();
+export const caller = (): Caller | undefined => ambient.value;
 
 /** The signed-in user's id, or `null`. */
 export const callerId = (): string | null => caller()?.userId ?? null;

@@ -1,5 +1,5 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
+import { Ambient } from '../ambient.server';
 import { networkOf } from '../http/networks.server';
 import { SharedPlaces } from '../shared-places.server';
 import { Asker } from '../store/askers.server';
@@ -49,7 +49,7 @@ export function askerOf(owner: string): Asker {
   return asker;
 }
 
-const ambient = new AsyncLocalStorage<() => void>();
+const ambient = new Ambient<() => void>();
 
 /** Milliseconds that the least of calls takes here and there. */
 const least = 0.5;
@@ -75,4 +75,4 @@ export async function inPlaceOf<T>(owner: string, work: () => Promise<T>): Promi
 export const largeAnswers = new SharedPlaces('large answers', { each: 1, waiting: 3 });
 
 /** What runs waits for something that isn't this server's work, such as a mail server: others of its owner may go on. */
-export const makeWay = (): void => ambient.getStore()?.();
+export const makeWay = (): void => ambient.value?.();

@@ -1,5 +1,5 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
 import pg from 'pg';
+import { Ambient } from '../ambient.server';
 import { Failure } from '../failure';
 import { log } from '../log.server';
 import { places } from './askers.server';
@@ -50,7 +50,7 @@ interface Transaction {
 pg.types.setTypeParser(pg.types.builtins.JSONB, (text) => text);
 
 let database: Database | undefined;
-const ambient = new AsyncLocalStorage<Transaction>();
+const ambient = new Ambient<Transaction | undefined>();
 /** By document, the transaction that changed it last and isn't over. */
 const changing = new Map<string, Transaction>();
 
@@ -227,10 +227,10 @@ export function afterwards(work: () => void): void {
 }
 
 /** Runs work that belongs to nobody's transaction, such as a query that many share. */
-export const outsideTransaction = <T>(work: () => T): T => ambient.exit(work);
+export const outsideTransaction = <T>(work: () => T): T => ambient.run(undefined, work);
 
 function current(): Transaction | undefined {
-  const running = ambient.getStore();
+  const running = ambient.value;
   // What is still under way in one that failed must not store its part after all.
   if (running?.state === 'failed') throw new Error('The transaction has failed, so nothing more belongs to it');
   // Work that a transaction started and did not wait for goes on outside it.

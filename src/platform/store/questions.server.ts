@@ -1,5 +1,5 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as pause } from 'node:timers/promises';
+import { Ambient } from '../ambient.server';
 import { Failure } from '../failure';
 import { SharedPlaces } from '../shared-places.server';
 import { type Asker, places } from './askers.server';
@@ -159,18 +159,18 @@ class Urgent {
 
 const urgent = new Urgent();
 
-const ambient = new AsyncLocalStorage<Question>();
+const ambient = new Ambient<Question>();
 
 export const asQuestion = <T>(question: Question, work: () => T): T => ambient.run(question, work);
 
 /** Whether what is running may take long and has done so already. */
-export const isLongQuestion = (): boolean => ambient.getStore()?.isLong ?? false;
+export const isLongQuestion = (): boolean => ambient.value?.isLong ?? false;
 
 /** What is running, if anybody has asked for it. */
-export const currentQuestion = (): Question | undefined => ambient.getStore();
+export const currentQuestion = (): Question | undefined => ambient.value;
 
 /** Looks into the database for whatever is running. */
-export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.getStore()?.ask(look) ?? urgent.run(look);
+export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.value?.ask(look) ?? urgent.run(look);
 
 /** The same for a whole transaction. */
-export const transact = <T>(work: () => Promise<T>): Promise<T> => ambient.getStore()?.transact(work) ?? work();
+export const transact = <T>(work: () => Promise<T>): Promise<T> => ambient.value?.transact(work) ?? work();

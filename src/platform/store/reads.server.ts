@@ -1,4 +1,4 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
+import { Ambient } from '../ambient.server';
 import { toText } from '../values';
 import { watch } from './changes.server';
 import { type Doc, matcher, type Selector } from './documents';
@@ -10,10 +10,10 @@ interface Read<T extends Doc> {
   selector: Selector<T>;
 }
 
-const reader = new AsyncLocalStorage<(read: Read<Doc>) => void>();
+const reader = new Ambient<(read: Read<Doc>) => void>();
 
 export function noteRead<T extends Doc>(read: Read<T>): void {
-  reader.getStore()?.(read as unknown as Read<Doc>);
+  reader.value?.(read as unknown as Read<Doc>);
 }
 
 /** Reads what may change without anybody having to decide again. */
