@@ -35,7 +35,9 @@ export const scoredSurveys = (scale: string): string => {
     const times = `case when ${highest} is null then times[${part}] else most[${part}] / nullif(${highest}, 0) end`;
     const score = `${numberAt(path)} * ${times}`;
     // What wasn't answered has none, where `least` would give it the highest one.
-    return `case when ${score} > most[${part}] then most[${part}] else ${score} end as ${name}`;
+    // Most surveys count as they are, and a look into a document has its price.
+    return `case when most[${part}] is null then ${numberAt(path)} * times[${part}]
+                 when ${score} > most[${part}] then most[${part}] else ${score} end as ${name}`;
   };
   return `(
     select instance.*, ${scaled('score', 'total', 1)}, ${scaled('groupScores,body', 'body', 2)},
