@@ -10,6 +10,7 @@ test('a player without a name is shown by phone number, or by its last digits wh
   for (const called of [fullNameOf, listedNameOf, shortNames([player, named])]) {
     expect([called(player), called(named)]).toEqual(['(202) 555-0107', 'Young']);
   }
+  expect(fullNameOf({ cellPhone: '+1 (202) 555-0107' })).toBe('(202) 555-0107');
   expect([player, named].map((one) => fullNameOf(withNumberEnd(one)))).toEqual(['…0107', 'Young']);
   expect(JSON.stringify(reportedPlayer(player))).not.toContain('2025550107');
   expect(fullNameOf(reportedPlayer(player))).toBe('…0107');

@@ -1,5 +1,5 @@
 import { groupBy } from '../../platform/group-by';
-import { format } from '../../platform/phone-number';
+import { format, nationalDigits } from '../../platform/phone-number';
 import type { Doc } from '../../platform/store/documents';
 
 /** The records of who belongs to whom. Teams, players and groups belong to one head coach; assistants own nothing. */
@@ -126,13 +126,16 @@ interface Named {
   cellPhone?: string | null;
 }
 
+/** However it was written when it was stored. */
+const numberOf = ({ cellPhone }: Named): string => format(nationalDigits(cellPhone ?? ''));
+
 /** As somebody is called, whatever is known of the name. */
-export const fullNameOf = ({ firstName, lastName, cellPhone }: Named): string =>
-  [firstName, lastName].filter(Boolean).join(' ') || format(cellPhone);
+export const fullNameOf = (person: Named): string =>
+  [person.firstName, person.lastName].filter(Boolean).join(' ') || numberOf(person);
 
 /** As a list has it that goes by last names. */
-export const listedNameOf = ({ firstName, lastName, cellPhone }: Named): string =>
-  [lastName, firstName].filter(Boolean).join(', ') || format(cellPhone);
+export const listedNameOf = (person: Named): string =>
+  [person.lastName, person.firstName].filter(Boolean).join(', ') || numberOf(person);
 
 /** For paper and the kiosk, where others read along: who has no name goes by the end of the phone number. */
 export const withNumberEnd = <P extends Named>(player: P): P =>
