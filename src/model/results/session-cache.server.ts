@@ -136,6 +136,7 @@ export async function refreshRecentSessions({
   }
 }
 
+/** Of all teams, each in turn: for whoever changes how figures are made. */
 export async function refreshAllSessions(): Promise<void> {
   const sessions = await teamSessions.find({ completedAt: { $ne: null } }, { fields: { teamId: 1 } });
   for (const teamId of new Set(sessions.map((session) => session.teamId))) await teamSessionJobs.add({ teamId });
