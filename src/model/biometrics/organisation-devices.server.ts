@@ -16,7 +16,7 @@ interface OrgDevicesRecord {
 type OrgDayCountRecord = DayCountRecord & { orgName: string };
 
 /** Sensors that belong to no organisation have one of their own, the last. */
-const none = { _id: '', name: 'No organisation' };
+const none = { _id: '', name: 'No organization' };
 
 async function getAllOrgBiometricsByDevice(): Promise<OrgDevicesRecord[]> {
   const [known, orgOf, devices] = await Promise.all([

@@ -1,7 +1,6 @@
 import ClearIcon from '@mui/icons-material/Clear';
 import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
-
 import { type ChangeEvent, type FocusEvent, useState } from 'react';
 import { CheckedField, type CheckedInputs } from './checked-field';
 import { clockTime, todayAt } from './clock-time';
