@@ -21,7 +21,7 @@ export interface ScoredSurvey {
 const numberAt = (path: string): string =>
   `case when jsonb_typeof(doc #> '{${path}}') = 'number' then (doc #> '{${path}}')::float8 end`;
 
-/** On which these surveys count together, by what they ask now. */
+/** The scale on which these surveys count together, by what they ask now. */
 export const scaleOfSurveys = async (surveys: readonly SurveyDoc[]): Promise<Scale> =>
   scaleOf(surveys, await questionsOf(surveys));
 
