@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { log } from './log.server';
 
 /** Waiting work of many owners, who take turns however much each has waiting. */
@@ -71,6 +72,15 @@ export class SharedPlaces {
     return () => {
       if (!left) this.leave(owner);
       left = true;
+    };
+  }
+
+  /** For who waits no longer than this (ms), and then goes on without a place: whoever has it may be waiting, too. */
+  enterWithin(longest: number, owner: string): { begun: Promise<unknown>; leave: () => void } {
+    const place = this.enter(owner);
+    return {
+      begun: Promise.race([place, pause(longest, undefined, { ref: false })]),
+      leave: () => void place.then((leave) => leave()),
     };
   }
 

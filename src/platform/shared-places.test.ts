@@ -15,3 +15,14 @@ test('when an owner may have more places, those who wait for them come before a 
   end();
   await first;
 });
+
+test('who waits no longer than a moment goes on without a place, and leaves none taken', async () => {
+  const places = new SharedPlaces('calls', { each: 1, waiting: 10 });
+  const leaveFirst = await places.enter('ann');
+  const { begun, leave } = places.enterWithin(10, 'ann');
+  await begun;
+  leave();
+  const next = places.run('ann', async () => 'next');
+  leaveFirst();
+  expect(await next).toBe('next');
+});

@@ -44,6 +44,8 @@ const strangersAnswers = new Answers();
 const mostCalls = 1000;
 /** So many run side by side. From then on each keeps the next one waiting, also one that wouldn't. */
 const mostAtOnce = 20;
+/** Milliseconds that a large answer waits for one that its client may never read: the network of that one can be gone. */
+const longestWait = 10_000;
 const mostSubscriptions = 1000;
 /** So many times its text is what a subscription takes in memory, mostly for the ids that it asks for. */
 const costOfSubscription = 8;
@@ -272,7 +274,9 @@ export class Connection implements Caller, Subscriber {
       const result = await answer;
       if (mayTakeLong(result)) {
         return writtenInPieces([`{"msg":"result","id":${JSON.stringify(id)},"result":`, result, '}'], async () => {
-          sent = await largeAnswers.enter(owner);
+          const { begun, leave } = largeAnswers.enterWithin(longestWait, owner);
+          sent = leave;
+          await begun;
           question.demand();
         });
       }

@@ -43,9 +43,9 @@ export class Question {
     if (!asker) return;
     if (asker.asked.excess > 0) await pause(breath);
     if (before > much || this.characters <= much) return;
-    const place = withMuch.enter(asker.name);
-    this.ended = () => void place.then((leave) => leave());
-    await Promise.race([place, pause(longestWait, undefined, { ref: false })]);
+    const { begun, leave } = withMuch.enterWithin(longestWait, asker.name);
+    this.ended = leave;
+    await begun;
   }
 
   /** What it has read is no longer in memory. */
