@@ -47,6 +47,22 @@ test('whoever starts a session while another one runs is asked first, and may st
   expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
 });
 
+test('a long step back from the question about another session leaves nothing that waits to be sent', async () => {
+  await planned('Set pieces', { startedAt: new Date() });
+  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size: phone });
+  await page.getByRole('button', { name: 'New Session' }).click();
+  await page.getByRole('button', { name: 'Happening Now' }).click();
+  await page.getByRole('button', { name: 'Save & Run Session' }).click();
+  await page.getByRole('alertdialog').waitFor();
+  // The question has its own entry in the history.
+  await page.waitForFunction(() => history.state?.layers === 1);
+  await page.evaluate(() => history.go(-2));
+  await page.getByRole('button', { name: 'New Session' }).waitFor();
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+  expect(await page.getByText('This is sent as soon as there is a connection.').count()).toBe(0);
+});
+
 test('a session that began a while ago ends the one that ran until then at its own start', async () => {
   const first = await planned('Set pieces', { startedAt: hoursAgo(1), date: hoursAgo(1) });
   const page = await program.open({ path: '/main/coach/teamsession/addnow', userId: 'ann' });
