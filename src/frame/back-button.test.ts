@@ -42,6 +42,8 @@ test('whoever goes back from typed text is asked first, also after a link from o
   const question = page.getByRole('alertdialog', { name: 'Discard what you typed?' });
   await page.goBack();
   await question.waitFor();
+  // The question has its own entry in the history.
+  await page.waitForFunction(() => history.state?.layers === 1);
   await page.goBack();
   await question.waitFor(gone);
   expect(await name.inputValue()).toBe('Mia');

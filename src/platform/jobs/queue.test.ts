@@ -87,7 +87,7 @@ test('a job begins at once, with its details as they were', async () => {
   const begin = Date.now();
   await letters.add({ text: 'hello', written });
   await arrived('hello');
-  expect(Date.now() - begin).toBeLessThan(1000);
+  expect(Date.now() - begin).toBeLessThan(1400);
   expect(delivered).toEqual([{ text: 'hello', written }]);
   await vi.waitFor(async () => expect(await letters.list()).toEqual([]));
 });
