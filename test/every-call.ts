@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { z } from 'zod';
 import { offer } from '../src/app/offer.server';
 import type { Methods, Publications } from '../src/platform/ddp/contract.server';
@@ -16,6 +17,8 @@ export const rowsOf = (tables: readonly Record<string, Row>[]): [string, Row][] 
 
 /** Serves all that the program offers, about two clubs. */
 export function useWholeOffer(): ServedEndpoint {
+  // Thousands of calls take minutes on a machine that others keep busy.
+  vi.setConfig({ testTimeout: 600_000 });
   const served = useEndpoint({
     ...offer,
     methods: [...offer.methods, becoming],
