@@ -143,6 +143,8 @@ test('without a network only what the phone itself reads is connected, and the n
   const before = await time();
   await expect.poll(time).not.toBe(before);
   await page.evaluate(() => simulatedPhone.takeAway('id-of-Brovik-3'));
+  // A reading may still be on its way to the screen.
+  await pass(page, 5000);
   const last = await time();
   await pass(page, 40_000);
   await row('Brovik-3').getByText('Status: N/A').waitFor();
