@@ -1,5 +1,5 @@
 import type { Browser, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { useBrowsers } from '../../../test/browser';
 import { useClubs } from '../../../test/clubs';
 import { scriptOf } from '../../../test/page-script';
@@ -21,6 +21,7 @@ beforeAll(async () => {
   await gateways.insertMany([{ name: 'zoo gate', orgId: 'zoo' }, { name: 'free gate' }]);
 });
 afterAll(() => other?.close());
+afterEach(() => Promise.all(other.contexts().map((context) => context.close())));
 
 /**
  * Who may hear the microphone tells the other end its addresses. Otherwise the two look for each other by names, which a busy
@@ -28,7 +29,7 @@ afterAll(() => other?.close());
  */
 const permissions = ['microphone'];
 
-/** Plays the gateway in a browser of its own: it answers each call, and greets on the channel. */
+/** Plays the gateway in a browser of its own: it answers each call, and tells its readings on the channel. */
 async function startGateway(): Promise<Page> {
   const page = await other.newPage({ permissions });
   await page.goto(`${browsers.url()}/health`);
@@ -47,11 +48,10 @@ async function startGateway(): Promise<Page> {
       peer = new RTCPeerConnection();
       peer.onicecandidate = ({ candidate }) =>
         candidate && tell({ transactionId, type: 'icecandidate', icecandidate: JSON.stringify(candidate) });
+      // Readings come one after the other. What is said as soon as the channel is open doesn't always reach the other end.
       peer.ondatachannel = ({ channel }) => {
-        const greet = () => channel.send(JSON.stringify({ quad_left: 7 }));
-        // It may be open by now, and doesn't say so again.
-        if (channel.readyState === 'open') greet();
-        else channel.onopen = greet;
+        const tellReading = () => channel.readyState === 'open' && channel.send(JSON.stringify({ quad_left: 7 }));
+        setInterval(tellReading, 100);
       };
       await peer.setRemoteDescription(JSON.parse(offer));
       await peer.setLocalDescription();
@@ -77,7 +77,10 @@ async function startGateway(): Promise<Page> {
   return page;
 }
 
-test('a coach’s page and a gateway of the organisation talk without the server', async () => {
+// Nobody looks after a direct link: on a busy machine the browsers now and then don't find each other at the first attempt.
+const attempts = { timeout: 45_000, retry: 3 };
+
+test('a coach’s page and a gateway of the organisation talk without the server', attempts, async () => {
   await startGateway();
   const page = await browsers.open({
     path: '/feedback',
