@@ -26,10 +26,11 @@ export function useTypedText() {
       };
       const look = () => setTyped(hasTyped());
       element.addEventListener('beforeinput', keep);
-      element.addEventListener('input', look);
+      // On the document, so that the field itself hears of it first: drawn before that, it would have its old text again.
+      document.addEventListener('input', look);
       return () => {
         element.removeEventListener('beforeinput', keep);
-        element.removeEventListener('input', look);
+        document.removeEventListener('input', look);
       };
     },
     [hasTyped],

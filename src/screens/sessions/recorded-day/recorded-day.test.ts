@@ -248,6 +248,39 @@ test('of two coaches who make a session of the same hours the second is led to t
   expect(await teamSessions.count({})).toBe(2);
 });
 
+test('what is typed in the moment in which figures arrive stays in its field', async () => {
+  const held: (() => void)[] = [];
+  const page = await program.open({
+    path: `/main/coach/teamanalysis/createsession?dateStr=${month}-${date}-${year}`,
+    userId: 'ann',
+    onOpen: async (opened) => {
+      // So long the page takes to get to what it wants to draw.
+      await opened.addInitScript(() => {
+        const { postMessage } = MessagePort.prototype;
+        MessagePort.prototype.postMessage = function (...args: unknown[]) {
+          const go = () => Reflect.apply(postMessage, this, args);
+          const { busy } = document.documentElement.dataset;
+          if (!busy) return go();
+          document.documentElement.dataset.busy = 'with figures';
+          setTimeout(go, 2000);
+        };
+      });
+      await interceptAnswers(opened, ['getRpeLoadForTeamByInterval'], ({ send }) => void held.push(send));
+    },
+  });
+  const description = page.getByLabel('Session Description');
+  await description.click();
+  await expect.poll(() => held.length).toBeGreaterThan(0);
+  await page.evaluate(() => {
+    document.documentElement.dataset.busy = 'yes';
+  });
+  for (const send of held) send();
+  await page.locator('html[data-busy="with figures"]').waitFor({ state: 'attached' });
+  await page.keyboard.type('Wet');
+  await page.getByText('Make a selection on the graph above').waitFor();
+  expect(await description.inputValue()).toBe('Wet');
+});
+
 test('the form of a recorded session that another coach has deleted says so, and asks nothing before the team is known', async () => {
   const refused: unknown[] = [];
   const page = await program.open({
