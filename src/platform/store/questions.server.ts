@@ -31,6 +31,7 @@ export class Question {
   private readonly listeners = new Set<() => void>();
 
   private characters = 0;
+  private isOver = false;
   private ended = () => {};
 
   constructor(private readonly asking: Asking = {}) {}
@@ -42,14 +43,15 @@ export class Question {
     const { asker } = this.asking;
     if (!asker) return;
     if (asker.asked.excess > 0) await pause(breath);
-    if (before > much || this.characters <= much) return;
+    if (before > much || this.characters <= much || this.isOver) return;
     const { begun, leave } = withMuch.enterWithin(longestWait, asker.name);
     this.ended = leave;
     await begun;
   }
 
-  /** What it has read is no longer in memory. */
+  /** What it has read is no longer in memory. What it has set off, such as the subscriptions to what it changed, may read on. */
   end(): void {
+    this.isOver = true;
     this.ended();
   }
 
