@@ -87,10 +87,10 @@ export const surveyExports = {
     const columnOf = new Map(
       [...groupBy(sent, ({ playerId }) => playerId)].map(([playerId, instances]) => {
         // Who got one twice, such as by hand too, has taken it with either.
-        const all = new Set(instances.map(({ surveyId }) => surveyId));
         const taken = new Set(instances.flatMap(({ surveyId, complete }) => (complete ? surveyId : [])));
-        const open = [...all].filter((surveyId) => !taken.has(surveyId)).map((surveyId) => typeOf.get(surveyId));
-        return [playerId, complianceOf(open, all.size)];
+        const open = new Set(instances.flatMap(({ surveyId }) => (taken.has(surveyId) ? [] : surveyId)));
+        const typesOf = (surveyIds: Set<string>) => [...surveyIds].map((surveyId) => typeOf.get(surveyId));
+        return [playerId, complianceOf(typesOf(taken), typesOf(open))];
       }),
     );
     const listed = complianceColumns.map((column) =>
@@ -133,15 +133,16 @@ const complianceColumns = [
   'Players (Took RPE Only)',
 ] as const;
 
-/** Where a player stands who got so many surveys and left some open. With only a survey of another kind open: nowhere. */
+/** Where a player stands who has taken some surveys and left others open. With only one of another kind open: nowhere. */
 function complianceOf(
+  taken: readonly SurveyDoc['surveyType'][],
   open: readonly SurveyDoc['surveyType'][],
-  sent: number,
 ): (typeof complianceColumns)[number] | undefined {
   if (open.length === 0) return 'Players (All Surveys)';
-  if (open.length > 1 || open.length === sent) return 'Players (No Surveys)';
-  if (open[0] === 'rpe') return 'Players (Took Wellness Only)';
-  return open[0] === 'wellness' ? 'Players (Took RPE Only)' : undefined;
+  const isOpen = { wellness: open.includes('wellness'), rpe: open.includes('rpe') };
+  if (taken.length === 0 || (isOpen.wellness && isOpen.rpe)) return 'Players (No Surveys)';
+  if (isOpen.rpe && taken.includes('wellness')) return 'Players (Took Wellness Only)';
+  return isOpen.wellness && taken.includes('rpe') ? 'Players (Took RPE Only)' : undefined;
 }
 
 /** The names of all questions that the team's players have answered in its surveys, in order. */

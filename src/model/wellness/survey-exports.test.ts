@@ -68,7 +68,12 @@ test('the file of compliance is about yesterday before surveys are sent, and an 
   // The coach has sent it a second time.
   const again = await storeAnswered({ survey, playerId: 'leo', created, answers: {} });
   expect(await complianceAt('2026-03-10T14:00:00Z')).toEqual(['2026-03-10', '"Kim ""K"" Young",,,']);
-  await surveyInstances.remove({ _id: { $in: [id, again] } });
+  // Who has taken one of the two isn't without a survey, whatever else there was.
+  const others = { playerId: 'leo', created, complete: false };
+  const rpe = (await surveys.findOne({ surveyType: 'rpe' }))?._id ?? '';
+  const open = await surveyInstances.insertMany([rpe, 'knees', 'soup'].map((surveyId) => ({ ...others, surveyId })));
+  expect(await complianceAt('2026-03-10T14:00:00Z')).toEqual(['2026-03-10', ',,"Kim ""K"" Young",']);
+  await surveyInstances.remove({ _id: { $in: [id, again, ...open] } });
   expect(await complianceAt('2026-03-12T12:00:00Z')).toEqual(['2026-03-10']);
 });
 
