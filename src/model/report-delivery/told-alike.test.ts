@@ -85,7 +85,9 @@ describe.each([
       // Nobody answers on one day of the week, and the coach's own survey is three days old.
       for (const ago of daysOf(survey)) {
         const created = instantAt(`${dayBefore(day, ago)} ${survey.surveyType === 'rpe' ? '20' : '09'}:30:00`);
-        for (const playerId of team) {
+        for (const [place, playerId] of team.entries()) {
+          // Some leave the survey for later: the evening's until after midnight, or the next morning.
+          const answered = new Date(created.getTime() + (place % 3) * 5 * 3_600_000);
           const complete = ago >= (stopped[playerId] ?? 0) && dice.next() < 0.8;
           const answers = new Map(complete ? own.map(({ _id }) => [_id, answerOf(playerId, dice)]) : []);
           const named = own.map(({ _id, label, reportLabel = label }) => [reportLabel, answers.get(_id)]);
@@ -95,7 +97,8 @@ describe.each([
           const surveyInstanceId = `${given.length}`;
           instances.push({ ...common, _id: surveyInstanceId, complete, ...(complete && scoresOf(one.answers)) });
           for (const [questionId, answer] of answers) {
-            stored.push({ ...common, questionId, answer, surveyInstanceId, instanceCreated: created });
+            const ofSurvey = { ...common, surveyInstanceId, instanceCreated: created };
+            stored.push({ ...ofSurvey, created: answered, questionId, answer });
           }
         }
       }
@@ -234,6 +237,23 @@ describe.each([
       for (const name of weights.keys()) expect([name, cell(name)]).toEqual([name, answers[name] ?? null]);
       expect(cell('average')).toBeCloseTo(mean(Object.values(answers)), 9);
     }
+
+    // The team's days in one question, on its page and in the trend of the report.
+    const nutritionOf = (ago: number) =>
+      given.flatMap((one) => (one.day === dayBefore(day, ago) ? (one.answers.Nutrition ?? []) : []));
+    const daysUpTo = (ago: number, count: number) =>
+      Array.from({ length: count }, (_, place) => nutritionOf(ago + count - 1 - place))
+        .filter(({ length }) => length > 0)
+        .map(mean);
+    const page = await TeamScores.getTeamBreakDownByQuestion(of);
+    const bars = page.questionArray.find(({ label }) => label === 'Nutrition')?.scores;
+    expect(bars).toEqual(daysUpTo(0, 7).map((average) => expect.closeTo(average / 5, 9)));
+    const trend = report.reportZscores?.find(({ graphData }) => graphData.questionDoc.reportLabel === 'Nutrition');
+    expect(trend?.graphData.zScores.map(({ score }) => score)).toEqual(
+      [7, 6, 5, 4, 3, 2, 1, 0].map((ago) =>
+        expect.closeTo(nutritionOf(ago).length > 0 ? zScoreOfLast(daysUpTo(ago, 21)) : 0, 9),
+      ),
+    );
 
     // The key questions by group, in the table of the report.
     const sleep = week.flatMap(({ playerId, answers }) =>

@@ -14,8 +14,6 @@ export interface AskedAnswers extends Span {
   questionIds?: readonly string[] | undefined;
   /** Only answers of these players. */
   playerIds?: readonly string[] | undefined;
-  /** Which of an answer's dates counts: its own or that of its survey. */
-  by?: 'created' | 'instanceCreated';
 }
 
 export interface DailyAnswers extends Total {
@@ -32,12 +30,12 @@ export async function dailyAnswers(asked: AskedAnswers & { zone: string }): Prom
   const { days, starts } = daysOf(asked);
   const rows = await query<DailyAnswers & { place: number }>(
     `select ("questionId" #>> '{}') collate "C" as question,
-            width_bucket(("${asked.by ?? 'created'}" ->> '$date')::bigint, $6::bigint[]) as place,
+            width_bucket((sent ->> '$date')::bigint, $6::bigint[]) as place,
             sum(answer) as total,
             count(*)::int as count,
             array[${[1, 2, 3, 4, 5].map((value) => `count(*) filter (where answer = ${value})`)}]::int[] as values,
             array_agg("surveyInstanceId" #>> '{}') as instances
-     from (${answersAsked(asked)}) as answers group by 1, 2 order by 1, 2`,
+     from (${answersAsked}) as answers group by 1, 2 order by 1, 2`,
     [...parametersOf(asked), starts],
   );
   return rows.map(({ place, ...row }) => ({ ...row, day: days[place - 1] as Day }));
@@ -47,7 +45,7 @@ export async function dailyAnswers(asked: AskedAnswers & { zone: string }): Prom
 export async function answerTotals(asked: AskedAnswers, by: 'questionId' | 'playerId'): Promise<Map<string, Total>> {
   const rows = await query<Total & { key: string }>(
     `select "${by}" #>> '{}' as key, sum(answer) as total, count(*)::int as count
-     from (${answersAsked(asked)}) as answers where "${by}" is not null group by 1`,
+     from (${answersAsked}) as answers where "${by}" is not null group by 1`,
     parametersOf(asked),
   );
   return new Map(rows.map(({ key, total, count }) => [key, { total, count }]));
@@ -77,14 +75,17 @@ export async function questionsAnswered(surveyIds: readonly string[], playerIds:
   return rows.map(({ question }) => question);
 }
 
-/** The answers as rows with an `answer`. Takes `parametersOf` the same question. */
-export const answersAsked = ({ by = 'created' }: AskedAnswers) =>
-  // Only an answer's own date is indexed beside its survey, and no answer is older than its survey.
-  `select *, (doc -> 'answer')::float8 as answer from respones
-   where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and "${by}" >= $2::jsonb and "${by}" <= $3::jsonb
-     and ($4::jsonb[] is null or "questionId" = any($4::jsonb[]))
-     and ($5::jsonb[] is null or "playerId" = any($5::jsonb[]))
-     and jsonb_typeof(doc -> 'answer') = 'number'`;
+/**
+ * The answers as rows with an `answer`, and when their survey was `sent`: what is answered after midnight is of the evening before.
+ * Takes `parametersOf` the question. Only an answer's own date is indexed beside its survey, and none is older than that.
+ */
+export const answersAsked = `
+  select *, (doc -> 'answer')::float8 as answer
+  from respones, lateral (select coalesce("instanceCreated", created) as sent) as survey
+  where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and sent >= $2::jsonb and sent <= $3::jsonb
+    and ($4::jsonb[] is null or "questionId" = any($4::jsonb[]))
+    and ($5::jsonb[] is null or "playerId" = any($5::jsonb[]))
+    and jsonb_typeof(doc -> 'answer') = 'number'`;
 
 export const parametersOf = ({ surveyIds, from, to, questionIds, playerIds }: AskedAnswers): unknown[] => [
   surveyIds.map(toText),

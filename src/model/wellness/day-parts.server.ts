@@ -33,15 +33,15 @@ export const sameTimeOfDays = (instant: Date, zone: string, before: number, afte
 /** The answers by question. */
 export const partsOfAnswers = (asked: DividedDays): Promise<DayPart[]> =>
   query<DayPart>(
-    `select "questionId" #>> '{}' as series, ${place('$6', '$7')}, sum(answer) as total, count(*)::int as count
-     from (${answersAsked(spanOf(asked))}) as answers group by 1, 2, 3`,
+    `select "questionId" #>> '{}' as series, ${place('sent', '$6', '$7')}, sum(answer) as total, count(*)::int as count
+     from (${answersAsked}) as answers group by 1, 2, 3`,
     [...parametersOf(spanOf(asked)), ...dividersOf(asked)],
   );
 
 /** The scores in body and mind, likewise. */
 export const partsOfScores = (asked: DividedDays & { scale: Scale }): Promise<DayPart[]> =>
   query<DayPart>(
-    `select series, ${place('$4', '$5')}, sum(score) as total, count(score)::int as count
+    `select series, ${place('created', '$4', '$5')}, sum(score) as total, count(score)::int as count
      from ${scoredSurveys('$6')}, lateral (values ('body', body), ('mind', mind)) as scores (series, score)
      where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and created <= $3::jsonb and score is not null
      group by 1, 2, 3`,
@@ -60,8 +60,8 @@ const dividersOf = ({ instants, zone }: DividedDays): number[][] => [
   instants.map((instant) => instant.getTime()),
 ];
 
-function place(starts: string, instants: string): string {
-  const time = "(created ->> '$date')::bigint";
+function place(date: string, starts: string, instants: string): string {
+  const time = `(${date} ->> '$date')::bigint`;
   const day = `width_bucket(${time}, ${starts}::bigint[])`;
   return `${day} as day, sign(${time} - (${instants}::bigint[])[${day}])::int as side`;
 }

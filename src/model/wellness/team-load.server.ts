@@ -45,7 +45,6 @@ export async function averageDifficulty(teamId: string, from: Date, days: number
   const answers = await dailyAnswers({
     surveyIds,
     questionIds: idsOf(asked),
-    by: 'instanceCreated',
     from: start,
     to: end,
     zone,

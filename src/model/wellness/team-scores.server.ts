@@ -71,7 +71,6 @@ export const TeamScores = {
     const answers = await dailyAnswers({
       ...span,
       surveyIds: idsOf(all),
-      by: 'instanceCreated',
       questionIds: questionIds?.length ? questionIds : undefined,
     });
     return answers.map((answered) => ({
