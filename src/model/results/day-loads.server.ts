@@ -38,6 +38,8 @@ export interface TeamDayLoadRecord {
 
 interface AskedDays {
   teamId: string;
+  /** Which of a session's times lies in the range. */
+  by?: 'startedAt' | 'completedAt' | undefined;
   fromDate?: Date | undefined;
   toDate?: Date | undefined;
   sessionTypes?: string[] | undefined;
@@ -62,13 +64,14 @@ export const dayLoads = {
   async getTeamSessionDataByDays({
     fromDate = daysAgo(7),
     toDate = new Date(),
+    by = 'completedAt',
     numSessions,
     fields,
     ...asked
   }: AskedDays): Promise<TeamDayLoadRecord[]> {
     const sessions = await cachedSessions({
       ...asked,
-      by: 'completedAt',
+      by,
       from: fromDate,
       to: toDate,
       withNotes: fields?.notes !== 0,

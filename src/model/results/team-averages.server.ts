@@ -14,10 +14,12 @@ import {
   playersOverDays,
 } from './player-averages.server';
 
-/** Averages of players and drills over the sessions that were completed in a range of days. */
+/** Averages of players and drills over the sessions of a range of days. */
 
 interface AskedAverages {
   teamId: string;
+  /** Which of a session's times lies in the range. */
+  by?: 'startedAt' | 'completedAt' | undefined;
   fromDate?: Date | undefined;
   toDate?: Date | undefined;
   sessionTypes?: string[] | undefined;
@@ -47,13 +49,13 @@ export const teamAverages = {
     (PlayerLoadAveragesRecord & { normalData?: PlayerLoadAveragesRecord })[]
   > {
     if (!asked.groupBy || asked.groupBy === 'player') return teamAverages.getPlayerAveragesForDays(asked);
-    const { fromDate = daysAgo(7), toDate = new Date(), sessionTypes } = asked;
+    const { fromDate = daysAgo(7), toDate = new Date(), by = 'completedAt', sessionTypes } = asked;
     // A norm is of whole days, the last one included, and of all kinds of sessions.
     const around = { fromDate: daysAfter(fromDate, -normDays - 1), toDate: daysAfter(toDate, 1) };
     const all = await sessionsOf({ ...asked, ...around, sessionTypes: undefined });
     const sessions = all.filter(
-      ({ date, completedAt, type }) =>
-        liesIn({ from: fromDate, to: toDate }, completedAt ?? date) &&
+      ({ date, type, [by]: at }) =>
+        liesIn({ from: fromDate, to: toDate }, at ?? date) &&
         (!sessionTypes || sessionTypes.includes(type ?? '')) &&
         (!daySpans || daySpans.some((span) => liesIn(span, date))),
     );
@@ -96,9 +98,9 @@ export const teamAverages = {
 const liesIn = ({ from, to }: { from: Date; to: Date }, at: Date): boolean => at >= from && at <= to;
 
 const sessionsOf = (
-  { teamId, fromDate: from = daysAgo(7), toDate: to = new Date(), sessionTypes }: AskedAverages,
+  { teamId, fromDate: from = daysAgo(7), toDate: to = new Date(), by = 'completedAt', sessionTypes }: AskedAverages,
   { withNotes = false } = {},
-) => cachedSessions({ teamId, sessionTypes, by: 'completedAt', from, to, withNotes });
+) => cachedSessions({ teamId, sessionTypes, by, from, to, withNotes });
 
 type Inputs = Parameters<typeof playerDays>[0];
 type OfSessions = Pick<Inputs, 'sessions' | 'keyOf'>;

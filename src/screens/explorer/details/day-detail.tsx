@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { shortNames, type TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
-import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { perMinute, teamDistance, teamSpeed } from '../figures';
@@ -11,7 +11,6 @@ import { keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
 import { useTableRows } from '../table/use-table-rows';
 import { WithoutRows } from '../table/without-rows';
-import { dayOfRecord } from './player-days';
 
 const charts = [
   {
@@ -74,7 +73,6 @@ function barsOfPlayer(record: PlayerLoadAveragesRecord, _: number, team: TeamDoc
   const { firstName, lastName, traditionalPlayerLoad: load, totalTime, totalActiveTime, avgSpeed } = record;
   return {
     _id: keyOf(record, 'playerId'),
-    day: dayOfRecord(record),
     firstName: firstName ?? '',
     lastName: lastName ?? '',
     biometricData: {
@@ -94,13 +92,12 @@ export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetail
   day,
   ...of
 }: ReportInputs & { day: Day }) {
-  // A session counts for the day on which it begins, also when it ends on the next one.
-  const around = { startDate: startOfDay(day, of.zone), endDate: endOfDay(addDays(day, 1), of.zone) };
-  const asked = { ...questionOf({ ...of, ...around }, figures), groupBy: 'player-days' };
+  const onDay = { startDate: startOfDay(day, of.zone), endDate: endOfDay(day, of.zone) };
+  const asked = { ...questionOf({ ...of, ...onDay }, figures), groupBy: 'player-days' };
   const answer = useTableRows(TeamSessionData.getPlayerAveragesForDays, asked, barsOfPlayer);
-  const onDay = answer.rows?.filter((player) => player.day === day) ?? [];
-  const nameOf = shortNames(onDay);
-  const players = onDay.map((player) => ({ ...player, lastName: nameOf(player) }));
+  const trained = answer.rows ?? [];
+  const nameOf = shortNames(trained);
+  const players = trained.map((player) => ({ ...player, lastName: nameOf(player) }));
   if (players.length === 0) return <WithoutRows of={answer}>No player has data on this day.</WithoutRows>;
   return (
     <CustomizablePane saveKey="selected-team-detail">

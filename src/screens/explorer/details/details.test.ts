@@ -21,7 +21,7 @@ beforeAll(async () => {
   await storePastSessions('lions', {
     old: { at: at(40, '10:00'), loads: { leo: 5000 } },
     // It ends on the next day.
-    late: { at: at(9, '23:30'), notes: 'Late', loads: { leo: 100, lea: 200 } },
+    late: { at: at(9, '23:30'), notes: 'Late', loads: { leo: 100, lea: 200 }, drills: { Rondo: 30 } },
     away: { at: at(3, '10:00'), notes: 'Away', type: 'game', loads: { leo: 300 }, minutes: 90 },
   });
   const season = Array.from({ length: 30 }, (_, day) => [
@@ -66,6 +66,28 @@ test('a day has bars for its players, which stay as the coach arranges them', as
   await page.reload();
   await openDay();
   expect((await titles()).slice(0, 3)).toEqual(arranged);
+});
+
+test('a session that ends after midnight is one of the day on which it begins, in every view', async () => {
+  const page = await open();
+  const chooseDay = async (days: number) => {
+    for (const end of ['End Date', 'Start Date']) await page.getByLabel(end).fill(daysAgo(days));
+  };
+  await chooseDay(9);
+  for (const [view, row] of [
+    ['Team', 'Late'],
+    ['Players', 'lea'],
+    ['Drills', 'Rondo'],
+  ] as const) {
+    await page.getByRole('navigation', { name: 'View' }).getByRole('button', { name: view }).click();
+    await page.locator('tr[data-index]', { hasText: row }).waitFor();
+  }
+  await chooseDay(8);
+  await page.getByText('No drills on these days.').waitFor();
+
+  await page.goto('/main/coach/teamanalysis/dynamicview');
+  await chooseDay(9);
+  await page.getByText(`${shown(9)} practice`).first().waitFor();
 });
 
 test('days are compared in the order of the taps, each player with the usual day of a month', async () => {
