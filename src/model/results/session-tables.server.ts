@@ -5,6 +5,7 @@ import { getZoneMetricsAggregation, type ZoneMetricsRecord } from '../biometrics
 import type { GroupBy } from '../biometrics/selections.server';
 import { cadenceSpeedsOf } from '../biometrics/session-loads.server';
 import { teams } from '../people/records.server';
+import { headCoachZone } from '../people/zones.server';
 import { type DrillStamp, drillStamp, placesOfStamps, repeatedNames } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
@@ -67,7 +68,11 @@ export async function getStatsPerPlayerForSession({
     return groupBy || second ? { sessionData: rows, teamSessionDoc, ...named } : { sessionData: first, teamSessionDoc };
   }
 
-  const [team, loads] = await Promise.all([teams.get(teamId), internalLoadsIn(teamSessionDoc)]);
+  const [team, zone, loads] = await Promise.all([
+    teams.get(teamId),
+    headCoachZone(teamId),
+    internalLoadsIn(teamSessionDoc),
+  ]);
   const own = ['playerName', 'playerId', 'avgHeartRate'];
   const lead = includePlayerName ? ['playerName', 'playerId'] : ['playerId'];
   const fields = [...lead, ...plainFields(first, own), 'internalLoad'];
@@ -81,7 +86,7 @@ export async function getStatsPerPlayerForSession({
   return asText(
     { fields, lines },
     mode,
-    `${dayOf(teamSessionDoc.date, 'UTC')}_${teamSessionId}_${teamId}-session-biometrics.csv`,
+    `${dayOf(teamSessionDoc.date, zone)}_${teamSessionId}_${teamId}-session-biometrics.csv`,
   );
 }
 
@@ -170,6 +175,7 @@ export async function getStatsPerSession({ mode = 'localfile', ...asked }: Asked
   if (mode === 'aggregation') return { sessionData: rows, teamSessionDoc: undefined, ...named };
   if (rows.length === 0) return undefined;
 
+  const zone = await headCoachZone(teamId);
   const ids = rows.flatMap((row) => keyOf(row, 'teamSessionId') ?? []);
   const sessions = new Map((await teamSessions.find({ teamId, _id: { $in: ids } })).map((found) => [found._id, found]));
   const loads = new Map<string, Map<string, number>>();
@@ -183,7 +189,7 @@ export async function getStatsPerSession({ mode = 'localfile', ...asked }: Asked
     return {
       ...row,
       traditionalPlayerLoad: row.traditionalPlayerLoad / 100,
-      date: shortTextOfDay(dayOf(session.date, 'UTC')),
+      date: shortTextOfDay(dayOf(session.date, zone)),
       sessionDesc: session.notes,
       sessionType: session.type,
       playerId,

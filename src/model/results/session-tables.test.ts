@@ -7,7 +7,7 @@ import { useStore } from '../../../test/store';
 import { recordsOfCsv } from '../../platform/csv';
 import { settings } from '../../platform/settings.server';
 import { insertPackets, type NewPacket } from '../packets/packet-table.server';
-import { teams } from '../people/records.server';
+import { teams, users } from '../people/records.server';
 import { teamSessions } from '../sessions/records.server';
 import {
   getPlayerStatsForSession,
@@ -21,13 +21,15 @@ useClubs();
 useSettingsOf({});
 
 const at = (minute: number) => new Date(Date.parse('2026-03-10T10:00:00Z') + minute * 60_000);
-const of = { teamId: 'lions', teamSessionId: 'tuesday' };
+const of = { teamId: 'lions', teamSessionId: 'wednesday' };
 const muscle = { rightQuad: 5, leftQuad: 5, rightHamstring: 5, leftHamstring: 5, rightGlute: 5, leftGlute: 5 };
 
 beforeAll(async () => {
+  // There it is Wednesday already.
+  await users.updateOne({ _id: 'ann' }, { $set: { profile: { timezone: 'Pacific/Kiritimati' } } });
   await teams.updateOne({ _id: 'lions' }, { $set: { metrics: { distance: 'yards', speed: 'mph' } } });
   await teamSessions.insert({
-    _id: 'tuesday',
+    _id: 'wednesday',
     teamId: 'lions',
     date: at(0),
     type: 'practice',
@@ -43,7 +45,7 @@ beforeAll(async () => {
     reportTime: at(0),
     storedAt: at(0),
     teamId: 'lions',
-    tag: { teamSessionId: 'tuesday', ...(tagName && { tagName }) },
+    tag: { teamSessionId: 'wednesday', ...(tagName && { tagName }) },
     distance: { totalDistance: 0.5 },
     load: { traditionalPlayerLoad: 250 },
     totalTime: 90_000,
@@ -60,7 +62,7 @@ test('the table of a session’s players is in the units of the team', async () 
   expect(leo).toMatchObject({ playerName: 'Young', totalDistance: '1760', traditionalPlayerLoad: '5' });
   expect(Number(leo?.internalLoad)).toBeCloseTo(Math.sqrt(50) / 5);
   expect(await getStatsPerPlayerForSession(asked)).toBeUndefined();
-  const file = join(settings().exportDir, '2026-03-10_tuesday_lions-session-biometrics.csv');
+  const file = join(settings().exportDir, '2026-03-11_wednesday_lions-session-biometrics.csv');
   expect(await readFile(file, 'utf8')).toBe(csv);
   const all = await getStatsPerPlayerForSession({ ...of, mode: 'aggregation' });
   expect(all).toMatchObject({
@@ -81,7 +83,7 @@ test('a session’s table has a row for each player and drill, and a period’s 
   ]);
   const period = { teamId: 'lions', startDate: at(-60), endDate: at(60), mode: 'rawData' } as const;
   expect(recordsOfCsv(String(await getStatsPerSession(period)))).toMatchObject([
-    { date: '03/10/26', sessionDesc: 'Wet', sessionType: 'practice', totalDistance: '0.5' },
-    { date: '03/10/26', totalDistance: '1' },
+    { date: '03/11/26', sessionDesc: 'Wet', sessionType: 'practice', totalDistance: '0.5' },
+    { date: '03/11/26', totalDistance: '1' },
   ]);
 });

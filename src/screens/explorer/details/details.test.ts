@@ -87,7 +87,10 @@ test('a session that ends after midnight is one of the day on which it begins, i
 
   await page.goto('/main/coach/teamanalysis/dynamicview');
   await chooseDay(9);
-  await page.getByText(`${shown(9)} practice`).first().waitFor();
+  await page
+    .getByText(`${shown(9)} practice`)
+    .first()
+    .waitFor();
 });
 
 test('days are compared in the order of the taps, each player with the usual day of a month', async () => {
