@@ -81,15 +81,24 @@ export class View {
   /** Sends what a difference in one query changes for the client, who may have the document from others too. */
   private tell(query: Observed, difference: Difference, before: Fields | undefined, after: Fields | undefined): void {
     const { collection, id } = difference;
-    const others = new Map<Observed, Fields>();
+    const [earlier, later]: [Fields[], Fields[]] = [[], []];
+    let others = earlier;
+    let undecided: Set<string> | undefined;
     for (const [other, { isShown }] of this.queries) {
+      if (other === query) others = later;
       const fields = isShown && other !== query && other.collection === collection && other.docs.get(id);
-      if (fields) others.set(other, fields);
+      if (!fields) continue;
+      others.push(fields);
+      undecided ??= new Set(Object.keys({ ...before, ...after }));
+      for (const name of undecided) if (Object.hasOwn(fields, name)) undecided.delete(name);
+      if (undecided.size > 0) continue;
+      // Hundreds may hold the document: those that follow decide nothing, and if the query is one of them, nothing changes.
+      if (others === earlier) return;
+      break;
     }
-    if (others.size === 0) return this.to.send(textOf(difference));
+    if (!undecided) return this.to.send(textOf(difference));
 
-    const unionWith = (own: Fields | undefined): Fields =>
-      Object.assign({}, ...[...this.queries.keys()].map((held) => (held === query ? own : others.get(held))).reverse());
+    const unionWith = (own: Fields | undefined): Fields => Object.assign({}, ...[...earlier, own, ...later].reverse());
     const change = compare(unionWith(before), unionWith(after));
     if (change) this.to.send(toText({ msg: 'changed', collection, id, ...change }));
   }
