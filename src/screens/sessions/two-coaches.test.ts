@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
+import { sessions } from '../../model/wellness/records.server';
 import { daysAfter, hoursAgo } from '../../platform/time/spans';
 
 const program = useBrowsers();
@@ -184,4 +185,25 @@ test('saving a tag keeps what another coach has changed in it, and says so if th
   await teamSessionTags.remove({ _id: tagId });
   await other.getByRole('button', { name: 'Update Tag' }).click();
   await other.getByText("This tag doesn't exist any more.").waitFor();
+});
+
+test('of a logged duration the minutes of one coach and the type of another are both kept', async () => {
+  const day = { sessionDate: new Date('2026-03-05T00:00Z'), localSessionDate: '03/05/2026' };
+  const logged = {
+    ...day,
+    teamId: 'lions',
+    sessionType: 'practice',
+    sessionDuration: 60,
+    created: new Date(),
+  } as const;
+  const _id = await sessions.insert(logged);
+  const open = (userId: string) => program.open({ path: `/main/coach/sessiondurations/edit/${_id}`, userId });
+  const [ann, all] = [await open('ann'), await open('all')];
+  await all.getByLabel('Game').check();
+  await ann.getByLabel('How long was the session').fill('90');
+  for (const page of [ann, all]) {
+    await page.getByRole('button', { name: 'Add Session Duration' }).click();
+    await page.waitForURL((url) => !url.pathname.includes('/edit'));
+  }
+  expect(await sessions.get(_id)).toMatchObject({ ...day, sessionDuration: 90, sessionType: 'game' });
 });

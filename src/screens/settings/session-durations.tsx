@@ -1,5 +1,4 @@
 import Button from '@mui/material/Button';
-import { useState } from 'react';
 import { withTeam } from '../../frame/for-team';
 import { goTo, Navigation, router, unlessLeft } from '../../frame/navigation';
 import { sessionTypeNames } from '../../model/sessions/sessions';
@@ -10,6 +9,7 @@ import { zoneHere } from '../../platform/time/zone-names';
 import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
 import { typedNumber } from '../../platform/typed-number';
 import { NumberField } from '../../ui/kit/checked-field';
+import { useTyped } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { LoadedView, useLoaded, useLoadedOf } from '../../ui/kit/loaded';
 import { DateField } from '../../ui/kit/moment-fields';
@@ -74,25 +74,32 @@ export const NewSessionDuration = withTeam<{ mode?: 'edit' }>(function NewSessio
 });
 
 function DurationForm({ teamId, session }: { teamId: string; session?: SessionDoc }) {
-  const [sessionDate, setDate] = useState(session ? dayIn(session.localSessionDate) : dayOf(new Date(), zoneHere()));
-  const [sessionDuration, setDuration] = useState(String(session?.sessionDuration ?? ''));
-  const [sessionType, setType] = useState<SessionType>(session?.sessionType ?? 'practice');
+  const { values, changed, change } = useTyped({
+    day: session ? dayIn(session.localSessionDate) : dayOf(new Date(), zoneHere()),
+    duration: String(session?.sessionDuration ?? ''),
+    sessionType: session?.sessionType ?? 'practice',
+  });
+  const { day, duration, sessionType } = values;
 
-  const minutes = typedNumber(sessionDuration);
+  const minutes = typedNumber(duration);
   const isDuration = minutes !== undefined && Number.isInteger(minutes) && minutes >= 0 && minutes <= 24 * 60;
 
   const submit = async () => {
-    const fields = {
-      sessionDate: startOfDay(sessionDate, zoneHere()),
-      localSessionDate: textOfDay(sessionDate),
-      sessionType,
-      sessionDuration: minutes ?? 0,
-    };
+    const date = { sessionDate: startOfDay(day, zoneHere()), localSessionDate: textOfDay(day) };
+    const sessionDuration = minutes ?? 0;
     await save(
       () =>
         session
-          ? Session.updateSessionById({ teamId, sessionId: session._id }, fields)
-          : Session.addSession({ ...fields, teamId }),
+          ? // Another coach may have changed the rest.
+            Session.updateSessionById(
+              { teamId, sessionId: session._id },
+              {
+                ...(changed.day && date),
+                ...(changed.duration && { sessionDuration }),
+                ...(changed.sessionType && { sessionType }),
+              },
+            )
+          : Session.addSession({ ...date, sessionDuration, sessionType, teamId }),
       unlessLeft(Navigation.goBack),
       'The session could not be saved. Please try again.',
       durationIsGone,
@@ -101,16 +108,26 @@ function DurationForm({ teamId, session }: { teamId: string; session?: SessionDo
 
   return (
     <FormPage button="Add Session Duration" onSubmit={submit}>
-      <DateField id="sessionDate" label="When was the session?" value={sessionDate} change={setDate} />
+      <DateField
+        id="sessionDate"
+        label="When was the session?"
+        value={day}
+        change={(picked) => change({ day: picked })}
+      />
       <NumberField
         id="practiceDuration"
         label="How long was the session (minutes)?"
-        value={sessionDuration}
-        change={setDuration}
+        value={duration}
+        change={(typed) => change({ duration: typed })}
         fault={!isDuration && 'Please enter the duration in whole minutes.'}
       />
       <WholeRow>
-        <Radios label="Type of session:" options={types} value={sessionType} change={setType} />
+        <Radios
+          label="Type of session:"
+          options={types}
+          value={sessionType}
+          change={(chosen) => change({ sessionType: chosen })}
+        />
       </WholeRow>
     </FormPage>
   );
