@@ -191,7 +191,7 @@ test('the figures of a day are the same on the session’s card, in tables, file
   }
 
   const reports = await open('/teamreports');
-  const [, month, day] = addDays(today, -3).split('-');
+  const [year = '', month, day] = addDays(today, -3).split('-');
   const ofDay = reports.locator('tr[data-index]', { hasText: `${month}/${day}` });
   await ofDay.waitFor();
   expect((await ofDay.innerText()).split(/\s+/)).toEqual(expect.arrayContaining([`${Math.round(each)}`, `${way}`]));
@@ -205,6 +205,13 @@ test('the figures of a day are the same on the session’s card, in tables, file
     'Load / Min': `${Number((perPlayer('Sprints', 'load') / 11).toFixed(2))}`,
     Distance: `${Math.round(perPlayer('Sprints', 'yards'))}`,
   });
+
+  const season = await open('/teamanalysis/dynamicview');
+  const distances = season.locator('#report_bar_graph_distance-output-graph');
+  await distances.waitFor();
+  expect(`${await distances.getAttribute('aria-label')},`).toContain(
+    `${month}/${day}/${year.slice(2)} practice: ${way},`,
+  );
 });
 
 test('the figures of a week are the same in its report and in the list of weeks', async () => {

@@ -122,7 +122,7 @@ async function exploreData({ teamId, startDate, endDate, ...whose }: AskedSeason
   return {
     playerLoadGraph: series('Load', ({ load }) => load),
     playerDistanceGraph: series('Distance', ({ distance }) =>
-      BiometricsConversion.convertToTeamDistanceValue({ distance: distance ?? 0, teamDoc, roundTo: 2 }),
+      BiometricsConversion.convertToTeamDistanceValue({ distance: distance ?? 0, teamDoc }),
     ),
     percentActiveTimeGraph: series(
       '% Active Time',
