@@ -3,7 +3,7 @@ import { isLongQuestion } from './store/questions.server';
 /** Long work of the processor, cut into pieces, between which everybody else has a turn. */
 
 /** Milliseconds of a piece. */
-const longest = 5;
+export const longestPiece = 5;
 
 type Line = (() => void)[];
 
@@ -34,7 +34,7 @@ export async function mapInPieces<T, R>(items: Iterable<T>, work: (item: T) => R
   let since = performance.now();
   for (const item of items) {
     results.push(work(item));
-    if (performance.now() - since < longest) continue;
+    if (performance.now() - since < longestPiece) continue;
     await turn();
     since = performance.now();
   }

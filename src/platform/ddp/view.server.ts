@@ -1,3 +1,4 @@
+import { longestPiece, turn } from '../pieces.server';
 import { compare, type Difference, type Fields, type Observed } from '../store/live.server';
 import { toText } from '../values';
 
@@ -18,9 +19,12 @@ interface Held {
   holders: number;
   /** Fulfilled when the client has the documents. */
   shown: Promise<void>;
-  isShown: boolean;
+  /** Until then, which of them. */
+  part: Set<string> | undefined;
   stopObserving: () => void;
 }
+
+const isSent = ({ part }: Held, id: string): boolean => !part || part.has(id);
 
 /**
  * What one client has been sent: the union of the live queries that its subscriptions hold. A document in two of them
@@ -43,9 +47,9 @@ export class View {
     const held = this.queries.get(query);
     if (!held || --held.holders > 0) return;
     held.stopObserving();
-    if (held.isShown) {
-      const { collection, docs } = query;
-      for (const [id, fields] of docs) this.tell(query, { msg: 'removed', collection, id }, fields, undefined);
+    const { collection, docs } = query;
+    for (const [id, fields] of docs) {
+      if (isSent(held, id)) this.tell(query, { msg: 'removed', collection, id }, fields, undefined);
     }
     this.queries.delete(query);
   }
@@ -59,23 +63,33 @@ export class View {
   private observe(query: Observed): Held {
     const held: Held = {
       holders: 0,
-      isShown: false,
-      // Observing starts at once, so that the query is kept. What it tells while it loads is in its documents then.
+      part: new Set(),
+      // Observing starts at once, so that the query is kept. What it tells of others than those is in its documents then.
       stopObserving: query.observe((difference, after, before) => {
-        if (held.isShown) this.tell(query, difference, before, after);
+        const { msg, id } = difference;
+        if (!isSent(held, id)) return;
+        this.tell(query, difference, before, after);
+        if (msg === 'removed') held.part?.delete(id);
       }),
-      shown: query.ready.then(() => {
-        if (this.queries.get(query) === held) this.show(query, held);
-      }),
+      shown: query.ready.then(() => this.show(query, held)),
     };
     this.queries.set(query, held);
     return held;
   }
 
-  private show(query: Observed, held: Held): void {
-    held.isShown = true;
+  /** In pieces, as there may be thousands. What comes or changes meanwhile is sent as it is when its turn has come. */
+  private async show(query: Observed, held: Held): Promise<void> {
     const { collection, docs } = query;
-    for (const [id, fields] of docs) this.tell(query, { msg: 'added', collection, id, fields }, undefined, fields);
+    let since = performance.now();
+    for (const [id, fields] of docs) {
+      if (this.queries.get(query) !== held) return;
+      held.part?.add(id);
+      this.tell(query, { msg: 'added', collection, id, fields }, undefined, fields);
+      if (performance.now() - since < longestPiece) continue;
+      await turn();
+      since = performance.now();
+    }
+    held.part = undefined;
   }
 
   /** Sends what a difference in one query changes for the client, who may have the document from others too. */
@@ -84,9 +98,10 @@ export class View {
     const [earlier, later]: [Fields[], Fields[]] = [[], []];
     let others = earlier;
     let undecided: Set<string> | undefined;
-    for (const [other, { isShown }] of this.queries) {
+    for (const [other, held] of this.queries) {
       if (other === query) others = later;
-      const fields = isShown && other !== query && other.collection === collection && other.docs.get(id);
+      const isOther = other !== query && other.collection === collection && isSent(held, id);
+      const fields = isOther && other.docs.get(id);
       if (!fields) continue;
       others.push(fields);
       undecided ??= new Set(Object.keys({ ...before, ...after }));

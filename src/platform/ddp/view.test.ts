@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { setImmediate } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Dice } from '../dice';
 import { publish } from '../store/changes.server';
 import { arrange, type Doc, type FindOptions, matcher, type Selector } from '../store/documents';
@@ -33,19 +34,26 @@ function useView(stored: Map<string, Ball>) {
   return { got, view, ask };
 }
 
-test('whatever subscriptions come, go and overlap, a client has what they hold together', async () => {
+test.each([
+  ['together', 0],
+  ['one after the other, while they change', 10],
+])('whatever subscriptions overlap, a client has what they hold, with documents sent %s', async (_, milliseconds) => {
+  // Each document takes so long.
+  const now = vi.spyOn(performance, 'now').mockImplementation(() => milliseconds * now.mock.calls.length);
+  onTestFinished(() => now.mockRestore());
   const dice = new Dice(1);
   const stored = new Map<string, Ball>();
   const { got, view, ask } = useView(stored);
+  let shown: Promise<unknown> = Promise.resolve();
   const held: { query: Observed; least: number; fields: Record<string, 1> }[] = [];
   const expected = () => {
-    const shown = [...stored.values()].flatMap(({ _id, ...ball }) => {
+    const all = [...stored.values()].flatMap(({ _id, ...ball }) => {
       const names = held.flatMap(({ least, fields }) => (ball.size >= least ? Object.keys(fields) : []));
       return names.length > 0
         ? [[_id, Object.fromEntries(Object.entries(ball).filter(([name]) => names.includes(name)))]]
         : [];
     });
-    return Object.fromEntries(shown);
+    return Object.fromEntries(all);
   };
   for (let step = 0; step < 3000; step++) {
     const choice = dice.next();
@@ -54,11 +62,11 @@ test('whatever subscriptions come, go and overlap, a client has what they hold t
       const fields = dice.pick<Record<string, 1>>([{ size: 1 }, { color: 1 }, { size: 1, color: 1 }]);
       const query = ask({ size: { $gte: least } }, { fields });
       held.push({ query, least, fields });
-      await view.hold(query);
+      shown = Promise.all([shown, view.hold(query)]);
     } else if (choice < 0.3) {
       for (const { query } of held.splice(Math.floor(dice.next() * held.length), 1)) view.release(query);
     } else {
-      const id = dice.pick(['a', 'b', 'c', 'd']);
+      const id = dice.pick(['a', 'b', 'c', 'd', 'e', 'f']);
       const before = stored.get(id);
       const after = {
         _id: id,
@@ -70,6 +78,9 @@ test('whatever subscriptions come, go and overlap, a client has what they hold t
       else stored.set(id, after);
       publish([{ collection: 'balls', id, ...(before && { before }), ...(!isGone && { after }) }]);
     }
+    if (dice.next() < 0.5) await setImmediate();
+    if (dice.next() > 0.2) continue;
+    await shown;
     expect(Object.fromEntries(got)).toEqual(expected());
   }
 });
