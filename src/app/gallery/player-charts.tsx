@@ -1,3 +1,4 @@
+import { dayOf } from '../../platform/time/zones';
 import { DistanceGraph } from '../../ui/charts/player/distance-graph';
 import { RankingGauge } from '../../ui/charts/player/player-ranking-gauge';
 import { type ChronicAcuteRecord, SevenDayChart } from '../../ui/charts/player/seven-day-chart';
@@ -19,12 +20,13 @@ const changes = [0.12, -0.2, 0, -0.08, 0.31].map((value, index) => ({
   value,
   color: value < 0 ? 'red' : '#00A3DA',
   // Nobody answered five days ago.
-  day: daysAgo([7, 6, 4, 3, 1][index] ?? 0),
+  day: dayOf(daysAgo([7, 6, 4, 3, 1][index] ?? 0), 'UTC'),
 }));
 
 const zScores = [0.4, -0.5, -1.5, -1.51, -0.49, 1.2, -3].map((totalZScore) => ({ dayZScore: { totalZScore } }));
 
 const answers: ChronicAcuteRecord = {
+  days: [6, 4, 1].map((ago) => dayOf(daysAgo(ago), 'UTC')),
   responseArray: [
     [Number(daysAgo(6)), 5],
     [Number(daysAgo(4)), 2],

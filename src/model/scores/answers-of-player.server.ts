@@ -44,12 +44,15 @@ export async function weekOfAnswers(question: AnswersTo) {
       startOf(ago).getTime(),
       averageWithin(answers, startOf(ago + length), startOf(ago)),
     ]);
+  const ofWeek = answers
+    .filter(({ created }) => created > startOf(7))
+    .map(({ created, answer }) => ({ day: dayOf(created, zone), answer }));
   return {
     acuteResults: averages(acuteDays),
     chronicResults: averages(chronicDays),
-    responseArray: answers
-      .filter(({ created }) => created > startOf(7))
-      .map(({ created, answer }): [number, number] => [startOfDay(dayOf(created, zone), zone).getTime(), answer]),
+    responseArray: ofWeek.map(({ day, answer }): [number, number] => [startOfDay(day, zone).getTime(), answer]),
+    /** Of each answer: its instant can be on another date where the coach is. */
+    days: ofWeek.map(({ day }) => day),
   };
 }
 

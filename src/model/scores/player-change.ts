@@ -1,6 +1,6 @@
 import { groupBy } from '../../platform/group-by';
 import { rounded } from '../../platform/statistics';
-import { dayOf, startOfDay } from '../../platform/time/zones';
+import { type Day, dayOf } from '../../platform/time/zones';
 import type { ScoreAverageRecord } from '../people/roster';
 import { meansOf } from './player-state';
 import type { ScoredSurvey } from './scored-surveys.server';
@@ -9,8 +9,8 @@ import type { ScoredSurvey } from './scored-surveys.server';
 export interface PlayerChangeRecord {
   bodyChanges?: number[];
   mindChanges?: number[];
-  /** The team's day of each pair of changes, by its first instant; days without a score are missing. */
-  days: Date[];
+  /** The team's day of each pair of changes; days without a score are missing. */
+  days: Day[];
   twentyOneDayAverage?: ScoreAverageRecord | null;
 }
 
@@ -24,7 +24,7 @@ export function changesOf(
   const days = [...byDay.keys()].sort();
   const means = days.flatMap((day) => meansOf(byDay.get(day) ?? []) ?? []);
   return {
-    days: days.map((day) => startOfDay(day, zone)),
+    days,
     twentyOneDayAverage: usual,
     ...(usual && {
       bodyChanges: means.map(({ bodyAverage }) => ratio(bodyAverage, usual.bodyAverage)),
@@ -43,13 +43,13 @@ export interface ChangePoint {
   /** How far above or below the usual level, as a fraction. */
   value: number;
   color: string;
-  day: Date;
+  day: Day;
 }
 
-export const changePoints = (changes: readonly number[] | undefined, days: readonly Date[]): ChangePoint[] =>
+export const changePoints = (changes: readonly number[] | undefined, days: readonly Day[]): ChangePoint[] =>
   (changes ?? []).map((change, index) => ({
     label: index + 1,
     value: change - 1,
     color: change < 1 ? 'red' : '#00A3DA',
-    day: days[index] as Date,
+    day: days[index] as Day,
   }));

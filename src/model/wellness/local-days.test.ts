@@ -113,7 +113,7 @@ describe.each([
     const week = since(dayBefore(today, 7), today);
     const usual = (await players.get('leo'))?.scoreDetail?.twentyOneDayAverage?.bodyAverage ?? 0;
     const change = await PlayerScores.getPlayerChangeForDays('leo', 7);
-    expect(change?.days.map((day) => clock.format(day))).toEqual(byDay(week).map(([day]) => `${day} 00:00:00`));
+    expect(change?.days).toEqual(byDay(week).map(([day]) => day));
     const bodyOf = 2.75 / 5;
     expectClose(
       change?.bodyChanges ?? [],
@@ -121,7 +121,11 @@ describe.each([
     );
 
     const questionId = survey.questions[0] ?? '';
-    const { acuteResults, responseArray } = await PlayerScores.getSevenDayChronicAcuteNumbers({
+    const {
+      acuteResults,
+      responseArray,
+      days: dates,
+    } = await PlayerScores.getSevenDayChronicAcuteNumbers({
       playerId: 'leo',
       questionId,
     });
@@ -129,6 +133,7 @@ describe.each([
     expect(responseArray.map(([day, answer]) => [clock.format(day), answer])).toEqual(
       oldestFirst.map(({ local, answer }) => [`${local.slice(0, 10)} 00:00:00`, answer]),
     );
+    expect(dates).toEqual(oldestFirst.map(({ local }) => local.slice(0, 10)));
     const days = [7, 6, 5, 4, 3, 2, 1, 0].map((ago) => dayBefore(today, ago));
     expect(acuteResults.map(([day]) => clock.format(day))).toEqual(days.map((day) => `${day} 00:00:00`));
     expectClose(

@@ -69,7 +69,7 @@ test('a player’s details cover the last week, also for a coach without a time 
     ...[4, 5, 6, 7].map((label) => [label, 'red']),
   ]);
   expect(values[0]?.value).toBeCloseTo(4 / usual - 1, 9);
-  expect(values[0]?.day).toEqual(daysAfter(today, -7));
+  expect(values[0]?.day).toBe('2025-12-29');
   const { surveyInstanceDocs } = await PlayerDetails.getPlayerComments({
     playerId: 'lea',
     startRange: daysAfter(now, -3),
@@ -158,7 +158,7 @@ test('in a player’s changes a day that asked for nothing about the body is a u
   }
   await PlayerScores.getPlayerAverages('leo');
   const { days, bodyChanges, mindChanges } = (await PlayerScores.getPlayerChangeForDays('leo', 7)) ?? {};
-  expect(days).toEqual([5, 4, 2].map((ago) => daysAfter(today, -ago)));
+  expect(days).toEqual(['2025-12-31', '2026-01-01', '2026-01-03']);
   expect(bodyChanges).toEqual([1, 1, 1]);
   expect(mindChanges).toHaveLength(3);
 });

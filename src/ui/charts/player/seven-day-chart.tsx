@@ -1,21 +1,23 @@
 import { useId } from 'react';
 import { isLow } from '../../../model/surveys/survey';
+import { saidDay } from '../../../platform/time/said-time';
+import type { Day } from '../../../platform/time/zones';
 import { colors } from '../../colors';
-import { headCoachZone } from '../../zones';
 import { ChartFrame } from '../core/chart-frame';
-import { dayText } from '../core/dates';
 import { Bars, Line } from '../core/marks';
 import { Plot } from '../core/plot';
 import { summaryOf } from '../core/series';
 import './player-charts.css';
 
-type Day = readonly [startOfDay: number, answer: number | null];
+type DayAnswer = readonly [startOfDay: number, answer: number | null];
 
 export interface ChronicAcuteRecord {
   /** One answer a completed survey, oldest first. */
-  responseArray: readonly Day[];
+  responseArray: readonly DayAnswer[];
+  /** The team's day of each of them. */
+  days: readonly Day[];
   /** The average of the 21 days before each day. */
-  chronicResults: readonly Day[];
+  chronicResults: readonly DayAnswer[];
 }
 
 const topAnswer = 5;
@@ -25,12 +27,12 @@ const percentOf = (answer: number | null | undefined) => Math.round((100 * (answ
 /** A player's answers to one question in the last seven days, against what is usual. */
 export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undefined }) {
   const id = useId();
-  const { responseArray = [], chronicResults = [] } = answers ?? {};
+  const { responseArray = [], days: dates = [], chronicResults = [] } = answers ?? {};
   const usual = new Map(chronicResults);
   // Who answered twice on a day has two bars with its date.
   const days = responseArray.map(([day, answer], at) => ({
     at,
-    text: dayText(day, 'MM/DD', headCoachZone()),
+    text: saidDay(dates[at] as Day, 'MM/DD'),
     value: percentOf(answer),
     color: isLow({ answer: answer ?? 0 }) ? colors.red : colors.blue,
     usual: percentOf(usual.get(day)) || undefined,

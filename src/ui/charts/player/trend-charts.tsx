@@ -1,11 +1,10 @@
 import { memo } from 'react';
 import type { PlayerDoc } from '../../../model/people/roster';
 import { saidDay, saidTime } from '../../../platform/time/said-time';
-import { addDays, dayOf } from '../../../platform/time/zones';
+import { addDays, type Day, dayOf } from '../../../platform/time/zones';
 import { colors } from '../../colors';
 import { useWide } from '../../kit/tap';
 import { headCoachZone } from '../../zones';
-import { dayText } from '../core/dates';
 import { ticksBetween, timesBetween } from '../core/ranges';
 import { type ChartPointRecord, readable } from '../core/series';
 import { DiscreteBarChartView } from './discrete-bar-chart-view';
@@ -13,7 +12,7 @@ import { LineChartGraph } from './line-chart-graph';
 
 interface ChangeInputs {
   /** One series, or none while it is on its way: how far each day with answers lay above or below the usual, as a fraction. */
-  data: readonly { key: string; values: readonly { value: number; color?: string; day: Date }[] }[];
+  data: readonly { key: string; values: readonly { value: number; color?: string; day: Day }[] }[];
   height?: number;
 }
 
@@ -26,7 +25,7 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
       data={{
         key: seriesNames[key] ?? key,
         values: values.map(({ value, color, day }) => ({
-          label: dayText(day, 'ddd', headCoachZone()),
+          label: saidDay(day, 'ddd'),
           value,
           color,
         })),
