@@ -1,8 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
-import { goOffline, interceptAnswers, moveTo, phone, useBrowsers } from '../../../test/browser';
+import { goOffline, interceptAnswers, moveTo, phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { announcements } from '../../model/messages/records.server';
 import { groups } from '../../model/people/records.server';
+import { daysAfter } from '../../platform/time/spans';
 import { dayOf, instantOf } from '../../platform/time/zones';
 
 const program = useBrowsers();
@@ -61,7 +62,8 @@ test('without a network GOT IT! counts on the phone at once, and for the coach w
     playerArray: ['leo'],
     playersConfirmed: [],
     status: 'sent',
-    created: now,
+    // It was planned.
+    created: daysAfter(now, -3),
     updated: now,
   });
   const player = await program.open({
@@ -78,6 +80,8 @@ test('without a network GOT IT! counts on the phone at once, and for the coach w
 
   await player.context().setOffline(false);
   await expect.poll(() => announcements.get(_id)).toMatchObject({ playersConfirmed: ['leo'] });
+  await visit(player, `/player/announcements/${_id}`);
+  await player.getByText(/(second|minute)s? ago/).waitFor();
 });
 
 test('an announcement that could not be sent stays in the form, and its time is the one on the clock', async () => {

@@ -70,7 +70,7 @@ export const PlayerAnnouncement = observer(function PlayerAnnouncement() {
             <div className="player-announcement__message">{announcement?.message}</div>
           </>
         }
-        note={announcement && timeAgo(announcement.created)}
+        note={announcement && timeAgo(announcement.sendDate)}
       >
         {showConfirm && <Button onClick={confirm(playerId, announcement._id)}>GOT IT!</Button>}
       </Card>
