@@ -145,19 +145,37 @@ function changesIn(sent: SentDrill, shown: SessionTagRecord, { completedAt }: Se
 /** A drill as the form of a past session sends it, with what it has done to it. */
 export type EditedDrill = SessionTagRecord & { isNewTag?: boolean; hasUpdates?: boolean; flaggedForDeletion?: boolean };
 
-/** The list after the form's changes, in turn. Drills keep their `tagId`, by which the form finds them again. */
-export function editDrills(stored: readonly SessionTagRecord[], edited: readonly EditedDrill[]): SessionTagRecord[] {
+/**
+ * The list after the form's changes, in turn. Drills keep their `tagId`, by which the form finds them again. Of one that the form
+ * was opened with, as it is in `shown`, what others have changed since stays where nobody has touched it in the form.
+ */
+export function editDrills(
+  stored: readonly SessionTagRecord[],
+  edited: readonly EditedDrill[],
+  shown: readonly SessionTagRecord[] = [],
+): SessionTagRecord[] {
   const drills = [...stored];
   for (const drill of edited) {
     const place = placeOfEdited(drills, drill);
-    if (place < 0) {
+    const now = drills[place];
+    if (!now) {
       if (drill.isNewTag) drills.push(keptOf(drill));
     } else if (drill.hasUpdates && !drill.isNewTag) {
-      drills[place] = keptOf({ ...drill, tagId: drill.tagId ?? newId() });
+      const before = shown[placeOfEdited(shown, drill)];
+      const next = before ? { ...now, ...changesIn(drill, before, now), ...newTimesIn(drill, before) } : drill;
+      drills[place] = keptOf({ ...next, tagId: next.tagId ?? newId() });
     } else if (drill.flaggedForDeletion) drills.splice(place, 1);
   }
   return drills;
 }
+
+/** Start and end go together: those of two coaches could be the wrong way round. */
+const newTimesIn = ({ startedAt, completedAt, actualDurationSecs }: SessionTagRecord, shown: SessionTagRecord) =>
+  (startedAt?.getTime() !== shown.startedAt?.getTime() || completedAt?.getTime() !== shown.completedAt?.getTime()) && {
+    startedAt,
+    completedAt,
+    actualDurationSecs,
+  };
 
 function placeOfEdited(drills: readonly SessionTagRecord[], drill: EditedDrill): number {
   const known = drill.tagId ? drills.findIndex(({ tagId }) => tagId === drill.tagId) : -1;

@@ -172,10 +172,16 @@ export const lifeCycle = {
   },
 
   /** What the form of a past session has changed in its drills. */
-  async updateTeamSessionTagsWithDuration({ teamSessionDoc, newOrUpdatedTags }: EditedDrills): Promise<void> {
+  async updateTeamSessionTagsWithDuration({
+    teamSessionDoc,
+    newOrUpdatedTags,
+    shownTags,
+  }: EditedDrills): Promise<void> {
     if (!teamSessionDoc) return log.info('no team session doc found');
     const of = { teamId: teamSessionDoc.teamId, teamSessionId: teamSessionDoc._id };
-    const changed = await changeSession(of, ({ tags = [] }) => ({ tags: editDrills(tags, newOrUpdatedTags) }));
+    const changed = await changeSession(of, ({ tags = [] }) => ({
+      tags: editDrills(tags, newOrUpdatedTags, shownTags),
+    }));
     if (changed) await afterStop(of, false);
   },
 
@@ -218,6 +224,8 @@ function demandPlanned(deleted: readonly { startedAt?: Date | null }[]): void {
 interface EditedDrills {
   teamSessionDoc?: { _id: string; teamId: string } | undefined;
   newOrUpdatedTags: EditedDrill[];
+  /** With what the form was opened. Without it an edited drill takes the place of the stored one. */
+  shownTags?: SessionTagRecord[] | undefined;
 }
 
 /** What follows when a drill or a session has ended, or was changed afterwards. */

@@ -162,7 +162,11 @@ export const teamSessionMethods = methods({
     again: 'unless answered',
   },
   updateTeamSessionTagsWithDuration: {
-    args: { teamSessionDoc: optional(z.object({ _id: id, teamId: id })), newOrUpdatedTags: editedDrills },
+    args: {
+      teamSessionDoc: optional(z.object({ _id: id, teamId: id })),
+      newOrUpdatedTags: editedDrills,
+      shownTags: optional(editedDrills),
+    },
     may: async ({ teamSessionDoc }) => (teamSessionDoc ? coachOfTeam(teamSessionDoc) : signedIn()),
     run: TeamSession.updateTeamSessionTagsWithDuration,
     again: 'unless answered',

@@ -87,9 +87,12 @@ export const withoutTags = (form: DayForm): DayForm => ({
 export const getSelectedPlayerIds = ({ playerOpt, selectedPlayers }: DayForm): string[] =>
   playerOpt === 'all' ? [] : selectedPlayers.map(({ _id }) => _id);
 
+/** They are long, and the server has them. */
+export const withoutFigures = <Tag extends SessionTagRecord>({ sessionData: _, playerData: __, ...tag }: Tag) => tag;
+
 /** What the server has to hear of the drills of a stored session. */
 export const changedTags = (tags: readonly FormTag[]): FormTag[] =>
-  tags.flatMap(({ sessionData: _, playerData: __, isNewTag, hasUpdates, flaggedForDeletion, ...tag }) => {
+  tags.map(withoutFigures).flatMap(({ isNewTag, hasUpdates, flaggedForDeletion, ...tag }) => {
     if (flaggedForDeletion) return isNewTag ? [] : { ...tag, flaggedForDeletion };
     if (isNewTag) return { ...tag, isNewTag };
     return hasUpdates ? { ...tag, hasUpdates } : [];

@@ -341,3 +341,29 @@ test('a session that another coach has moved stays there, to the second, until i
   );
   expect(await theSession()).toMatchObject({ completedAt: at('17:00'), tags: recorded.tags });
 });
+
+test('what two coaches change in the same drill of a recorded session is both kept', async () => {
+  await users.updateOne({ _id: 'all' }, { $set: { profile: { timezone: zone } } });
+  const times = { startedAt: at('16:10'), completedAt: at('16:20') };
+  const teamSessionId = await teamSessions.insert({
+    teamId: 'lions',
+    type: 'practice',
+    date: at('16:00'),
+    startedAt: at('16:00'),
+    completedAt: at('16:40'),
+    tags: [{ _id: 'rondo', name: 'Rondo', ...times }],
+  });
+  const path = `/main/coach/teamanalysis/editsession/${teamSessionId}`;
+  const [ann, all] = [await program.open({ path, userId: 'ann' }), await program.open({ path, userId: 'all' })];
+  const drill = (page: Page) => page.getByRole('region', { name: 'Rondo' });
+  await drill(all).getByLabel('Name').waitFor();
+  await drill(ann).getByLabel('Notes').fill('Two touches');
+  await drill(ann).getByLabel('End Time').fill('16:30');
+  await drill(all).getByLabel('Name').fill('Circle');
+  for (const page of [ann, all]) {
+    await page.getByRole('button', { name: 'Update Session' }).click();
+    await page.waitForURL((url) => !url.pathname.includes('editsession'));
+  }
+  const changed = { name: 'Circle', notes: 'Two touches', startedAt: at('16:10'), completedAt: at('16:30:59') };
+  expect((await theSession())?.tags).toMatchObject([changed]);
+});

@@ -5,7 +5,7 @@ import { account } from '../../../platform/server.client';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
 import { sessionIsGone } from '../session-gone';
-import { changedTags, type DayForm, getSelectedPlayerIds } from './day-form';
+import { changedTags, type DayForm, getSelectedPlayerIds, withoutFigures } from './day-form';
 import { clockAt, lastDayOf } from './session-times';
 
 interface OfSession {
@@ -138,6 +138,7 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
   await TeamSession.updateTeamSessionTagsWithDuration({
     teamSessionDoc: { _id: teamSessionId, teamId },
     newOrUpdatedTags,
+    shownTags: (session.tags ?? []).filter((_, place) => form.tags[place]?.hasUpdates).map(withoutFigures),
   });
   await rebuildSession(of);
 }
