@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
-import { players, teams } from '../../model/people/records.server';
+import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { players, teams, users } from '../../model/people/records.server';
 import { reportSendTimes } from '../../model/report-delivery/records.server';
 import { surveys } from '../../model/surveys/records.server';
 
@@ -101,4 +101,31 @@ test('a new coach is led to a team with players, survey times and reports, also 
     dayOfWeek: 1,
     localTimeOfDay: '07:30',
   });
+});
+
+test('a player who is typed in while the one before is still being stored stays in the form', async () => {
+  await users.insert({ _id: 'eve', created: new Date() });
+  const team = { teamName: 'Owls', coachId: 'eve', playerIds: null, created: new Date() };
+  await teams.insert({ ...team, metrics: { distance: 'miles', speed: 'mph' } });
+  const answers: (() => void)[] = [];
+  const page = await program.open({
+    path: '/main/new-coach-setup',
+    userId: 'eve',
+    size: phone,
+    onOpen: (opened) => interceptAnswers(opened, ['addPlayer'], ({ send }) => answers.push(send)),
+  });
+  await tap(page, 'ADD PLAYER');
+  await page.getByLabel('First Name').fill('Leo');
+  await tap(page, 'Add Player');
+  await expect.poll(() => answers.length).toBe(1);
+  await tap(page, 'Back');
+  await tap(page, 'ADD PLAYER');
+  await page.getByLabel('First Name').fill('Lea');
+  answers[0]?.();
+  await page.getByLabel('Last Name').fill('Young');
+  await tap(page, 'Add Player');
+  await expect.poll(() => answers.length).toBe(2);
+  answers[1]?.();
+  await page.getByText('Lea Young').waitFor();
+  await page.getByText('Leo').waitFor();
 });

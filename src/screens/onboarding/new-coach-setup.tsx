@@ -15,6 +15,7 @@ import { useLayer } from '../../ui/kit/layer';
 import { notify } from '../../ui/notice';
 import {
   emptyPlayer,
+  isSamePlayer,
   reportsOf,
   type SetupPlayerRecord,
   type SetupStateRecord,
@@ -31,7 +32,8 @@ const { header, bottomNav } = masterController.plugins;
 /** Leads a coach who has just signed up to a team with players, survey times and reports. */
 export function NewCoachSetupContainer() {
   const [state, setState] = useState(startState);
-  const change = (changes: Partial<SetupStateRecord>) => setState((before) => ({ ...before, ...changes }));
+  const change: Change = (changes) =>
+    setState((now) => ({ ...now, ...(typeof changes === 'function' ? changes(now) : changes) }));
   const handlers = handlersOf(state, change);
   const { nextStep } = state;
 
@@ -69,9 +71,13 @@ export function NewCoachSetupContainer() {
 
 const unreachable = 'That could not be saved. Please try again.';
 
+type Changes = Partial<SetupStateRecord>;
+/** What depends on the state as it is by then is a function of it. */
+type Change = (changes: Changes | ((now: SetupStateRecord) => Changes)) => void;
+
 export type SetupHandlers = ReturnType<typeof handlersOf>;
 
-function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStateRecord>) => void) {
+function handlersOf(state: SetupStateRecord, change: Change) {
   const setter =
     <K extends keyof SetupStateRecord>(field: K) =>
     (value: SetupStateRecord[K]) =>
@@ -119,7 +125,12 @@ function handlersOf(state: SetupStateRecord, change: (changes: Partial<SetupStat
       };
       try {
         if (!(await Player.addPlayer(player))) return notify('The player could not be added.');
-        change({ players: [...state.players, player], ...emptyPlayer, nextStep: 'team-setup' });
+        change((now) => {
+          const players = [...now.players, player];
+          // Meanwhile the coach may have gone on, and typed the next one.
+          if (!isSamePlayer(now, state)) return { players };
+          return { players, ...emptyPlayer, ...(now.nextStep === 'add-new-player' && { nextStep: 'team-setup' }) };
+        });
       } catch (error) {
         console.error(error);
         notify(reasonOf(error, unreachable));

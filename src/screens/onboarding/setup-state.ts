@@ -62,6 +62,12 @@ export const emptyPlayer = {
   playerEnableAnnouncements: true,
 };
 
+const playerFields = Object.keys(emptyPlayer) as (keyof typeof emptyPlayer)[];
+
+/** Whether the form of a player holds the same in both. */
+export const isSamePlayer = (one: typeof emptyPlayer, other: typeof emptyPlayer): boolean =>
+  playerFields.every((field) => one[field] === other[field]);
+
 export const startState = (): SetupStateRecord => ({
   nextStep: 'loading',
   firstName: '',
