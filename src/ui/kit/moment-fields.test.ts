@@ -53,6 +53,20 @@ test('the days of the team reports can be typed, too', async () => {
   await page.getByText('03/15/2024').waitFor();
 });
 
+test('a day of a report’s range takes the other one along only where it ends up beyond it', async () => {
+  const page = await program.open({ path: '/main/coach/settings/reports/monthly-load/lions', userId: 'ann' });
+  const days = [at(page, 'Start Date'), at(page, 'End Date')] as const;
+  const [start, end] = days;
+  const range = () => Promise.all(days.map((day) => day.inputValue()));
+  await type(start, [...'12052025']);
+  await type(end, [...'12202025']);
+  // On the way to December it is January for a moment.
+  await type(end, [...'12152025']);
+  expect(await range()).toEqual(['2025-12-05', '2025-12-15']);
+  await type(start, [...'12252025']);
+  expect(await range()).toEqual(['2025-12-25', '2025-12-25']);
+});
+
 test('with letters of 150 % the name of a date is not hidden by its value', async () => {
   const page = await program.open({ path: '/main/coach/teamsession/add', userId: 'ann' });
   await page.addStyleTag({ content: 'html { font-size: 150% !important }' });

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { addDays, type Day, dayOf } from '../../../platform/time/zones';
 import { DateField } from '../../../ui/kit/moment-fields';
 import { viewerZone } from '../../../ui/zones';
@@ -22,18 +23,24 @@ interface CalendarInputs {
 
 /** Picks the day or the days of a report. A day that passes the other one takes it along. */
 export function ReportsCalendar({ dateRange, setDateRange, isDateRange, isOneWeek }: CalendarInputs) {
-  const { startDate, endDate } = dateRange;
-  const picker = (label: string, value: Day, rangeFor: (day: Day) => DateRangeRecord) => (
-    <DateField label={label} value={value} change={(day) => setDateRange(rangeFor(day))} />
-  );
-  if (!isDateRange) return picker('Choose Date', startDate, (day) => ({ startDate: day, endDate: day }));
+  // A month comes before its day; each counts from where the days were when somebody began to type.
+  const [before, setBefore] = useState<DateRangeRecord>();
+  const picker = (label: string, value: Day, rangeFor: (day: Day, from: DateRangeRecord) => DateRangeRecord) => {
+    const change = (day: Day) => {
+      const from = before ?? dateRange;
+      setBefore(from);
+      setDateRange(rangeFor(day, from));
+    };
+    return <DateField label={label} value={value} change={change} onBlur={() => setBefore(undefined)} />;
+  };
+  if (!isDateRange) return picker('Choose Date', dateRange.startDate, (day) => ({ startDate: day, endDate: day }));
   return (
     <>
-      {picker('Start Date', startDate, (day) => ({
+      {picker('Start Date', dateRange.startDate, (day, { endDate }) => ({
         startDate: day,
         endDate: isOneWeek ? addDays(day, 7) : later(day, endDate),
       }))}
-      {picker('End Date', endDate, (day) => ({
+      {picker('End Date', dateRange.endDate, (day, { startDate }) => ({
         startDate: isOneWeek ? addDays(day, -7) : earlier(day, startDate),
         endDate: day,
       }))}
