@@ -88,6 +88,31 @@ test('two coaches who start a session at the same moment get one', async () => {
   expect(await teamSessions.count({ startedAt: { $ne: null } })).toBe(1);
 });
 
+test('a first drill asks about another session of which the page has not heard yet', async () => {
+  const first = await planned('Set pieces');
+  const second = await planned('Sprints', { tags: [{ _id: 'run', name: 'Run' }] });
+  const page = await program.open({
+    path: `/main/coach/teamsession/active/${second}`,
+    userId: 'all',
+    size: phone,
+    onOpen: (opened) =>
+      opened.routeWebSocket('**', (socket) => {
+        const server = socket.connectToServer();
+        server.onMessage((text) => void (JSON.parse(String(text)).collection === 'teamSessions' || socket.send(text)));
+      }),
+  });
+  const startDrill = page.getByRole('button', { name: 'Start Run' });
+  await startDrill.waitFor();
+  await teamSessions.updateOne({ _id: first }, { $set: { startedAt: new Date() } });
+  await startDrill.click();
+  await page.getByRole('alertdialog').getByText('The practice “Set pieces” has been running since').waitFor();
+  expect(await teamSessions.get(second)).not.toHaveProperty('startedAt');
+  await page.getByRole('button', { name: 'Stop It and Start This One' }).click();
+  await expect.poll(() => teamSessions.get(second)).toMatchObject({ tags: [{ startedAt: expect.any(Date) }] });
+  const [{ completedAt } = {}, { startedAt } = {}] = [await teamSessions.get(first), await teamSessions.get(second)];
+  expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
+});
+
 test('"Start" on a session that another coach has deleted says so, and opens no monitor', async () => {
   const late: (() => void)[] = [];
   let isSlow = false;

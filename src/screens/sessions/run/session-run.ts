@@ -3,8 +3,10 @@ import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.cl
 import type { TeamSessionTagDataRecord } from '../../../model/results/session-totals.server';
 import { type SentDrill, wholeMinutes } from '../../../model/sessions/drill-edits';
 import { isRunning } from '../../../model/sessions/drills';
-import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
+import { otherSessionThere, type SessionTagRecord, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
+import { Failure } from '../../../platform/failure';
+import { server } from '../../../platform/server.client';
 import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';
 import { waitingAfter } from './tag-list';
 
@@ -22,8 +24,10 @@ export interface RunInputs {
 /** Milliseconds from one look at the session to the next. */
 const pace = 10_000;
 
-/** Milliseconds for which the next drill waits for news of the others. */
+/** Milliseconds for which a drill waits for news of the others. */
 const patience = 3000;
+
+const soon = (news: Promise<unknown>) => Promise.race([news, new Promise((end) => setTimeout(end, patience))]);
 
 /** Absent where no minutes are planned. */
 function plannedEnd({ startedAt, duration }: SessionTagRecord): Date | undefined {
@@ -137,12 +141,31 @@ export class SessionRun {
       this.isAutoStart = isOn;
     });
 
-  onStartTag = (tag: SessionTagRecord): void => {
+  onStartTag = (tag: SessionTagRecord, at?: Date): void => {
     // Whoever has missed the news would wait for a drill that lasts no time.
     if (this.completedAt) return this.inputs.onEndedElsewhere();
     const isFirst = !this.startedAt;
-    this.tap('start', tag);
+    this.tap('start', tag, at);
     if (isFirst) void this.look();
+  };
+
+  /**
+   * The first drill starts the session too. With `alone` that fails while another one runs, of which this page may not have heard
+   * yet. Without a network nobody can tell, and the drill begins all the same.
+   */
+  onStartFirstTag = async (tag: SessionTagRecord, alone: boolean): Promise<void> => {
+    const { teamId, teamSessionId } = this.inputs;
+    const startDate = new Date();
+    if (server().connected) {
+      const start = TeamSession.startTeamSessioinById({ teamId, teamSessionId, startDate, alone });
+      await soon(
+        start.catch((error) => {
+          if (error instanceof Failure && error.error === otherSessionThere) throw error;
+          console.error(error);
+        }),
+      );
+    }
+    this.onStartTag(tag, startDate);
   };
 
   onStopTag = (tag: SessionTagRecord): void => this.tap('stop', tag);
@@ -168,7 +191,7 @@ export class SessionRun {
     const tag = this.tags.find(({ _id }) => _id === tagId);
     const hasSlept = Date.now() - Number(tag && plannedEnd(tag)) > pace;
     if (hasSlept) return news;
-    await Promise.race([news.catch((error) => console.error(error)), new Promise((end) => setTimeout(end, patience))]);
+    await soon(news.catch((error) => console.error(error)));
   }
 
   /** Each drill follows at the planned end of the one before, also those whose time has passed while the phone slept. */

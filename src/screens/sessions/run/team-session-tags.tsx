@@ -37,11 +37,11 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     run.setPaused(false);
   };
   const [startAlone, question] = useLoneStart();
-  const startTag = (tag: SessionTagRecord) => {
-    // Only the first drill starts the session too.
-    const known = run.startedAt ? undefined : otherRunning(teamId, run.stored?._id ?? '');
-    return startAlone(teamId, async () => run.onStartTag(tag), { known });
-  };
+  const [startFirst] = useOnce((tag: SessionTagRecord) => {
+    const known = otherRunning(teamId, run.stored?._id ?? '');
+    return startAlone(teamId, (alone) => run.onStartFirstTag(tag, alone), { known });
+  });
+  const startTag = (tag: SessionTagRecord) => (run.startedAt ? run.onStartTag(tag) : startFirst(tag));
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
