@@ -38,12 +38,13 @@ export const CalyxaDevices = {
    */
   async addDevice({ transmitterId, orgId, teamId }: NewDevice): Promise<void> {
     const now = new Date();
-    const $setOnInsert = { lastSeenAt: now, lastGatewayName: null, isConnected: false, created: now };
-    await calyxaDevices.upsert({ transmitterId }, { $setOnInsert });
     const user = orgId ?? teamId;
-    if (!user) return;
+    const owner = orgId ? { orgId } : { ...(teamId && { teamId }) };
+    const $setOnInsert = { ...owner, lastSeenAt: now, lastGatewayName: null, isConnected: false, created: now };
+    const { inserted } = await calyxaDevices.upsert({ transmitterId }, { $setOnInsert });
+    if (!user || inserted) return;
     await calyxaDevices.updateMany({ transmitterId }, (device) => {
-      if (!device.orgId && !device.teamId) return { $set: orgId ? { orgId } : { teamId } };
+      if (!device.orgId && !device.teamId) return { $set: owner };
       return device.orgId === user || device.teamId === user ? {} : { $addToSet: { usedBy: user } };
     });
   },

@@ -42,8 +42,12 @@ export class Line {
     this.open();
   }
 
-  send(text: string): void {
-    this.socket?.send(text);
+  /** Tells whether the text may get there: a socket that is closing takes it without a word, and drops it. */
+  send(text: string): boolean {
+    const { socket } = this;
+    if (!socket || socket.readyState !== socket.OPEN) return false;
+    socket.send(text);
+    return true;
   }
 
   /**

@@ -243,6 +243,14 @@ test.each([
   },
 );
 
+test('a call that comes while the link is closing is sent on the next one', async () => {
+  const { link, server, sockets } = openLink();
+  await when(() => link.connected);
+  sockets[0]?.close();
+  const subject = newId();
+  expect(await server.once(subject)).toBe(subject);
+});
+
 test('a call runs once, also when the client asks for it while its rule still decides', async () => {
   const userId = newId();
   const { link, server } = openLink({ login: () => [userId] });

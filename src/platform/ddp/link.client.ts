@@ -280,8 +280,8 @@ export class Link {
     if (!call) return;
     if (this.underWay.size >= mostAtOnce) return void this.queued.push(id);
     this.underWay.add(id);
-    this.line.send(call.sent ? toText({ ...(fromText(call.text) as object), again: true }) : call.text);
-    call.sent = true;
+    const isSent = this.line.send(call.sent ? toText({ ...(fromText(call.text) as object), again: true }) : call.text);
+    call.sent ||= isSent;
   }
 
   private sendSubscription({ id, name, params }: OpenSubscription): void {
