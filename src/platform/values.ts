@@ -7,8 +7,9 @@ import EJSON from 'ejson';
  */
 export const toText = (value: unknown): string => JSON.stringify(coded(value));
 
-export function fromText(text: string): unknown {
-  const value: unknown = JSON.parse(text);
+/** `mend` gets the JSON's own values, before any of them has become another one. */
+export function fromText(text: string, mend = (value: unknown) => value): unknown {
+  const value = mend(JSON.parse(text));
   // Only values that JSON lacks are written with a `$` key.
   return text.includes('"$') ? decoded(value) : value;
 }

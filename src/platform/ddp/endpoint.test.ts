@@ -193,6 +193,7 @@ test('when another user signs in on a link, no documents of the former one stay'
 test('a faulty message is answered with its fault, and the link stays', async () => {
   const client = await WireClient.open(served.url());
   const deep = '['.repeat(100_000) + ']'.repeat(100_000);
+  const wide = JSON.stringify(Object.fromEntries(Array.from({ length: 20_000 }, (_, nth) => [`name ${nth}`, nth])));
   const wrong = [
     ['{"msg":"ping"}', 'Must connect first'],
     [`{"msg":"ping","id":${deep}}`, 'Bad request'],
@@ -204,6 +205,7 @@ test('a faulty message is answered with its fault, and the link stays', async ()
     ['{}', 'Bad request'],
     ['{"msg":"dance"}', 'Bad request'],
     [`{"msg":"dance","how":${deep}}`, 'Bad request'],
+    [`{"msg":"ping","id":${wide}}`, 'Bad request'],
     ['{"msg":"method","method":"order"}', 'Bad request'],
     ['{"msg":"method","id":"1","method":"order","params":{}}', 'Bad request'],
     ['{"msg":"sub","id":"1","name":null}', 'Bad request'],
@@ -228,10 +230,12 @@ test('a client of another version hears which one is spoken here', async () => {
 
 test.each(['__proto__', '\\u005f_proto__'])('the key %s of a message does no harm', async (key) => {
   const client = await WireClient.connect(served.url());
-  const params = `[{"${key}":{"bad":1},"good":"a __proto__ b"}]`;
+  const params = `[{"${key}":{"bad":1},"good":["a __proto__ b",{"$date":5}]}]`;
   client.socket.send(`{"msg":"method","id":"1","method":"echo","${key}":{"bad":1},"params":${params}}`);
   const answer = await client.next((message) => message.msg === 'result');
-  expect(JSON.stringify(answer)).toBe('{"msg":"result","id":"1","result":{"good":"a __proto__ b"}}');
+  expect(JSON.stringify(answer)).toBe(
+    '{"msg":"result","id":"1","result":{"good":["a __proto__ b","1970-01-01T00:00:00.005Z"]}}',
+  );
 });
 
 test('neither arguments nor the text of a failure leave the server, and arguments are not logged', async () => {

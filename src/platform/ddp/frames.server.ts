@@ -9,30 +9,33 @@ import type { ClientMessage } from './messages';
 export function messageIn(text: string): ClientMessage {
   if (isTooMuch(text)) throw new Failure(400, 'Bad request');
   const isSuspect = /__proto__|\\u(005f|0000|d[89a-f])/i.test(text);
-  const harmless = isSuspect ? JSON.stringify(JSON.parse(text, harmlessValue)) : text;
-  const message = fromText(harmless);
+  const message = fromText(text, isSuspect ? harmless : undefined);
   if (typeof message !== 'object' || message === null) throw new Failure(400, 'Bad request');
   return message as ClientMessage;
 }
 
 /** More than any message of ours holds, and little enough to be read in a moment. */
-const most = { levels: 500, values: 250_000 };
+const most = { levels: 500, values: 250_000, names: 10_000 };
 
 /** Whether going through the message would take all the stack, or hold up everybody else. */
 function isTooMuch(json: string): boolean {
   // Most messages can't be: to count their brackets, those in texts too, is quick.
   if (json.length < most.values && countOf('{', json) + countOf('[', json) < most.levels) return false;
-  let levels = 0;
+  /** How many values lie between the brackets that are open. Only objects have a bound of their own. */
+  const open: number[] = [];
   let values = 0;
   let isInText = false;
   for (let at = 0; at < json.length; at++) {
     const sign = json[at];
     if (sign === '"') isInText = !isInText;
     else if (isInText) at += sign === '\\' ? 1 : 0;
-    else if (sign === '[' || sign === '{') levels++;
-    else if (sign === ']' || sign === '}') levels--;
-    else if (sign === ',') values++;
-    if (levels > most.levels || values > most.values) return true;
+    else if (sign === '[' || sign === '{') open.push(sign === '{' ? 0 : -most.values);
+    else if (sign === ']' || sign === '}') open.pop();
+    else if (sign === ',') {
+      values++;
+      open.push((open.pop() ?? 0) + 1);
+    }
+    if (open.length > most.levels || values > most.values || (open.at(-1) ?? 0) > most.names) return true;
   }
   return false;
 }
@@ -43,7 +46,14 @@ function countOf(sign: string, text: string): number {
   return count;
 }
 
-function harmlessValue(key: string, value: unknown): unknown {
-  if (key === '__proto__') return undefined;
-  return typeof value === 'string' ? storableText(value) : value;
+/** What was just read, mended in its place. */
+function harmless(value: unknown): unknown {
+  if (typeof value === 'string') return storableText(value);
+  if (Array.isArray(value)) for (const [index, inner] of value.entries()) value[index] = harmless(inner);
+  else if (typeof value === 'object' && value !== null) {
+    Reflect.deleteProperty(value, '__proto__');
+    const fields = value as Record<string, unknown>;
+    for (const name in fields) fields[name] = harmless(fields[name]);
+  }
+  return value;
 }
