@@ -1,6 +1,7 @@
 import { groupBy } from '../../platform/group-by';
 import { format, nationalDigits } from '../../platform/phone-number';
 import type { Doc } from '../../platform/store/documents';
+import type { Day } from '../../platform/time/zones';
 
 /** The records of who belongs to whom. Teams, players and groups belong to one head coach; assistants own nothing. */
 
@@ -94,6 +95,8 @@ export interface ScoreDetail {
 export interface PlayerStats {
   sevenDayZScore: number;
   dailyZScores: { dayZScore: { totalZScore: number } }[];
+  /** The last one's day on the team's calendar, once there is something to tell. */
+  lastDay?: Day;
 }
 
 /** A survey's averages by question label, body, mind and `total`, each over one period. */

@@ -103,6 +103,7 @@ export function statsOf(scored: readonly Scored[], { today, zone }: Today): Play
   return {
     sevenDayZScore: known.length > 0 ? mean(known) || steady : 0,
     dailyZScores: zScores.map((totalZScore) => ({ dayZScore: { totalZScore } })),
+    ...(known.length > 0 && { lastDay: today }),
   };
 }
 

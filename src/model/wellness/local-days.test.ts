@@ -186,6 +186,7 @@ describe.each([
     await watchClock();
     await passDays();
     expectClose(await zScoresOf(), expectedZScores(today));
+    expect((await players.get('leo'))?.stats?.lastDay).toBe(today);
     expect(await averages()).toEqual(expectedAverages(today));
   });
 

@@ -58,10 +58,9 @@ interface ZScoreInputs {
 
 /** How unusual each of the player's last seven days was. */
 export const PlayerTrendZScoreGraph = memo(function PlayerTrendZScoreGraph({ playerDoc }: ZScoreInputs) {
-  const days = playerDoc.stats?.dailyZScores ?? [];
-  const today = dayOf(Date.now(), headCoachZone());
+  const { dailyZScores: days = [], lastDay = dayOf(Date.now(), headCoachZone()) } = playerDoc.stats ?? {};
   const values = days.map(({ dayZScore: { totalZScore } }, index) => ({
-    label: saidDay(addDays(today, index - 6), 'M/DD'),
+    label: saidDay(addDays(lastDay, index - 6), 'M/DD'),
     value: totalZScore,
     color: zScoreColor(totalZScore),
   }));
