@@ -28,13 +28,15 @@ import { keepGroupInSight } from './own-additions.server';
 
 interface ChangedGroup {
   groupId: string;
-  groupName: string;
+  /** Stays as it is where none is given: another coach may have changed it. */
+  groupName?: string | undefined;
   players: string[];
   /** Who was in the group when the change began. Whoever others have added or removed since then stays so. */
   before?: string[] | undefined;
 }
 
-interface NewGroup extends Omit<ChangedGroup, 'groupId' | 'before'> {
+interface NewGroup extends Pick<ChangedGroup, 'players'> {
+  groupName: string;
   teamId: string;
   /** Whoever adds the group; the signed-in user unless named. */
   coachId?: string;
@@ -64,7 +66,7 @@ export const Group = {
       const known = before ?? present;
       const staying = present.filter((id) => wanted.includes(id) || !known.includes(id));
       const added = wanted.filter((id) => !known.includes(id) && !present.includes(id));
-      return { $set: { groupName, players: [...staying, ...added] } };
+      return { $set: { ...(groupName !== undefined && { groupName }), players: [...staying, ...added] } };
     }),
 
   /** The groups that a coach works with; none for an assistant without access to the team. */
@@ -166,7 +168,7 @@ export const groupMethods = methods({
     run: Group.addGroup,
   },
   updateGroup: {
-    args: { groupId: id, groupName: shortText, players: members, before: optional(ids) },
+    args: { groupId: id, groupName: optional(shortText), players: members, before: optional(ids) },
     may: async (group) =>
       (await changerIfThere(group)) && mayList(group.players, (await groups.get(group.groupId))?.players),
     run: Group.updateGroup,

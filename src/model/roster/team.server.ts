@@ -44,6 +44,7 @@ interface TeamSettings extends OfTeam {
   passcode?: string;
   speedMetric: string;
   distanceMetric: string;
+  changed?: readonly string[] | undefined;
 }
 
 /** The teams, on which everything else depends. A team belongs to one head coach. */
@@ -132,11 +133,20 @@ export const Team = {
     return (await Team.getTeamsForCoach({ coachId })).some(({ _id }) => _id === teamId);
   },
 
-  /** Without a passcode players can no longer join by themselves. */
-  updateTeamNameAndPasscode: ({ teamId, teamName, speedMetric, distanceMetric, ...typed }: TeamSettings) =>
+  /**
+   * Without a passcode players can no longer join by themselves. Of a form that names what was changed in it, the rest is left as
+   * others have it.
+   */
+  updateTeamNameAndPasscode: ({ teamId, teamName, speedMetric, distanceMetric, changed, ...typed }: TeamSettings) =>
     transaction(async () => {
+      const isMeant = (field: string) => !changed || changed.includes(field);
+      const names = {
+        ...(isMeant('teamName') && { teamName }),
+        ...(isMeant('distanceMetric') && { 'metrics.distance': distanceMetric }),
+        ...(isMeant('speedMetric') && { 'metrics.speed': speedMetric }),
+      };
+      if (!isMeant('passcode')) return teams.updateOne({ _id: teamId }, { $set: names });
       const passcode = await takePasscode(typed.passcode, await teams.get(teamId));
-      const names = { teamName, 'metrics.distance': distanceMetric, 'metrics.speed': speedMetric };
       return teams.updateOne(
         { _id: teamId },
         passcode ? { $set: { ...names, passcode } } : { $set: names, $unset: { passcode: true } },
@@ -200,7 +210,14 @@ export const teamMethods = methods({
     run: Team.addTeam,
   },
   updateTeamNameAndPasscode: {
-    args: { teamId: id, teamName: shortText, passcode, speedMetric: shortText, distanceMetric: shortText },
+    args: {
+      teamId: id,
+      teamName: shortText,
+      passcode,
+      speedMetric: shortText,
+      distanceMetric: shortText,
+      changed: optional(ids),
+    },
     may: coachOfTeam,
     run: Team.updateTeamNameAndPasscode,
     again: 'unless answered',

@@ -64,12 +64,17 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
   };
 
   const submit = async () => {
-    const group = { groupName, players: [...members] };
+    const players = [...members];
     await save(
       () =>
         myGroup
-          ? Group.updateGroup({ ...group, groupId: myGroup._id, before: myGroup.players })
-          : Group.addGroup(group),
+          ? Group.updateGroup({
+              groupId: myGroup._id,
+              ...(groupName !== myGroup.groupName && { groupName }),
+              players,
+              before: myGroup.players,
+            })
+          : Group.addGroup({ groupName, players }),
       unlessLeft(Navigation.goBack),
       'The group could not be saved. Please try again.',
       "This group doesn't exist any more.",

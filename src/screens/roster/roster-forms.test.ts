@@ -147,6 +147,34 @@ test('a saved form takes back nothing that another coach saved in the same momen
   expect(await players.get('both')).toMatchObject({ lastName: 'Both', ...others });
 });
 
+test('the form of a group or a team that is saved without a network leaves what another coach has changed meanwhile', async () => {
+  await groups.insert({ _id: 'day', groupName: 'Day', players: ['lea'], coachId: 'ann', teams: ['lions'] });
+  const created = new Date();
+  const metrics = { distance: 'miles', speed: 'mph' };
+  await teams.insert({ _id: 'owls', teamName: 'Owls', coachId: 'ann', playerIds: null, metrics, created });
+  const open = (path: string) => program.open({ path, userId: 'ann', size: phone });
+  const group = await open('/main/coach/settings/groups/day/edit');
+  const team = await open('/main/coach/teams/owls/edit');
+  await group.getByLabel('Young').check();
+  await team.getByLabel('Enable Passcode').check();
+  await team.getByLabel('Edit Passcode').fill('owls26');
+  await Promise.all([goOffline(group), goOffline(team)]);
+  await tap(group, 'Save Group');
+  await tap(team, 'Update Team');
+  await groups.updateOne({ _id: 'day' }, { $set: { groupName: 'Early' } });
+  await teams.updateOne({ _id: 'owls' }, { $set: { teamName: 'Snowy Owls', 'metrics.speed': 'kph' } });
+  for (const page of [group, team]) {
+    await page.context().setOffline(false);
+    await closed(page, '/edit');
+  }
+  expect(await groups.get('day')).toMatchObject({ groupName: 'Early', players: ['lea', 'leo'] });
+  expect(await teams.get('owls')).toMatchObject({
+    teamName: 'Snowy Owls',
+    passcode: 'owls26',
+    metrics: { distance: 'miles', speed: 'kph' },
+  });
+});
+
 test('a coach who saves a form of something that another coach has deleted is not told to try again', async () => {
   const gone = { lastName: 'Late', coach: 'ann', teams: ['lions'], created: new Date() };
   await players.insert({ _id: 'late', ...gone });

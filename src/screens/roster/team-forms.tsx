@@ -129,7 +129,7 @@ export const EditTeam = observer(function EditTeam() {
 });
 
 function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
-  const { values, change } = useTyped({
+  const { values, changed, change } = useTyped({
     teamName: myTeam.teamName,
     hasPasscode: Boolean(myTeam.passcode),
     passcode: myTeam.passcode ?? '',
@@ -139,9 +139,11 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
   const { speedMetric, distanceMetric } = values;
   const update = async () => {
     const teamId = myTeam._id;
-    const changed = { teamId, teamName: values.teamName.trim(), passcode: sent(values), speedMetric, distanceMetric };
+    const settings = { teamId, teamName: values.teamName.trim(), passcode: sent(values), speedMetric, distanceMetric };
+    const fields = Object.keys(changed);
+    if (fields.includes('hasPasscode')) fields.push('passcode');
     await save(
-      () => Team.updateTeamNameAndPasscode(changed),
+      () => Team.updateTeamNameAndPasscode({ ...settings, changed: fields }),
       unlessLeft(() => open(teamId)),
       notSaved,
     );
