@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { flag, id, number, optional, shortText } from '../../platform/ddp/arguments.server';
+import { changedFields } from '../../platform/changed-fields';
+import { flag, id, ids, number, optional, shortText } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { coachOfTeam } from '../people/access.server';
 import { teamSessionTags } from './records.server';
@@ -29,8 +30,11 @@ export const TeamSessionTag = {
     teamSessionTags.findOne({ _id: tagId, teamId }),
 
   /** Returns how many drills it found, 0 or 1. */
-  updateTagById: ({ teamId, tagId }: CatalogueDrill, sent: SentDrill): Promise<number> =>
-    teamSessionTags.updateOne({ _id: tagId, teamId }, { $set: normalized(sent) }),
+  updateTagById: (
+    { teamId, tagId }: CatalogueDrill,
+    { changed, ...sent }: SentDrill & { changed?: readonly string[] | undefined },
+  ): Promise<number> =>
+    teamSessionTags.updateOne({ _id: tagId, teamId }, { $set: changedFields(normalized(sent), changed) }),
 
   async deleteTag({ teamId, tagId }: CatalogueDrill): Promise<void> {
     await teamSessionTags.remove({ _id: tagId, teamId });
@@ -63,7 +67,7 @@ export const teamSessionTagMethods = methods({
   },
   getTagById: { args: catalogueDrill, may: coachOfTeam, run: TeamSessionTag.getTagById, again: true },
   updateTagById: {
-    args: [z.object(catalogueDrill), z.object(sent)],
+    args: [z.object(catalogueDrill), z.object({ ...sent, changed: optional(ids) })],
     may: coachOfTeam,
     run: TeamSessionTag.updateTagById,
     again: 'unless answered',

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { changedFields } from '../../platform/changed-fields';
 import { date, flag, id, ids, optional, shortText, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
@@ -51,11 +52,10 @@ export const Survey = {
   updateSurveyAutoSend: ({ surveyId, enableAutoSend }: OfSurvey & { enableAutoSend: boolean }) =>
     change(surveyId, { enableAutoSend }),
 
-  /** Settings that are left out are emptied. Of a form that names what was changed in it, the rest is left as others have it. */
+  /** Settings that are left out are emptied. */
   updateSurveyWithQuestionIds({ surveyId, surveyTitle, questionIds, changed, ...settings }: EditedSurvey) {
     const given = { title: surveyTitle, questions: questionIds, ...allOf(allSettings, settings) };
-    const kept = Object.entries(given).filter(([field]) => !changed || changed.includes(field));
-    return change(surveyId, Object.fromEntries(kept));
+    return change(surveyId, changedFields(given, changed));
   },
 
   updateSurveyDeliveryTimes: ({ surveyId, ...settings }: OfSurvey & Settings<keyof typeof deliverySettings>) =>

@@ -102,11 +102,11 @@ const numberOf = (typed: string) => typedNumber(typed) ?? null;
 type Typed = ReturnType<typeof startOf>;
 
 /** As they are stored. */
-const fieldsOf = ({ sequence, defaultLoadPerMinute, defaultDuration, ...others }: Partial<Typed>) => ({
+const fieldsOf = ({ sequence, defaultLoadPerMinute, defaultDuration, ...others }: Typed) => ({
   ...others,
-  ...(sequence !== undefined && { sequence: placeOf(sequence) }),
-  ...(defaultLoadPerMinute !== undefined && { defaultLoadPerMinute: numberOf(defaultLoadPerMinute) }),
-  ...(defaultDuration !== undefined && { defaultDuration: numberOf(defaultDuration) }),
+  sequence: placeOf(sequence),
+  defaultLoadPerMinute: numberOf(defaultLoadPerMinute),
+  defaultDuration: numberOf(defaultDuration),
 });
 
 function placeOf(typed: string): number | null {
@@ -117,19 +117,20 @@ function placeOf(typed: string): number | null {
 function TagForm({ teamId, tag }: { teamId: string; tag?: TeamSessionTagDoc }) {
   const { values: typed, changed, change } = useTyped(startOf(tag));
 
-  const submit = () => {
-    const { name, sessionType } = typed;
-    return save(
+  const submit = () =>
+    save(
       () =>
         tag
           ? // Another coach may have changed the rest.
-            TeamSessionTag.updateTagById({ teamId, tagId: tag._id }, { ...fieldsOf(changed), name, sessionType })
+            TeamSessionTag.updateTagById(
+              { teamId, tagId: tag._id },
+              { ...fieldsOf(typed), changed: Object.keys(changed) },
+            )
           : TeamSessionTag.addTag({ teamId, ...fieldsOf(typed) }),
       unlessLeft(Navigation.goBack),
       'The tag could not be saved. Please try again.',
       "This tag doesn't exist any more.",
     );
-  };
 
   const figure = (name: 'sequence' | 'defaultLoadPerMinute' | 'defaultDuration', label: string) => (
     <NumberField id={name} label={label} value={typed[name]} change={(text) => change({ [name]: text })} />

@@ -202,9 +202,10 @@ test('saving a tag keeps what another coach has changed in it, and says so if th
   const open = () => program.open({ path: `/main/coach/tags/edit/${tagId}`, userId: 'ann' });
   const [page, other] = [await open(), await open()];
   await page.getByLabel('Default Duration (mins)').fill('20');
-  await teamSessionTags.updateOne({ _id: tagId }, { $set: { defaultLoadPerMinute: 5 } });
+  const others = { name: 'Wide Rondo', sessionType: 'game', defaultLoadPerMinute: 5 };
+  await teamSessionTags.updateOne({ _id: tagId }, { $set: others });
   await page.getByRole('button', { name: 'Update Tag' }).click();
-  await expect.poll(() => teamSessionTags.get(tagId)).toMatchObject({ defaultDuration: 20, defaultLoadPerMinute: 5 });
+  await expect.poll(() => teamSessionTags.get(tagId)).toMatchObject({ ...others, defaultDuration: 20 });
 
   await other.getByLabel('Tag Name').fill('Circle');
   await teamSessionTags.remove({ _id: tagId });
