@@ -67,8 +67,8 @@ test('yesterday’s report is said to be sent when its mail is out, and that of 
   await page.getByText('Report sent. No mail server is set up: you find it in the outbox.').waitFor();
   const [, month, day] = yesterday.split('-');
   expect(await subjects()).toEqual([`Lions - Daily Wellness Team Report (${month}/${day})`]);
-  // One that was sent on the day itself lacks what has come since.
-  const builtAt = startOfDay(yesterday, zone);
+  // One that was sent early in the morning lacks what players have answered since.
+  const builtAt = startOfDay(addDays(yesterday, 1), zone);
   await wellnessReports.updateMany({}, { $set: { builtAt } });
   await tap(page, 'EMAIL DAILY REPORT NOW');
   await expect.poll(async () => (await subjects()).length).toBe(1);

@@ -20,7 +20,7 @@ import { SurveyExports } from '../../../model/wellness/survey-exports.client';
 import { Failure } from '../../../platform/failure';
 import { serverOrigin } from '../../../platform/phone-shell';
 import { saidDay } from '../../../platform/time/said-time';
-import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { addDays, type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { type DateRangeRecord, daysAgo } from './report-dates';
 
 /** What a coach orders: which report of which team, and of which days. */
@@ -40,7 +40,7 @@ export interface Order {
 export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void>>> = {
   async daily({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
     const of = { teamId, userId, reportDate: endOfDay(day, zone) };
-    if (!isWhole(await GetDailyReportsData(of), day, zone)) {
+    if (!isWhole(await GetDailyReportsData(of), lastAnswers(day), zone)) {
       tell('Creating report data now. Please wait...');
       if (!(await CreateDailyReportsData(of))) {
         const when = day === daysAgo(1) ? 'yesterday' : saidDay(day, 'MMM Do');
@@ -54,7 +54,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
 
   async weekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate, endDate: day }, tell }) {
     const of = { teamId, coachId: userId, reportDate: endOfDay(day, zone) };
-    if (!isWhole(await GetWeeklyReportsData(of), day, zone)) {
+    if (!isWhole(await GetWeeklyReportsData(of), lastAnswers(day), zone)) {
       tell('Create report data now. Please wait...');
       if (!(await CreateWeeklyReportsData(of))) {
         throw new Failure('no-data', 'There was no weekly data to report for last week.');
@@ -109,7 +109,10 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
   },
 };
 
-/** Whether it is there, and was built when its last day was over: else more has come since. */
+/** When a day's surveys can be answered for the last time: they are open for a day. */
+const lastAnswers = (day: Day): Day => addDays(day, 1);
+
+/** Whether it is there, and was built when the day was over until which something comes: else more has come since. */
 const isWhole = (report: Partial<StoredReport> | null | undefined, day: Day, zone: string): boolean =>
   report?._id !== undefined && (report.builtAt === undefined || report.builtAt > endOfDay(day, zone));
 
