@@ -13,7 +13,7 @@ import { ReportsWeeklyData } from '../reports/wellness-weekly-report.server';
 import { Group } from '../roster/group.server';
 import { pathOf, ROUTES } from '../routes';
 import { surveys } from '../surveys/records.server';
-import { surveyZoneOfTeam, viewerZone } from '../surveys/survey-zones.server';
+import { viewerZone } from '../surveys/survey-zones.server';
 import { surveyExports } from '../wellness/survey-exports.server';
 import { type Letter, letterFor } from './letters';
 import type { MadeFile } from './made-files.server';
@@ -76,13 +76,11 @@ export const reportOf: Readonly<Record<ReportKind, Making>> = {
       return undefined;
     }
     const { teamId, coachId, yesterday } = known;
-    // Its rows are the team's days, whole ones too for a coach who is elsewhere.
-    const zone = await surveyZoneOfTeam(teamId);
     const file = await surveyExports.exportAllSurveyInstancesByDay({
       teamId,
       coachId,
-      startDate: startOfDay(addDays(yesterday, -6), zone),
-      endDate: endOfDay(yesterday, zone),
+      startDate: addDays(yesterday, -6),
+      endDate: yesterday,
       includeNames: true,
     });
     return { coachId, ...letterFor('CSVWeeklyDump', { ...known, days: [yesterday] }), file };

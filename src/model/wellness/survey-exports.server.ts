@@ -12,6 +12,7 @@ import { groups, players } from '../people/records.server';
 import { fullNameOf, type GroupDoc, type PlayerDoc } from '../people/roster';
 import { noteMade } from '../report-delivery/made-files.server';
 import type { ReportKind } from '../report-delivery/send-times';
+import { type DayOrInstant, dayOrInstant } from '../reports/report-days.server';
 import { Team } from '../roster/team.server';
 import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
@@ -36,6 +37,7 @@ export interface SpanOfTeam {
   coachId?: string | undefined;
 }
 
+type DaysOfTeam = Omit<SpanOfTeam, 'startDate' | 'endDate'> & { startDate: DayOrInstant; endDate?: DayOrInstant };
 type DayOfTeam = Pick<SpanOfTeam, 'teamId' | 'coachId'> & ({ day: Day } | { startDate: Date });
 
 /** The name of the player's first group. */
@@ -44,20 +46,25 @@ export const groupNameIn = (divided: readonly GroupDoc[], playerId = '') =>
 
 /** A team's answers as tables for spreadsheets, which the reports send to coaches. */
 export const surveyExports = {
-  /** One row for each player and local day with a completed survey, one column for each question ever answered. */
+  /**
+   * One row for each player and local day with a completed survey, one column for each question ever answered. Where it begins and
+   * ends with a day, that is a whole one of the team's calendar.
+   */
   async exportAllSurveyInstancesByDay({
     teamId,
-    startDate,
-    endDate = new Date(),
+    startDate: first,
+    endDate: last = new Date(),
     includeNames = false,
     coachId,
-  }: SpanOfTeam): Promise<ExportedFile> {
+  }: DaysOfTeam): Promise<ExportedFile> {
     const [roster, divided, zone, labels] = await Promise.all([
       Team.getPlayersInTeam({ teamId, coachId }),
       groups.find({ teams: teamId }),
       surveyZoneOfTeam(teamId),
       labelsEverAnswered(teamId),
     ]);
+    const startDate = typeof first === 'string' ? startOfDay(first, zone) : first;
+    const endDate = typeof last === 'string' ? endOfDay(last, zone) : last;
     const rows = await answeredDays(roster, { startDate, endDate, zone });
     const names: Columns<AnsweredDay> = [['playerName', ({ player }) => fullNameOf(player)]];
     const data = tableOf<AnsweredDay>(rows, [
@@ -192,14 +199,14 @@ async function answeredDays(
 }
 
 /** The caller may have it mailed. */
-function noted(kind: ReportKind, { teamId, endDate, startDate }: SpanOfTeam, file: ExportedFile): ExportedFile {
+function noted(kind: ReportKind, { teamId, endDate, startDate }: DaysOfTeam, file: ExportedFile): ExportedFile {
   noteMade(callerId() ?? '', file.data, { filename: file.filename, teamId, kind, day: endDate ?? startDate });
   return file;
 }
 
 export const surveyExportMethods = methods({
   exportAllSurveyInstancesByDay: {
-    args: { teamId: id, startDate: date, endDate: date, includeNames: optional(flag) },
+    args: { teamId: id, startDate: dayOrInstant, endDate: dayOrInstant, includeNames: optional(flag) },
     may: coachOfTeam,
     run: async (asked) => noted('CSVWeeklyDump', asked, await surveyExports.exportAllSurveyInstancesByDay(asked)),
     again: true,

@@ -7,10 +7,11 @@ import { readPdf } from '../../../../test/pdf';
 import { users } from '../../../model/people/records.server';
 import { reportSendTimes } from '../../../model/report-delivery/records.server';
 import { wellnessReports, wellnessWeeklyReports } from '../../../model/reports/records.server';
+import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
 import type { OutboxMessage } from '../../../platform/outgoing/outbox.server';
 import { settings } from '../../../platform/settings.server';
-import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
+import { addDays, dayOf, endOfDay, instantOf, startOfDay } from '../../../platform/time/zones';
 
 const program = useBrowsers({ SEND_EXTERNAL_EMAIL: 'true' });
 
@@ -113,4 +114,20 @@ test('the report of a chosen week covers its last day, and its mail names the sa
   const [{ content }] = attachments as [{ content: string }];
   const { pages } = await readPdf(Buffer.from(content, 'base64'));
   expect(pages[0]).toContain('Feb 28 - Mar 7');
+});
+
+test('the file of answers has whole days of a team that is elsewhere, with its last evening', async () => {
+  const localTimeZone = 'America/New_York';
+  await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone });
+  const given = { surveyId: 's', playerId: 'leo', complete: true };
+  const evenings = [yesterday, addDays(yesterday, 1)].map((day) => instantOf(day, '20:00', localTimeZone));
+  await surveyInstances.remove({});
+  await surveyInstances.insertMany(evenings.map((created) => ({ ...given, created })));
+  const page = await open('/csv-weekly-dump/lions');
+  await tap(page, 'EMAIL DATA EXPORT NOW');
+  await page.getByText('Report sent. No mail server is set up: you find it in the outbox.').waitFor();
+  const { attachments } = (await takeOutbox(settings().dataDir)).at(-1) as OutboxMessage;
+  const [{ content }] = attachments as [{ content: string }];
+  const [year, month, day] = yesterday.split('-').map(Number);
+  expect(content.split('\n').slice(1)).toEqual([`"${month}/${day}/${year}",,"leo","Young",`]);
 });

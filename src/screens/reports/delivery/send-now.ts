@@ -65,12 +65,11 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
     await GetPDF({ ...at(path), ...letterFor('weekly', { teamName, lastName, days: [startDate, day] }) });
   },
 
-  async CSVWeeklyDump({ teamId, teamName, lastName, zone, dateRange, tell }) {
+  async CSVWeeklyDump({ teamId, teamName, lastName, dateRange, tell }) {
     tell('Dumping CSV Data');
     const file = await SurveyExports.exportAllSurveyInstancesByDay({
       teamId,
-      startDate: startOfDay(dateRange.startDate, zone),
-      endDate: endOfDay(dateRange.endDate, zone),
+      ...dateRange,
       includeNames: true,
     });
     if (!file) throw new Failure('refused');
