@@ -22,13 +22,17 @@ interface Kept {
   error?: unknown;
 }
 
+type Calls = Map<string, Kept>;
+
 /**
  * What calls have answered that must not run twice. A client whose link broke meanwhile asks for it on its next one, and so
- * learns that its call was heard. Each login has its own: nobody else can ask for them. Who isn't signed in, such as a player
- * who joins a team, asks by the call's id, which nobody else knows.
+ * learns that its call was heard. Each login has its own: nobody else can ask for them, or crowd them out. Who isn't signed in,
+ * such as a player who joins a team, asks by the call's id, which nobody else knows.
  */
 export class Answers {
-  private readonly kept = new Map<string, Kept>();
+  /** By login, whoever has called last at the end. */
+  private readonly kept = new Map<string | null, Calls>();
+  private size = 0;
 
   keep(session: string | null, callId: string, begun: Promise<Begun>): void {
     if (session === null && callId.length < secretLength) return;
@@ -37,11 +41,13 @@ export class Answers {
       (result) => end(kept, { result }),
       (error) => end(kept, { error }),
     );
-    this.kept.set(keyOf(session, callId), kept);
-    for (const [key, { at }] of this.kept) {
-      if (this.kept.size <= most && at > kept.at - patience) return;
-      this.kept.delete(key);
-    }
+    const own: Calls = this.kept.get(session) ?? new Map();
+    this.size -= own.size;
+    this.size += own.set(callId, kept).size;
+    this.kept.delete(session);
+    this.kept.set(session, own);
+    this.forgetOld(kept.at - patience);
+    if (this.size > most) this.forgetOldest(this.fullest());
   }
 
   has = (session: string | null, callId: string): boolean => this.keptOf(session, callId) !== undefined;
@@ -56,7 +62,27 @@ export class Answers {
   }
 
   private keptOf(session: string | null, callId: string): Kept | undefined {
-    return this.kept.get(keyOf(session, callId));
+    return this.kept.get(session)?.get(callId);
+  }
+
+  private forgetOld(before: number): void {
+    for (const login of this.kept) {
+      for (const { at } of login[1].values()) {
+        if (at > before) return;
+        this.forgetOldest(login);
+      }
+    }
+  }
+
+  private forgetOldest([session, calls]: [string | null, Calls]): void {
+    const [callId = ''] = calls.keys();
+    calls.delete(callId);
+    this.size--;
+    if (calls.size === 0) this.kept.delete(session);
+  }
+
+  private fullest(): [string | null, Calls] {
+    return [...this.kept].reduce((most, login) => (login[1].size > most[1].size ? login : most));
   }
 }
 
@@ -70,5 +96,3 @@ async function shortAnswer({ answer }: Begun): Promise<unknown> {
 
 const end = (kept: Kept, how: Pick<Kept, 'result'> | Pick<Kept, 'error'>): void =>
   void Object.assign(kept, how, { running: undefined });
-
-const keyOf = (session: string | null, callId: string) => JSON.stringify([session, callId]);

@@ -243,6 +243,23 @@ test.each([
   },
 );
 
+test('a call is answered on the next link however many another user makes meanwhile', async () => {
+  const [userId, another] = [newId(), newId()];
+  const [own, other] = [openLink({ login: () => [userId] }), openLink({ login: () => [another] })];
+  await when(() => own.link.connected && other.link.connected);
+  const openGate = closeGate();
+  const subject = newId();
+  const removing = own.server.remove(subject);
+  await vi.waitFor(() => expect(begun[subject]).toBe(1));
+  for (let call = 0; call < 1100; call += 100) {
+    await Promise.all(Array.from({ length: 100 }, () => other.server.echo('x')));
+  }
+  await duringBreak(own.link);
+  openGate();
+  expect(await removing).toBe(subject);
+  expect(begun[subject]).toBe(1);
+});
+
 test('a call that comes while the link is closing is sent on the next one', async () => {
   const { link, server, sockets } = openLink();
   await when(() => link.connected);
