@@ -26,6 +26,8 @@ async function runOut(page: Page, name: string): Promise<void> {
   });
   await teamSessions.updateOne({ _id: session?._id }, { $set: { tags } });
   await page.clock.setSystemTime(Date.now() - 30_000);
+  // Right after a start it would be a double tap.
+  await page.clock.fastForward(1000);
   await tap(page, 'Edit Tags');
   await tap(page, 'Cancel');
   await page.getByRole('timer', { name: 'Time left' }).getByText(/^0:/).waitFor();
@@ -331,4 +333,23 @@ test('what a coach types while the server deletes a drill stays on the list', as
   await page.getByLabel('Notes, Rondo').waitFor({ state: 'detached' });
   await tap(page, 'Save Changes');
   await expect.poll(drills).toMatchObject([{ name: 'Game', notes: 'Two goals' }]);
+});
+
+test('a double tap on the start of a drill doesn’t hit what comes to its place', async () => {
+  await teamSessions.remove({});
+  const tags = ['Rondo', 'Game'].map((name) => ({ _id: name, name, duration: 10 }));
+  const _id = await teamSessions.insert({ teamId: 'lions', type: 'practice', date: new Date(), tags });
+  const path = `/main/coach/teamsession/active/${_id}`;
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen: withClock });
+  await tap(page, 'Start Rondo');
+  await drill(page, '1. Rondo').getByRole('button', { name: 'Break' }).waitFor();
+  const place = await page.getByRole('button', { name: 'Start Game' }).boundingBox();
+  if (!place) throw new Error('The drill is not on the page');
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const tapThere = () => page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
+  await tapThere();
+  await drill(page, '2. Game').getByRole('button', { name: 'Break' }).waitFor();
+  await tapThere();
+  await expect.poll(async () => (await drills())[1]?.startedAt).toBeInstanceOf(Date);
+  expect(await page.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
 });

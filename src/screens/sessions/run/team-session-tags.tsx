@@ -27,7 +27,11 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
   const [draft, setDraft] = useState<EditedTag[]>();
   const catalogue = useLoaded(teamId, () => TeamSessionTag.getTagsForTeam({ teamId }));
 
+  const lastStart = useRef(Number.NEGATIVE_INFINITY);
+
   const edit = (tags: EditedTag[]) => {
+    // The buttons for it move to where a drill was just started, so that a double tap would hit both.
+    if (performance.now() - lastStart.current < doubleTap) return;
     run.setPaused(true);
     catalogue.reload();
     setDraft(tags);
@@ -41,7 +45,10 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     const known = otherRunning(teamId, run.stored?._id ?? '');
     return startAlone(teamId, (alone) => run.onStartFirstTag(tag, alone), { known });
   });
-  const startTag = (tag: SessionTagRecord) => (run.startedAt ? run.onStartTag(tag) : startFirst(tag));
+  const startTag = (tag: SessionTagRecord) => {
+    lastStart.current = performance.now();
+    return run.startedAt ? run.onStartTag(tag) : startFirst(tag);
+  };
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
