@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { useBrowsers } from '../../../test/browser';
+import { desktop, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 
 const program = useBrowsers();
@@ -77,4 +77,9 @@ test('with letters of 150 % the name of a date is not hidden by its value', asyn
       return document.elementFromPoint(left + 10, bottom - 4) === name;
     });
   expect(await isOnTop()).toBe(true);
+  // Nor does it shine through the form's buttons, below which it scrolls.
+  const size = page.viewportSize() ?? desktop;
+  const bottom = await label.evaluate((name) => name.getBoundingClientRect().bottom);
+  await page.setViewportSize({ ...size, height: Math.round(bottom) + 10 });
+  expect(await isOnTop()).toBe(false);
 });

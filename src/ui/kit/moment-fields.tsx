@@ -92,8 +92,9 @@ function MomentField({
       helperText={value ? undefined : hint}
       {...field}
       {...typed}
+      style={{ isolation: 'isolate' }}
       slotProps={{
-        // With large letters it reaches into the field, which has a background.
+        // With large letters it reaches into the field, which has a background. It stays below what lies over the field.
         inputLabel: { shrink: true, style: { zIndex: 1 } },
         input: { endAdornment: clearButton },
         htmlInput: { className: 'moment-field', min, max, onBlur },
