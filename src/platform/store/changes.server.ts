@@ -10,50 +10,55 @@ export interface Change {
 }
 
 /**
- * Somebody who wants the changes of a collection. With `key`, only those of documents that hold the value in the field,
- * before or after the change, on their own or in a list.
+ * Somebody who wants the changes of a collection. With `key`, only those of documents that hold one of the values in the field,
+ * before or after the change, on its own or in a list.
  */
 interface Watcher {
   collection: string;
-  key?: { field: string; value: string } | undefined;
+  key?: { field: string; values: readonly string[] } | undefined;
   changed: (change: Change) => void;
 }
 
 /** A collection's watchers, found by what they look for, so that a change costs nothing to all the others. */
 class Watchers {
   private readonly all = new Set<Watcher>();
-  private readonly byField = new Map<string, Map<string, Set<Watcher>>>();
+  /** Clients know thousands of ids, and most of them have one watcher: it stands there without a set around it. */
+  private readonly byField = new Map<string, Map<string, Watcher | Set<Watcher>>>();
 
   add(watcher: Watcher): void {
     const { key } = watcher;
-    if (!key) this.all.add(watcher);
-    else {
-      const values = this.byField.get(key.field) ?? new Map<string, Set<Watcher>>();
-      this.byField.set(key.field, values);
-      values.set(key.value, (values.get(key.value) ?? new Set()).add(watcher));
+    if (!key) return void this.all.add(watcher);
+    const found = this.byField.get(key.field) ?? new Map<string, Watcher | Set<Watcher>>();
+    this.byField.set(key.field, found);
+    for (const value of key.values) {
+      const known = found.get(value);
+      if (known instanceof Set) known.add(watcher);
+      else found.set(value, known && known !== watcher ? new Set([known, watcher]) : watcher);
     }
   }
 
   remove(watcher: Watcher): void {
     const { key } = watcher;
-    if (!key) this.all.delete(watcher);
-    else {
-      const values = this.byField.get(key.field);
-      const watchers = values?.get(key.value);
-      watchers?.delete(watcher);
-      if (watchers?.size === 0) values?.delete(key.value);
-      if (values?.size === 0) this.byField.delete(key.field);
+    if (!key) return void this.all.delete(watcher);
+    const found = this.byField.get(key.field);
+    for (const value of key.values) {
+      const known = found?.get(value);
+      if (known instanceof Set) known.delete(watcher);
+      if (known === watcher || (known instanceof Set && known.size === 0)) found?.delete(value);
     }
+    if (found?.size === 0) this.byField.delete(key.field);
   }
 
   of({ before, after }: Change): Set<Watcher> {
-    const found = new Set(this.all);
-    for (const [field, values] of this.byField) {
+    const all = new Set(this.all);
+    for (const [field, found] of this.byField) {
       for (const value of [...valuesOf(before, field), ...valuesOf(after, field)]) {
-        for (const watcher of values.get(value) ?? []) found.add(watcher);
+        const known = found.get(value);
+        if (known instanceof Set) for (const watcher of known) all.add(watcher);
+        else if (known) all.add(known);
       }
     }
-    return found;
+    return all;
   }
 }
 

@@ -4,7 +4,7 @@ import { toText } from '../values';
 import { type Change, watch } from './changes.server';
 import type { Collection } from './collection.server';
 import { outsideTransaction } from './database.server';
-import { arrange, type Doc, type FindOptions, matcher, type Selector } from './documents';
+import { arrange, type Doc, type FindOptions, isPlain, matcher, type Selector } from './documents';
 
 /** A question whose answer is kept up to date. */
 export interface LiveQuery {
@@ -151,12 +151,25 @@ export function observedQuery(query: LiveQuery): Observed {
   return fresh;
 }
 
-/** A value that every matching document holds, by which a change finds its watchers. */
-export function keyOf<T>(selector: Selector<T>): { field: string; value: string } | undefined {
-  const fields = Object.entries(selector).filter(([field, value]) => typeof value === 'string' && !/[.$]/.test(field));
-  const [field, value] = fields.find(([name]) => name === '_id') ?? fields[0] ?? [];
-  return field && typeof value === 'string' ? { field, value } : undefined;
+interface Key {
+  field: string;
+  values: readonly string[];
 }
+
+/** Values of which every matching document holds one, by which a change finds its watchers. */
+export function keyOf(selector: object): Key | undefined {
+  const rank = ({ field, values }: Key) => values.length - (field === '_id' ? 0.5 : 0);
+  return keysIn(selector).sort((one, other) => rank(one) - rank(other))[0];
+}
+
+const keysIn = (selector: object): Key[] =>
+  Object.entries(selector).flatMap(([field, condition]) => {
+    if (field === '$and' && Array.isArray(condition)) return condition.flatMap(keysIn);
+    const values = isPlain(condition) ? condition.$in : [condition];
+    return !/[.$]/.test(field) && Array.isArray(values) && values.every(isText) ? { field, values } : [];
+  });
+
+const isText = (value: unknown): value is string => typeof value === 'string';
 
 /** What has to be sent so that `before` becomes `after`, or nothing. */
 export function compare(before: Fields, after: Fields): { fields?: Fields; cleared?: string[] } | undefined {
