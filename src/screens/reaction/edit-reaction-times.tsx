@@ -32,7 +32,9 @@ export const EditReactionTimesContainer = withTeam(function EditReactionTimesCon
   });
   return (
     <LoadedView of={stored} failure="The schedule could not be loaded.">
-      {(loaded) => coachId && <EditReactionTimesView key={teamId} {...{ teamId, coachId }} {...loaded} />}
+      {(loaded) =>
+        coachId && <EditReactionTimesView key={teamId} {...{ teamId, coachId }} {...loaded} askAgain={stored.reload} />
+      }
     </LoadedView>
   );
 });
@@ -43,6 +45,7 @@ interface ViewInputs {
   /** None until the coach has saved one. */
   schedule: ReactionTimeTestDoc | null;
   others: OtherTests;
+  askAgain: () => void;
 }
 
 type OtherTests = NonNullable<Awaited<ReturnType<typeof ReactionTimeTests.getOtherReactionTimeTests>>>;
@@ -53,7 +56,7 @@ function saidTests({ name, next, isDaily }: OtherTests[number]): string {
   return `${name || 'Another coach'} has tests sent every ${day} at ${saidTime(next, 'h:mm a', viewerZone())}.`;
 }
 
-function EditReactionTimesView({ teamId, coachId, schedule, others }: ViewInputs) {
+function EditReactionTimesView({ teamId, coachId, schedule, others, askAgain }: ViewInputs) {
   const [isOn, setOn] = useState(schedule?.enableReactionTimeTesting ?? false);
   const [dayOfWeek, setDayOfWeek] = useState(schedule?.dayOfWeek ?? 1);
   const [time, setTime] = useState<string | undefined>(schedule ? (schedule.localTimeOfDay ?? undefined) : '18:00');
@@ -63,6 +66,8 @@ function EditReactionTimesView({ teamId, coachId, schedule, others }: ViewInputs
   const toggle = async (on: boolean): Promise<void> => {
     setOn(on);
     setDirty(true);
+    // Another coach may have scheduled tests since the page was opened.
+    if (on) askAgain();
     if (!schedule) return notify(on ? 'Create test to send to players.' : 'Players will not receive tests.');
     const isStored = await save(
       () => (on ? ReactionTimeTests.enable(schedule._id) : ReactionTimeTests.disable(schedule._id)),

@@ -66,13 +66,18 @@ test('a coach who is about to schedule reaction tests reads that another coach h
   await users.updateOne({ _id: 'all' }, { $set: { profile: { firstName: 'Al', lastName: 'Lee', timezone } } });
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/Chicago' } });
   const path = '/main/coach/settings/editreactiontimes/';
-  const assistant = await program.open({ path, userId: 'all' });
+  const [assistant, opened] = [
+    await program.open({ path, userId: 'all' }),
+    await program.open({ path, userId: 'ann' }),
+  ];
+  await opened.getByLabel('Enable Reaction Time Testing').waitFor();
   await assistant.getByLabel('Enable Reaction Time Testing').check();
   await assistant.getByRole('button', { name: 'Create Test' }).click();
   await assistant.waitForURL((url) => url.pathname !== path);
   const page = await program.open({ path, userId: 'ann', size: phone });
   await page.getByText('Al Lee has tests sent every Monday at 5:00 pm.').waitFor();
-  await page.getByLabel('Enable Reaction Time Testing').check();
+  await opened.getByLabel('Enable Reaction Time Testing').check();
+  await opened.getByText('Al Lee has tests sent every Monday at 5:00 pm.').waitFor();
 });
 
 test('the oldest open reaction test is offered, also in the very second of its deadline', () => {
