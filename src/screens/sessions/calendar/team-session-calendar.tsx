@@ -68,12 +68,14 @@ const options = {
   scrollTimeReset: false,
 } satisfies CalendarOptions;
 
+const narrowTime = { hour: 'numeric', minute: '2-digit', meridiem: 'narrow' } as const;
+
 /** A session that was dropped somewhere, or empty cells that were chosen. */
 type Asked = { at: Spot; start: Date; end: Date; drop: Drop } | { at: Spot; start: Date; end: Date; drop?: undefined };
 
 function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reload: () => void }) {
   const zone = viewerZone();
-  // In a phone's columns there is none for both times.
+  // In a phone's columns there is none for both times, nor for "10:30am".
   const hasRoom = useMediaQuery('(min-width: 700px)', { noSsr: true });
   const { sessions, copy, move, remove } = useCalendarSessions(loaded, reload);
   const [{ latest, ...opening }] = useState(() => openingOf(loaded, zone));
@@ -110,6 +112,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
           timeZone={zone}
           events={events}
           displayEventEnd={hasRoom}
+          {...(!hasRoom && { eventTimeFormat: narrowTime })}
           selectable={view === week}
           datesSet={({ view: shown }) => {
             setView(shown.type);

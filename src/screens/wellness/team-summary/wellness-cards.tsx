@@ -32,8 +32,11 @@ export const GroupsCard = ({ totalCount, onTouchTap }: Tappable & { totalCount: 
     className="home__groups"
     title={
       <>
-        View Summary By Group <small>({totalCount} groups)</small>
-        <ChevronRightIcon />
+        View Summary By Group{' '}
+        <small>
+          ({totalCount} groups)
+          <ChevronRightIcon />
+        </small>
       </>
     }
     side={<PeopleIcon className="card__go" />}
