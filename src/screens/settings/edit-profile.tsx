@@ -67,11 +67,11 @@ const Profile = observer(function Profile({ user }: { user: UserDoc }) {
         stored={user.profile?.phone ?? ''}
         onChange={(_, digits) => setPhone(digits)}
       />
-      <div>
+      <WholeRow>
         <BusyButton variant="outlined" run={resetPassword}>
           Reset Password
         </BusyButton>
-      </div>
+      </WholeRow>
       <WholeRow>
         <TextField label="Email Address (on record)" disabled value={user.emails?.[0]?.address ?? ''} />
       </WholeRow>

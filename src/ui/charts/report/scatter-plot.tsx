@@ -46,7 +46,7 @@ export function ScatterPlot(inputs: ScatterInputs) {
           {(room) => {
             const x = scaleLinear<number>({
               domain: rangeOver([...(forceScatterY ?? usualSpan), ...points.map((point) => point.x)]),
-              range: [34, room.width - 12],
+              range: [40, room.width - 12],
             });
             const y = scaleLinear<number>({
               domain: rangeOver([...(forceScatterX ?? usualSpan), ...points.map((point) => point.y)]),
