@@ -39,6 +39,7 @@ test('a session is planned from the catalogue, run drill by drill on two phones,
   await page.getByLabel('Tag Name').fill(' Warm-up ');
   await page.getByLabel('Sequence (optional)').fill('2.7');
   await tap(page, 'Add New Tag');
+  await page.waitForURL((url) => !url.pathname.endsWith('/tags/add'));
   await expect
     .poll(() => teamSessionTags.find({ teamId: 'lions' }))
     .toMatchObject([

@@ -6,7 +6,7 @@ import { isRunning } from '../../../model/sessions/drills';
 import { otherSessionThere, type SessionTagRecord, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
-import { server } from '../../../platform/server.client';
+import { isLinkBroken } from '../../../ui/broken-link';
 import { afterTap, followTaps, sendTap, waitingTaps } from './drill-taps';
 import { waitingAfter } from './tag-list';
 
@@ -156,7 +156,8 @@ export class SessionRun {
   onStartFirstTag = async (tag: SessionTagRecord, alone: boolean): Promise<void> => {
     const { teamId, teamSessionId } = this.inputs;
     const startDate = new Date();
-    if (server().connected) {
+    // A phone that has just woken up will be heard in a moment.
+    if (!isLinkBroken()) {
       const start = TeamSession.startTeamSessioinById({ teamId, teamSessionId, startDate, alone });
       await soon(
         start.catch((error) => {
