@@ -11,7 +11,10 @@ try {
   const { databaseUrl, dataDir } = useSettings(readSettings(process.env));
   await openStore({ url: databaseUrl, dataDir, standsBy: false });
   if (await users.findOne({})) {
-    console.error('The demonstration needs an empty database, and this one has users. Choose another with DATA_DIR=…');
+    const setting = databaseUrl ? 'DATABASE_URL' : 'DATA_DIR';
+    console.error(
+      `The demonstration needs an empty database, and this one has users. Choose another with ${setting}=…`,
+    );
     process.exitCode = 1;
   } else {
     await QuestionTypes.loadFixture();
