@@ -47,8 +47,8 @@ const mostAtOnce = 20;
 /** Milliseconds that a large answer waits for one that its client may never read: the network of that one can be gone. */
 const longestWait = 10_000;
 const mostSubscriptions = 1000;
-/** So many times its text is what a subscription takes in memory, mostly for the ids that it asks for. */
-const costOfSubscription = 8;
+/** What a subscription takes in memory: bytes for what it is decided by, and so many times its text for the ids that it asks for. */
+const costOfSubscription = { each: 8000, times: 8 };
 
 /** One client: its user, its subscriptions, and its calls, which run one after another in the order they came. */
 export class Connection implements Caller, Subscriber {
@@ -196,7 +196,7 @@ export class Connection implements Caller, Subscriber {
         id,
         publication,
         publication.check(params),
-        costOfSubscription * size,
+        costOfSubscription.each + costOfSubscription.times * size,
       );
       this.subscriptions.set(id, subscription);
       this.held += subscription.cost;

@@ -116,11 +116,14 @@ test('a client that floods the server is dropped', async () => {
   await isAnswered();
 });
 
-test('a client whose subscriptions take too much memory is dropped', async () => {
+test.each([
+  ['a few with thousands of ids', 5, 3000],
+  ['hundreds without any', 200, 0],
+])('a client whose subscriptions take too much memory is dropped: %s', async (_, subscriptions, ids) => {
   const client = await WireClient.connect(served.url());
-  const players = Array.from({ length: 3000 }, (_, index) => `player${index}`);
+  const players = Array.from({ length: ids }, (_, index) => `player${index}`);
   expect(await client.subscribe('0', 'many', players)).toMatchObject({ msg: 'ready' });
-  for (let id = 1; id < 5; id++) client.send({ msg: 'sub', id: `${id}`, name: 'many', params: [players] });
+  for (let id = 1; id < subscriptions; id++) client.send({ msg: 'sub', id: `${id}`, name: 'many', params: [players] });
   await once(client.socket, 'close');
   expect(told.mock.calls).toEqual([[expect.stringMatching(/it asks for too much at once$/)]]);
   await isAnswered();
