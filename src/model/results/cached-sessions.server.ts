@@ -9,7 +9,7 @@ import { playerRowTable, sessionsAtATime } from './player-rows.server';
 import type { SessionSummaryByPlayerRecord } from './summaries';
 
 /** What is needed of a session: its drills and notes can be long, and there are thousands in some seasons. */
-const needed = ['date', 'startedAt', 'completedAt', 'actualTotalDurationSecs', 'sessionData', 'normalData'] as const;
+const needed = ['date', 'completedAt', 'actualTotalDurationSecs', 'sessionData', 'normalData'] as const;
 
 /** Sessions whose figures are kept, for what is worked out over days and weeks. No packets are read for it. */
 export interface CachedSession extends Pick<TeamSessionDoc, '_id' | 'type' | 'notes' | (typeof needed)[number]> {
@@ -20,7 +20,7 @@ export interface CachedSession extends Pick<TeamSessionDoc, '_id' | 'type' | 'no
 interface AskedSessions {
   teamId: string;
   /** The date that lies in the span, both ends included. */
-  by: 'startedAt' | 'completedAt' | 'date';
+  by: 'completedAt' | 'date';
   from?: Date | undefined;
   to?: Date | undefined;
   sessionTypes?: readonly string[] | undefined;

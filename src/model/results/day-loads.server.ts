@@ -39,7 +39,7 @@ export interface TeamDayLoadRecord {
 interface AskedDays {
   teamId: string;
   /** Which of a session's times lies in the range. */
-  by?: 'startedAt' | 'completedAt' | undefined;
+  by?: 'completedAt' | 'date' | undefined;
   fromDate?: Date | undefined;
   toDate?: Date | undefined;
   sessionTypes?: string[] | undefined;

@@ -99,7 +99,7 @@ async function exploreData({ teamId, startDate, endDate, ...whose }: AskedSeason
   const playerId = whose.playerGroupBy === 'specific_individual' ? whose.playerId : undefined;
   const [teamDoc, sessions] = await Promise.all([
     teams.get(teamId),
-    cachedSessions({ teamId, by: 'startedAt', from: startDate, to: endDate }),
+    cachedSessions({ teamId, by: 'date', from: startDate, to: endDate }),
   ]);
   const works = playerId ? await ofPlayer(sessions, playerId) : sessions.map(ofTeam);
   const labels = labelsOf(works.map(({ session }) => session));

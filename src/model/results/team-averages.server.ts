@@ -19,7 +19,7 @@ import {
 interface AskedAverages {
   teamId: string;
   /** Which of a session's times lies in the range. */
-  by?: 'startedAt' | 'completedAt' | undefined;
+  by?: 'completedAt' | 'date' | undefined;
   fromDate?: Date | undefined;
   toDate?: Date | undefined;
   sessionTypes?: string[] | undefined;

@@ -18,7 +18,7 @@ const days = {
   teamId: id,
   fromDate: optional(date),
   toDate: optional(date),
-  by: optional(z.enum(['startedAt', 'completedAt'])),
+  by: optional(z.enum(['completedAt', 'date'])),
   sessionTypes,
   numSessions: optional(z.number().int().min(0)),
   fields: optional(fieldList),

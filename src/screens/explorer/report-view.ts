@@ -17,7 +17,7 @@ export const questionOf = ({ teamId, startDate, endDate, sessionTypes }: ReportI
   fromDate: startDate,
   toDate: endDate,
   // A session is one of the day on which it begins, also when it ends on the next one.
-  by: 'startedAt' as const,
+  by: 'date' as const,
   sessionTypes: [...sessionTypes],
   fields: Object.fromEntries(figures.map((name) => [name, 1 as const])),
 });
