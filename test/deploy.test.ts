@@ -96,7 +96,13 @@ test.each([
 test.each([
   ['a version that isn’t there', "'image inspect'*) exit 1 ;;", {}, 'new has no version v2'],
   ['a key file that is missing', '', { APPLE_PUSH_KEY: 'push.p8' }, 'deploy/app/push.p8 is missing'],
-])('production goes on when an update names %s', async (_, answers, set, reason) => {
+  [
+    'a machine that can’t be asked what stands by there',
+    "'ps --quiet'*) exit 1 ;;",
+    {},
+    "machine of app_old can't be reached",
+  ],
+])('production goes on when an update comes upon %s', async (_, answers, set, reason) => {
   await configure('app', { MACHINE: 'new', DATABASE_URL: 'postgres://production', ...set });
   const { said, asked } = await run(['app', 'up', 'v2'], `${answers} *'project=app_old '*) echo standby ;;`);
   expect(said).toContain(reason);
