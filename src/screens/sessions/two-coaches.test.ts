@@ -196,6 +196,17 @@ test('whoever saves the tags of a session that another coach has deleted reads t
   expect(await page.getByText('Please try again').count()).toBe(0);
 });
 
+test('a tap on a drill of a session that another coach has deleted is answered with that', async () => {
+  const startedAt = new Date();
+  const tags = [{ _id: 'rondo', name: 'Rondo', duration: 10, startedAt }];
+  const _id = await planned('Set pieces', { startedAt, tags });
+  const page = await program.open({ path: `/main/coach/teamsession/active/${_id}`, userId: 'ann', size: phone });
+  await page.getByRole('button', { name: 'Break' }).waitFor();
+  await teamSessions.remove({});
+  await page.getByRole('button', { name: 'Break' }).click();
+  await page.getByRole('alert').getByText("This session doesn't exist any more.").waitFor();
+});
+
 test('saving a tag keeps what another coach has changed in it, and says so if the tag is gone', async () => {
   const tag = { teamId: 'lions', name: 'Rondo', defaultLoadPerMinute: 3, defaultDuration: 10, sessionType: null };
   const tagId = await teamSessionTags.insert({ ...tag, isActive: true });

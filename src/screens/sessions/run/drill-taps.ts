@@ -3,6 +3,7 @@ import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { outbox } from '../../../platform/outbox.client';
 import { notify } from '../../../ui/notice';
+import { sessionIsGone } from '../session-gone';
 
 /**
  * A coach taps from drill to drill on a field where the network comes and goes. Each tap counts at its own moment, shows at
@@ -41,7 +42,10 @@ outbox.handle<DrillTap>(kind, {
     if (tags && last?.teamSessionId === tap.teamSessionId) last.hear(tags);
     return tags !== undefined;
   },
-  refused: () => notify('The tag could not be changed. Please try again.'),
+  async refused({ teamId, teamSessionId }) {
+    const session = await TeamSession.getTeamSessionById({ teamId, teamSessionId }).catch(() => undefined);
+    notify(session === null ? sessionIsGone : 'The tag could not be changed. Please try again.');
+  },
 });
 
 const started = ({ teamId, teamSessionId, tag, at }: DrillTap) =>
