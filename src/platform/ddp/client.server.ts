@@ -57,7 +57,8 @@ export class Client {
 
   /** Bytes that are kept for it. */
   get held(): number {
-    return this.connection.held + this.socket.bufferedAmount + unfinished(this.socket);
+    const { held, view } = this.connection;
+    return held + view.held + this.socket.bufferedAmount + unfinished(this.socket);
   }
 
   /** `sent` hears that it has left, or never will. */

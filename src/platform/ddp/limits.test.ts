@@ -15,6 +15,9 @@ let begun = 0;
 let finished = 0;
 const news = new Feed<{ text: string }>('news');
 
+const pages = Array.from({ length: 50 }, (_, nth) => ({ _id: `${nth}`, text: 'x'.repeat(2000) }));
+const book = { name: 'pages', find: async () => pages };
+
 const served = useEndpoint({
   methods: [
     methods({
@@ -35,6 +38,12 @@ const served = useEndpoint({
     publications({
       many: { args: [ids], may: anyone, run: () => [] },
       news: { args: [], may: anyone, run: () => news.where() },
+      /** Of everybody's, or each with a copy of its own. */
+      pages: {
+        args: [z.string()],
+        may: anyone,
+        run: (whose) => ({ collection: book, selector: { _id: { $ne: whose } }, options: {} }),
+      },
     }),
   ],
   limits: {
@@ -138,6 +147,18 @@ test('when all clients together hold too much memory some are dropped, though ea
   await setTimeout(50);
   expect(open()).toHaveLength(16);
   expect(told).toHaveBeenCalled();
+  for (const { socket } of clients) socket.terminate();
+  await isAnswered();
+});
+
+test('documents that many clients share count once, and copies of them count until some clients are dropped', async () => {
+  const clients = await Promise.all(Array.from({ length: 10 }, () => WireClient.connect(served.url())));
+  for (const client of clients) await client.subscribe('1', 'pages', 'all');
+  await setTimeout(2100);
+  expect(told).not.toHaveBeenCalled();
+  for (const [nth, client] of clients.entries())
+    client.send({ msg: 'sub', id: '2', name: 'pages', params: [`${nth}'s`] });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(expect.stringMatching(/it holds the most/)));
   for (const { socket } of clients) socket.terminate();
   await isAnswered();
 });

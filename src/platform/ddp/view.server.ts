@@ -36,6 +36,13 @@ export class View {
 
   constructor(private readonly to: { send(text: string): void }) {}
 
+  /** The client's share of the bytes that are kept for its documents. */
+  get held(): number {
+    let held = 0;
+    for (const query of this.queries.keys()) held += query.share;
+    return held;
+  }
+
   /** Fulfilled when the client has the query's documents. They stay until the query is released as often as held. */
   hold(query: Observed): Promise<void> {
     const held = this.queries.get(query) ?? this.observe(query);

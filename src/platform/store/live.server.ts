@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { log } from '../log.server';
+import { mapInPieces } from '../pieces.server';
 import { toText } from '../values';
 import { type Change, watch } from './changes.server';
 import type { Collection } from './collection.server';
@@ -20,6 +21,9 @@ export type Difference =
   | { msg: 'added'; collection: string; id: string; fields: Fields }
   | { msg: 'changed'; collection: string; id: string; fields?: Fields; cleared?: string[] }
   | { msg: 'removed'; collection: string; id: string };
+
+/** A document in memory takes so many times its text. */
+const bytesOfCharacter = 4;
 
 /** How long (ms) the answer may stay as it was after a reading that failed. */
 const retryAfter = 1000;
@@ -45,6 +49,8 @@ export class Observed {
   private readonly stopWatching: () => void;
   /** The changes since the first answer was asked for, until it is here. */
   private missed: Change[] | undefined = [];
+  /** What the first answer takes in memory, about. What changes later is one document for all queries that hold it. */
+  private bytes = 0;
 
   constructor(
     private readonly query: LiveQuery,
@@ -63,6 +69,11 @@ export class Observed {
     this.ready.catch(() => this.end());
   }
 
+  /** What each of those who observe it has of the bytes that it keeps. */
+  get share(): number {
+    return this.bytes / Math.max(1, this.observers.size);
+  }
+
   observe(observer: Observer): () => void {
     this.observers.add(observer);
     return () => {
@@ -78,7 +89,10 @@ export class Observed {
 
   private async load(): Promise<void> {
     const { collection, selector, options } = this.query;
-    for (const doc of await collection.find(selector, options)) this.docs.set(doc._id, fieldsOf(doc));
+    await mapInPieces(await collection.find(selector, options), (doc) => {
+      this.docs.set(doc._id, fieldsOf(doc));
+      this.bytes += bytesOfCharacter * toText(doc).length;
+    });
     // What changed while the answer was on its way may or may not be in it.
     const { missed = [] } = this;
     this.missed = undefined;
