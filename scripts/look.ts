@@ -13,7 +13,7 @@ import { launchChromium } from '../src/platform/browser/chromium.server';
 import { crowd } from '../test/crowd';
 import { startGallery } from '../test/gallery';
 import { asPhoneApp } from '../test/phone-app';
-import { desktop, openPage, phone, startProgram } from '../test/program';
+import { desktop, openPage, startProgram, phone as usualPhone } from '../test/program';
 import { runSession } from '../test/running-session';
 import { train } from '../test/training';
 
@@ -24,6 +24,7 @@ import { train } from '../test/training';
 // --crowd gives the team 60 players with long names, --new takes its past away, --empty all players too, and --offline breaks
 // the link at the end. With --from-home too it breaks on the home screen, from where the coach goes on to the others.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
+// --width 360 shows a phone that narrow.
 // :liveSessionId stands for a session in which the team trains right now.
 // --operator shows what an operator sees.
 // --live has the team train, with a gateway at the field, and --tap "View Live" taps what is named so, one after another.
@@ -47,8 +48,10 @@ const { values, positionals } = parseArgs({
     tap: { type: 'string', multiple: true, default: [] },
     sheet: { type: 'string' },
     gallery: { type: 'boolean' },
+    width: { type: 'string', default: `${usualPhone.width}` },
   },
 });
+const phone = { ...usualPhone, width: Number(values.width) };
 
 const browser = await launchChromium();
 const { open, addressOf, stop } = await (values.gallery ? openGallery() : openProgram());

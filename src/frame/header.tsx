@@ -37,11 +37,12 @@ export const PrimaryHeader = observer(function PrimaryHeader() {
 
 /** The header of every other screen, with the way back. It takes the colours of the current theme. */
 export const SecondaryHeader = observer(function SecondaryHeader() {
-  const { theme, left, right, title } = header;
+  const { theme, themeName, left, right, title } = header;
   const wayBack = left?.icon ?? <BackArrow backFunc={left?.onTouchTap} />;
   return (
     <Bar
       title={title}
+      className={themeName === 'light' ? '' : 'app__header--dark'}
       style={theme}
       left={left?.visible === false ? <EmptyHeaderIcon /> : wayBack}
       right={<Slot {...right} />}
