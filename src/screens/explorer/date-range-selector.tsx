@@ -67,13 +67,15 @@ interface PickerInputs {
 
 /** A day as all coaches read it, whatever the device's own way to write it, over the field that opens its calendar. */
 function DayPicker({ hint, day, min, pick }: PickerInputs) {
-  const typed = useTypedMoment({ type: 'date', value: day, change: (picked) => picked >= min && pick(picked) });
+  const change = (picked: Day) => picked >= min && pick(picked);
+  const { ref, field, text } = useTypedMoment({ type: 'date', value: day, change });
   return (
     <label className="date-range__day">
       {textOfDay(day)}
       <input
-        {...typed}
-        className={typed.value === day ? undefined : 'is-half-typed'}
+        {...field}
+        ref={ref}
+        className={text === day ? undefined : 'is-half-typed'}
         aria-label={hint}
         title={hint}
         min={min}

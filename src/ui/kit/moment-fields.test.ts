@@ -43,6 +43,12 @@ test('a time is typed over another one, and only an optional one can be emptied'
   expect(await optional.evaluate((field: HTMLInputElement) => field.validity.badInput)).toBe(false);
   await type(optional, [...'1159P']);
   expect(await optional.inputValue()).toBe('23:59');
+  // Firefox empties all parts of a half typed field when this changes.
+  const written = await optional.getAttribute('value');
+  await optional.press('Backspace');
+  expect(await optional.getAttribute('value')).toBe(written);
+  await optional.blur();
+  expect(await optional.inputValue()).toBe('23:59');
   await type(optional, ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace']);
   await page.getByText('Without a time it is sent at once.').waitFor();
 });

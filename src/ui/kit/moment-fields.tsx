@@ -1,7 +1,7 @@
 import ClearIcon from '@mui/icons-material/Clear';
 import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
-import { type ChangeEvent, type FocusEvent, useState } from 'react';
+import { type ChangeEvent, type FocusEvent, useLayoutEffect, useRef, useState } from 'react';
 import { CheckedField, type CheckedInputs } from './checked-field';
 import { clockTime, todayAt } from './clock-time';
 import './kit.css';
@@ -29,14 +29,22 @@ const isWhole: Readonly<Record<Moment, (value: string) => boolean>> = {
 
 /**
  * For every field of a date or a time: what somebody types stays in it until they leave it, however little there is of it. Left
- * half typed, it has its old value again. What is answered goes to the field.
+ * half typed, it has its old value again. `field` goes to the input with `ref`, and `text` is what stands there.
  */
 export function useTypedMoment({ type, value = '', change, clear }: KeptInputs) {
   const [typed, setTyped] = useState<{ text: string; before: string }>();
   const isEmptied = ({ value: text, validity }: HTMLInputElement) => !text && !validity.badInput;
-  return {
+
+  // React would write each value into the input's attribute too, and then Firefox empties all parts of a half typed one.
+  const [defaultValue] = useState(value);
+  const ref = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (!typed && ref.current && ref.current.value !== value) ref.current.value = value;
+  }, [typed, value]);
+
+  const field = {
     type,
-    value: typed?.text ?? value,
+    defaultValue,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
       setTyped({ text: target.value, before: typed?.before ?? value });
       if (isWhole[type](target.value)) change(target.value);
@@ -54,6 +62,7 @@ export function useTypedMoment({ type, value = '', change, clear }: KeptInputs) 
       }
     },
   };
+  return { ref, field, text: typed?.text ?? value };
 }
 
 interface MomentFieldInputs extends Omit<CheckedInputs, 'value' | 'onChange' | 'type'>, Omit<KeptInputs, 'type'> {
@@ -79,7 +88,10 @@ function MomentField({
   ...field
 }: MomentFieldInputs & { type: Moment }) {
   // The field's own `onBlur` is the caller's.
-  const { onBlur, ...typed } = useTypedMoment({ type, value, change, clear });
+  const {
+    ref,
+    field: { onBlur, ...typed },
+  } = useTypedMoment({ type, value, change, clear });
   const clearButton = canClear && value && (
     <InputAdornment position="end">
       <IconButton aria-label={`Clear ${field.label ?? ''}`.trim()} onClick={clear}>
@@ -92,6 +104,7 @@ function MomentField({
       helperText={value ? undefined : hint}
       {...field}
       {...typed}
+      inputRef={ref}
       style={{ isolation: 'isolate' }}
       slotProps={{
         // With large letters it reaches into the field, which has a background. It stays below what lies over the field.
