@@ -26,8 +26,6 @@ async function runOut(page: Page, name: string): Promise<void> {
   });
   await teamSessions.updateOne({ _id: session?._id }, { $set: { tags } });
   await page.clock.setSystemTime(Date.now() - 30_000);
-  // Right after a start it would be a double tap.
-  await page.clock.fastForward(1000);
   await tap(page, 'Edit Tags');
   await tap(page, 'Cancel');
   await page.getByRole('timer', { name: 'Time left' }).getByText(/^0:/).waitFor();

@@ -9,6 +9,7 @@ import { BusyForm } from '../../../ui/busy-form';
 import { Dialog } from '../../../ui/dialog';
 import { CheckedField } from '../../../ui/kit/checked-field';
 import { Pill } from '../../../ui/kit/choices';
+import { useSettling } from '../../../ui/kit/settling';
 import { changeDrills, tagsForType } from '../edited-drills';
 import { PlannedTagRow } from './planned-tag-row';
 import { type PlannedTagRecord, plannedFrom, plannedOnce, readableSum } from './planned-tags';
@@ -25,6 +26,7 @@ interface PlanInputs {
 export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
   const [isNaming, setNaming] = useState(false);
   const [newName, setNewName] = useState('');
+  const settling = useSettling(tags.length);
   const { plannedDuration, plannedLoad } = updateTagArray(tags);
   const available = tagsForType(catalogue, type);
   const add = (tag: PlannedTagRecord) => change((before) => [...before, tag]);
@@ -52,7 +54,7 @@ export function PlannedTags({ catalogue, type, tags, change }: PlanInputs) {
         <span>Total Duration: {plannedDuration} mins</span>
         <span>Total Planned Load: {readableSum(plannedLoad)}</span>
       </p>
-      <ol className="plan__list">
+      <ol className="plan__list" style={settling}>
         {tags.map((tag, place) => (
           <PlannedTagRow
             key={tag._id}

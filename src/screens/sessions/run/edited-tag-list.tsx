@@ -6,6 +6,7 @@ import { Failure } from '../../../platform/failure';
 import { TypedArea } from '../../../ui/dialog';
 import { useLayer } from '../../../ui/kit/layer';
 import { useOnce } from '../../../ui/kit/once';
+import { useSettling } from '../../../ui/kit/settling';
 import { notify } from '../../../ui/notice';
 import { EditedTagRow } from './edited-tag-row';
 import { changeTags, type EditedTag, newTag, verifyTags } from './edited-tags';
@@ -77,10 +78,11 @@ export function EditedTags({ run, draft, change, leave, allTags }: EditedInputs)
     return inTurn(work, 'The tag could not be deleted. Please try again.');
   };
 
+  const settling = useSettling(`${draft.length} ${asked?.key} ${asked?.hasStarted}`);
   return (
     <TypedArea>
       <div className="session__drills">
-        <ol className="session__edited">
+        <ol className="session__edited" style={settling}>
           {draft.map((tag, place) => (
             <EditedTagRow
               key={tag.key}

@@ -8,6 +8,7 @@ import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { useOnce } from '../../../ui/kit/once';
+import { useSettling } from '../../../ui/kit/settling';
 import { Empty } from '../../../ui/kit/states';
 import { notify } from '../../../ui/notice';
 import { tagsForType } from '../edited-drills';
@@ -27,11 +28,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
   const [draft, setDraft] = useState<EditedTag[]>();
   const catalogue = useLoaded(teamId, () => TeamSessionTag.getTagsForTeam({ teamId }));
 
-  const lastStart = useRef(Number.NEGATIVE_INFINITY);
-
   const edit = (tags: EditedTag[]) => {
-    // The buttons for it move to where a drill was just started, so that a double tap would hit both.
-    if (performance.now() - lastStart.current < doubleTap) return;
     run.setPaused(true);
     catalogue.reload();
     setDraft(tags);
@@ -45,10 +42,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
     const known = otherRunning(teamId, run.stored?._id ?? '');
     return startAlone(teamId, (alone) => run.onStartFirstTag(tag, alone), { known });
   });
-  const startTag = (tag: SessionTagRecord) => {
-    lastStart.current = performance.now();
-    return run.startedAt ? run.onStartTag(tag) : startFirst(tag);
-  };
+  const startTag = (tag: SessionTagRecord) => (run.startedAt ? run.onStartTag(tag) : startFirst(tag));
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
@@ -79,14 +73,14 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
           onStartTag={startTag}
           onResumeTag={resume}
           actions={
-            <div className="session__bar">
+            <>
               <Button startIcon={<AddIcon />} onClick={() => edit([...run.tags.map(editable), newTag()])}>
                 Add Tag
               </Button>
               <Button startIcon={<EditIcon />} onClick={() => edit(run.tags.map(editable))}>
                 Edit Tags
               </Button>
-            </div>
+            </>
           }
         />
       )}
@@ -120,6 +114,7 @@ const RunningTags = observer(function RunningTags({ run, onStartTag, onResumeTag
     />
   ));
   const at = placeOfActions(tags, Boolean(run.completedAt));
+  const settling = useSettling(at);
   const list = useRef<HTMLDivElement>(null);
   // Who opens a long session comes to the drill that runs.
   useEffect(() => {
@@ -130,7 +125,11 @@ const RunningTags = observer(function RunningTags({ run, onStartTag, onResumeTag
     <div ref={list} className="session__drills">
       {tags.length === 0 && <Empty>No tags yet. Add the drills of this session.</Empty>}
       {rows.slice(0, at)}
-      {at !== undefined && actions}
+      {at !== undefined && (
+        <div className="session__bar" style={settling}>
+          {actions}
+        </div>
+      )}
       {at !== undefined && rows.slice(at)}
     </div>
   );

@@ -8,6 +8,7 @@ import { newId } from '../../../platform/ids';
 import { CheckedField } from '../../../ui/kit/checked-field';
 import { FormPage, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { save } from '../../../ui/kit/saving';
+import { useSettling } from '../../../ui/kit/settling';
 import { type Delivery, DeliveryFields, localTimesOf } from './delivery-fields';
 import { AddQuestionButton, EditQuestionForm, editable, type QuestionEditRecord, storable } from './question-cards';
 
@@ -24,6 +25,7 @@ export const AddSurveyForm = withTeam(function AddSurveyForm({ teamId }) {
   const [enableAutoSend, setAutoSend] = useState(true);
   const [delivery, setDelivery] = useState<Delivery>({ smsGreeting: '' });
   const [cards, setCards] = useState<readonly string[]>(() => [newId()]);
+  const settling = useSettling(cards.length);
   /** A card that nobody has touched is no question. */
   const changed = useRef(new Map<string, Partial<QuestionEditRecord>>());
 
@@ -82,7 +84,7 @@ export const AddSurveyForm = withTeam(function AddSurveyForm({ teamId }) {
         />
       )}
       <WholeRow>
-        <section className="form-section">
+        <section className="form-section" style={settling}>
           <h2 className="form-card__heading">Survey Questions:</h2>
           {cards.map((card) => (
             <EditQuestionForm

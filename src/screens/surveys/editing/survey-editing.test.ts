@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { moveTo, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
+import { withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { questions, surveyInstances, surveys } from '../../../model/surveys/records.server';
 
@@ -240,4 +241,23 @@ test('a new survey has the questions that were filled in, and nothing of a delet
   expect(await questions.find({ _id: { $in: survey?.questions ?? [] } })).toMatchObject([
     { label: 'Ready?', type: 'likert', weight: 0 },
   ]);
+});
+
+test('a double tap on the "Delete" of a question deletes that one, and not the next, which comes to its place', async () => {
+  const before = await stored();
+  const page = await program.open({ path: editor(), userId: 'ann', size: phone, onOpen: withClock });
+  const cards = page.locator('.question-card');
+  await expect.poll(() => cards.count()).toBe(before.questions.length);
+  await cards.first().getByLabel('Question', { exact: true }).click();
+  const place = await cards.first().getByRole('button', { name: 'Delete' }).boundingBox();
+  if (!place) throw new Error('The question is not on the page');
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const tapThere = () => page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
+  await tapThere();
+  await expect.poll(() => cards.count()).toBe(before.questions.length - 1);
+  await tapThere();
+  await page.clock.resume();
+  await tap(page, 'New Question');
+  await expect.poll(async () => (await stored()).questions.at(-1)).not.toBe(before.questions.at(-1));
+  expect((await stored()).questions.slice(0, -1)).toEqual(before.questions.slice(1));
 });

@@ -23,6 +23,7 @@ import { useFollowing, useTyped } from '../../../ui/kit/following';
 import { ActionBar, SwitchRow, WholeRow } from '../../../ui/kit/form-page';
 import { OneOffSends } from '../../../ui/kit/one-off-sends';
 import { save } from '../../../ui/kit/saving';
+import { useSettling } from '../../../ui/kit/settling';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { notify } from '../../../ui/notice';
@@ -95,6 +96,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
   const edited = [...changedQuestions].filter(([_id]) => questionIds.includes(_id));
   const isUntouched = edited.length === 0 && Object.keys(changed).length === 0;
   const [showQuestions] = useState(() => Boolean(router.place.query.get('showQuestions')));
+  const settling = useSettling(questionIds.length);
   const undo = useRef(() => {});
   const form = useId();
 
@@ -184,7 +186,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
             )}
           </div>
           {showQuestions && (
-            <section className="form-section">
+            <section className="form-section" style={settling}>
               <h2 className="form-card__heading">Survey Questions:</h2>
               {surveyQuestions.map(({ _id }) => (
                 <EditQuestionForm
