@@ -71,6 +71,9 @@ export async function inPlaceOf<T>(owner: string, work: () => Promise<T>): Promi
   }
 }
 
+/** For subscriptions that decide again what they show. */
+export const decisions = new SharedPlaces('subscriptions to be renewed', { each: 50, waiting: 5000 });
+
 /** For answers of many megabytes: each is in memory until its client has read it. */
 export const largeAnswers = new SharedPlaces('large answers', { each: 1, waiting: 3 });
 

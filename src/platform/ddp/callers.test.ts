@@ -1,13 +1,17 @@
+import { setImmediate } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { becoming, clientOf } from '../../../test/people';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { log } from '../log.server';
+import { publish } from '../store/changes.server';
+import { noteRead } from '../store/reads.server';
 import { caller, callerId } from './caller.server';
 import { makeWay } from './callers.server';
-import { methods } from './contract.server';
+import { methods, publications } from './contract.server';
 
 const anyone = () => true;
 let running: string[] = [];
+const deciding = { now: 0, most: 0, ended: 0 };
 const ends: (() => void)[] = [];
 
 /** Runs until the test ends it. */
@@ -39,7 +43,24 @@ const served = useEndpoint({
       },
     }),
   ],
-  publications: [],
+  publications: [
+    publications({
+      /** Decides by something that may change, and takes a moment. */
+      forecast: {
+        args: [],
+        may: anyone,
+        run: async () => {
+          noteRead({ collection: { name: 'weather' }, selector: { _id: 'today' } });
+          deciding.now++;
+          deciding.most = Math.max(deciding.most, deciding.now);
+          await setImmediate();
+          deciding.now--;
+          deciding.ended++;
+          return [];
+        },
+      },
+    }),
+  ],
 });
 const told = vi.spyOn(log, 'info').mockImplementation(() => {});
 
@@ -89,4 +110,13 @@ test('calls that wait for a mail server or the like keep none of their accountâ€
   const others = callOn(links, 'work', 1);
   await vi.waitFor(() => expect(running).toHaveLength(22));
   await answersOf([...outside, ...others]);
+});
+
+test('of hundreds of subscriptions that one change is about some decide again at a time, and all in the end', async () => {
+  const [ann] = (await linksOf('ann', 1)) as [WireClient];
+  await Promise.all(Array.from({ length: 500 }, (_, id) => ann.subscribe(`${id}`, 'forecast')));
+  Object.assign(deciding, { most: 0, ended: 0 });
+  publish([{ collection: 'weather', id: 'today', after: { _id: 'today' } }]);
+  await vi.waitFor(() => expect(deciding.ended).toBe(500));
+  expect(deciding.most).toBe(50);
 });

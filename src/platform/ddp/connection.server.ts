@@ -6,7 +6,7 @@ import { asQuestion, Question } from '../store/questions.server';
 import { toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
-import { askerOf, inPlaceOf, largeAnswers, ownerOf } from './callers.server';
+import { askerOf, decisions, inPlaceOf, largeAnswers, ownerOf } from './callers.server';
 import type { Callable, PublicationAnswer } from './contract.server';
 import { messageIn } from './frames.server';
 import { mayTakeLong, writtenInPieces } from './long-answers.server';
@@ -106,6 +106,10 @@ export class Connection implements Caller, Subscriber {
   /** Runs work as the client. */
   as<T>(work: () => T): T {
     return runAs(this, work);
+  }
+
+  inTurn(work: () => Promise<void>): Promise<void> {
+    return decisions.run(ownerOf(this), work);
   }
 
   sendPassing(item: Difference): void {

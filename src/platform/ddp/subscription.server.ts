@@ -14,6 +14,8 @@ export interface Subscriber {
   readonly passed: Difference | undefined;
   /** Runs work as the client. */
   as<T>(work: () => T): T;
+  /** Runs it when its owner may have more of it: one change can be about thousands of subscriptions. */
+  inTurn(work: () => Promise<void>): Promise<void>;
   /** Hears why the client gets nothing, or nothing any more. */
   failed(subscription: Subscription, error: unknown): void;
 }
@@ -45,17 +47,21 @@ export class Subscription {
   ) {}
 
   /** Decides what the client gets. Fulfilled when it is there, or the failure is told. */
-  run(): Promise<void> {
+  run(inTurn = (work: () => Promise<void>) => work()): Promise<void> {
     this.begun = true;
     this.outdated = true;
     // What is shared with other clients must not remember on whose behalf it was first asked for.
-    this.running ??= runAs(undefined, () => this.runUntilCurrent());
+    this.running ??= runAs(undefined, () => inTurn(() => this.runUntilCurrent()));
     return this.running;
+  }
+
+  private runAgain(): void {
+    void this.run((work) => this.subscriber.inTurn(work));
   }
 
   /** Another user has signed in. */
   userChanged(): void {
-    if (this.begun) void this.run();
+    if (this.begun) this.runAgain();
   }
 
   /** Whether changes stored before now have reached the client. */
@@ -93,7 +99,7 @@ export class Subscription {
     try {
       const { result, stop } = await whileCurrent(
         () => this.subscriber.as(() => this.decide()),
-        () => void this.run(),
+        () => this.runAgain(),
       );
       this.stopWatching = stop;
       await this.hold(result);
