@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers, visit } from '../../../test/browser';
+import { goOffline, phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { pass, withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
@@ -109,6 +109,16 @@ test('with Bluetooth off the list and a running session say so, and the phone go
   await visit(page, `/liveteamstats/session/${teamSessionId}`);
   await page.getByText('Live Data').waitFor();
   await notice.waitFor();
+  // In flight mode there is no network either, and what says so covers no word.
+  await goOffline(page);
+  const strip = await page.getByText('No connection. Trying again…').boundingBox();
+  const words = await notice.evaluate((element) => {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    return range.getBoundingClientRect().top;
+  });
+  expect(words).toBeGreaterThanOrEqual((strip?.y ?? Number.NaN) + (strip?.height ?? 0));
+  await page.context().setOffline(false);
   await visit(page, listing);
   await page.getByRole('tab', { name: 'Other' }).click();
   await notice.waitFor();

@@ -66,13 +66,13 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const isShown = (which: Panel) => isWide || panel === which;
   return (
     <>
-      {isBluetoothOff && <BluetoothOff />}
       {!isWide && (
         <Tabs value={panel} variant="fullWidth" className="live__choice" onChange={(_, chosen) => setPanel(chosen)}>
           <Tab value="tag-session" label="Tag Session" />
           <Tab value="live-data" label="Live Data" />
         </Tabs>
       )}
+      {isBluetoothOff && <BluetoothOff />}
       <div className="live live--session">
         <div className="live__panel" hidden={!isShown('tag-session')}>
           <LiveTagTeamSession
