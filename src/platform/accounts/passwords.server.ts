@@ -1,5 +1,6 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { Failure } from '../failure';
+import { Places } from '../places.server';
 import { collection } from '../store/collection.server';
 import type { Doc } from '../store/documents';
 
@@ -46,22 +47,10 @@ function keyOf(digest: string, { salt, cost }: Omit<Secret, 'key'>, { ahead = fa
     new Promise<string>((resolve, reject) => {
       scrypt(digest, salt, 32, cost, (error, key) => (error ? reject(error) : resolve(key.toString('base64url'))));
     });
-  return inTurn(derive, ahead);
+  return places.run(derive, ahead ? -longestWait : 0);
 }
 
 /** The process has four threads for work like this, which files, compression and look-ups of names need too. */
-const mostAtOnce = 2;
-let running = 0;
-const waiting: (() => void)[] = [];
-
-async function inTurn<T>(work: () => Promise<T>, ahead: boolean): Promise<T> {
-  if (running < mostAtOnce) running++;
-  else await new Promise<void>((go) => (ahead ? waiting.unshift(go) : waiting.push(go)));
-  try {
-    return await work();
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else running--;
-  }
-}
+const places = new Places(2);
+/** Milliseconds. Nobody waits so long, so who goes ahead goes before all others. */
+const longestWait = 3_600_000;
