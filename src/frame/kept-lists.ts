@@ -14,15 +14,17 @@ interface KeptList {
 }
 
 /** By what each is about. */
-const lists = new Map<string, KeptList>();
+let lists = new Map<string, KeptList>();
 const rosterChanges = observable.box(0);
 
 /** What the list about this has kept, however old. */
 export const keptList = (subject: string | undefined): unknown =>
   subject === undefined ? undefined : lists.get(subject)?.answer;
 
-/** What belongs to one team or coach is nobody else's. */
-export const forgetKeptLists = (): void => lists.clear();
+/** What belongs to one team or coach is nobody else's, and so are the answers that are still on their way. */
+export function forgetKeptLists(): void {
+  lists = new Map();
+}
 
 interface KeptOptions<T> {
   fresh?: number;
@@ -43,16 +45,17 @@ export function useKeptList<T>(
   const list = useLoaded(
     subject,
     async () => {
-      const kept = lists.get(subject ?? '');
+      const own = lists;
+      const kept = own.get(subject ?? '');
       const roster = rosterChanges.get();
       const isFresh = kept?.roster === roster && Date.now() - kept.at < fresh;
       if (isFresh) return kept.answer as T;
       const answer = await ask().catch((error) => {
         // Who was deleted would stand there as before.
-        if (kept?.roster !== roster) lists.delete(subject ?? '');
+        if (kept?.roster !== roster) own.delete(subject ?? '');
         throw error;
       });
-      if (subject !== undefined && answer !== undefined) lists.set(subject, { answer, at: Date.now(), roster });
+      if (subject !== undefined && answer !== undefined) own.set(subject, { answer, at: Date.now(), roster });
       return answer;
     },
     (keptList(subject) as T | undefined) ?? start,
