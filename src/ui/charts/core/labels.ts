@@ -90,6 +90,10 @@ export function turned(
 
 const longestName = 190;
 
+/** How far a label that is turned reaches to the left of its place. */
+export const reachOf = (text: string, degrees: number, em: number): number =>
+  Math.min(longestName, widthOf(text, em)) * Math.cos((degrees * Math.PI) / 180) - em;
+
 /** Cuts a name that is longer than there is room for. */
 export function shortened(text: string, room: number, em: number): string {
   if (widthOf(text, em) <= room) return text;

@@ -21,3 +21,17 @@ test.each([
   expect(names.labels).toHaveLength(places.length);
   if (turn === 0) expect(names.labels[0]?.text).toBe(expected.first);
 });
+
+test('a turned name at the left edge is whole where the plot can make room for it', () => {
+  const labels = [
+    { at: 0, text: 'Warm-up (04:30)' },
+    { at: 8, text: 'Shooting (05:10)' },
+  ];
+  const { names, turn } = layoutOf({
+    room: { width: 1200, height: 300, em: 12 },
+    positions: { places: Array.from({ length: 200 }, (_, at) => at), labels, turn: -20 },
+    values: { range: [0, 10], ticks: [0, 5, 10] },
+  });
+  expect(turn).toBe(-20);
+  expect(names.labels.map(({ text }) => text)).toEqual(labels.map(({ text }) => text));
+});

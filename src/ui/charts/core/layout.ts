@@ -1,7 +1,7 @@
 import { scaleBand, scaleLinear } from '@visx/scale';
 import { groupBy } from '../../../platform/group-by';
 import type { Room } from './chart-frame';
-import { fitting, fittingBetween, type Label, type PlacedLabel, turned, widestOf, widthOf } from './labels';
+import { fitting, fittingBetween, type Label, type PlacedLabel, reachOf, turned, widestOf, widthOf } from './labels';
 
 export interface ValueAxis {
   /** From the lowest to the highest value that has room. */
@@ -90,8 +90,11 @@ const rowGap = 6;
 /** What a row needs at its left to show the colour of its series. */
 const colorRoom = 20;
 
-/** Finds room for all that a chart shows. Where it gets narrow the labels give way, never bars or points. */
-export function layoutOf(inputs: LayoutInputs): Layout {
+/**
+ * Finds room for all that a chart shows. Where it gets narrow the labels give way, never bars or points. `indent` is how far the
+ * plot moves to the right for turned names.
+ */
+export function layoutOf(inputs: LayoutInputs, indent = 0): Layout {
   const { room, positions, values, rightValues, figures = [], headroom = 4 } = inputs;
   const { width, height, em } = room;
   const row = Math.round(1.5 * em);
@@ -101,10 +104,11 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const nameTitle = positions.isHidden ? '' : (positions.title ?? '');
   const titles = { left: isBeside ? '' : title, right: rightValues?.title ?? '' };
 
-  const left = Math.max(
+  const usualLeft = Math.max(
     marginOf([...tickTexts(values), figureTitle, nameTitle], em),
     figures.some(({ color }) => color) ? colorRoom : 0,
   );
+  const left = usualLeft + indent;
   const right = width - (rightValues ? marginOf(tickTexts(rightValues), em) : 0);
   const { x, bar } = scaleOf(positions.places, left, right);
   const placed = (labels: readonly Label[]) =>
@@ -126,8 +130,15 @@ export function layoutOf(inputs: LayoutInputs): Layout {
   const narrow = isTight ? (wholeIn(inTwoLines) ?? wholeIn(asDate)) : undefined;
   const turn = isTight && !narrow ? -Math.abs(positions.turn ?? 0) : 0;
   const names = narrow ?? (turn ? turned(all, turn, em, needs) : flat);
+  const [first] = all;
+  const missing = turn && first && !indent ? reachOf(first.text, turn, em) - first.x : 0;
+  if (first && missing > 0) {
+    // The plot gets narrower by as much, which takes a part of it back.
+    const whole = Math.ceil((missing * (right - left)) / (right - first.x));
+    return layoutOf(inputs, Math.min(whole, width / 10));
+  }
   // A turned label goes down to the left, to where the title stands.
-  const isTitleHidden = turn !== 0 && names.some((label) => label.x < widthOf(nameTitle, em) + 3 * em);
+  const isTitleHidden = indent > 0 || (turn !== 0 && names.some(({ x }) => x < widthOf(nameTitle, em) + 3 * em));
   const depth = Math.sin((-turn * Math.PI) / 180) * widestOf(textsOf(names), em);
   const lines = names.some(({ text }) => text.includes('\n')) ? 2 : 1;
   const nameRow = positions.isHidden ? 0 : Math.round(Math.max(lines * row, turn && depth + 1.2 * em));
