@@ -91,12 +91,14 @@ function Scores({ playerDoc: { latestSurveyResponses } }: Pick<CardInputs, 'play
 function Trends({ playerDoc }: Pick<CardInputs, 'playerDoc'>) {
   const { scoreDetail, stats, playerRanking } = playerDoc;
   if (!scoreDetail || !stats) return <p>No trends available.</p>;
+  const week = scoreDetail.sevenDayAverage?.scorePercent ?? 0;
   return (
     <>
       <h3>7 Day Trend</h3>
       <PlayerTrendNotice
-        threeDayAverage={scoreDetail.threeDayAverage?.scorePercent ?? 0}
-        sevenDayAverage={scoreDetail.sevenDayAverage?.scorePercent ?? 0}
+        // Who hasn't answered for three days isn't worse for it.
+        threeDayAverage={scoreDetail.threeDayAverage?.scorePercent ?? week}
+        sevenDayAverage={week}
       />
       <PlayerTrendZScoreGraph playerDoc={playerDoc} />
       <RankingView label="Team Ranking" placement={playerRanking.placement} playerCount={playerRanking.totalPlayers} />

@@ -116,13 +116,22 @@ test('with letters of 150 % the list of players fits a small phone', async () =>
   expect(await list.evaluate((area) => area.scrollWidth - area.clientWidth)).toBe(0);
 });
 
-test('the dates of a player’s trend are those of the team, wherever its coach is', async () => {
+test('a player’s trend has the dates of the team, wherever its coach is, and isn’t down without answers', async () => {
   const days = Array.from({ length: 7 }, (_, index) => ({ dayZScore: { totalZScore: index - 3 } }));
-  const none = { oneDayAverage: null, threeDayAverage: null, sevenDayAverage: null, twentyOneDayAverage: null };
+  const week = {
+    scorePercent: 0.8,
+    scoreAverage: 4,
+    bodyAverage: 4,
+    mindAverage: 4,
+    bodyPercent: 0.8,
+    mindPercent: 0.8,
+  };
+  const scoreDetail = { oneDayAverage: null, threeDayAverage: null, sevenDayAverage: week, twentyOneDayAverage: week };
   const stats = { sevenDayZScore: 0.1, dailyZScores: days, lastDay: '2026-03-02' };
-  await players.updateOne({ _id: 'lea' }, { $set: { stats, scoreDetail: none } });
+  await players.updateOne({ _id: 'lea' }, { $set: { stats, scoreDetail } });
   const page = await program.open({ path: '/main/players', userId: 'ann' });
   await page.getByLabel('Search Players').fill('Abbot');
   await page.getByRole('article').filter({ hasText: 'Abbot' }).getByRole('button', { name: 'Trends' }).click();
   await page.getByRole('img', { name: /: 2\/24: -3, .* 3\/01: 2, 3\/02: 3$/ }).waitFor();
+  await page.getByText('Same as 7-Day Avg').waitFor();
 });
