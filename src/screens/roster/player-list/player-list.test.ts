@@ -128,10 +128,10 @@ test('a player’s trend has the dates of the team, wherever its coach is, and i
   };
   const scoreDetail = { oneDayAverage: null, threeDayAverage: null, sevenDayAverage: week, twentyOneDayAverage: week };
   const stats = { sevenDayZScore: 0.1, dailyZScores: days, lastDay: '2026-03-02' };
-  await players.updateOne({ _id: 'lea' }, { $set: { stats, scoreDetail } });
+  await players.updateOne({ _id: 'leo' }, { $set: { stats, scoreDetail } });
   const page = await program.open({ path: '/main/players', userId: 'ann' });
-  await page.getByLabel('Search Players').fill('Abbot');
-  await page.getByRole('article').filter({ hasText: 'Abbot' }).getByRole('button', { name: 'Trends' }).click();
+  await page.getByLabel('Search Players').fill('Young');
+  await page.getByRole('article').filter({ hasText: 'Young' }).getByRole('button', { name: 'Trends' }).click();
   await page.getByRole('img', { name: /: 2\/24: -3, .* 3\/01: 2, 3\/02: 3$/ }).waitFor();
   await page.getByText('Same as 7-Day Avg').waitFor();
 });
