@@ -1,5 +1,17 @@
+import { query } from '../../platform/store/database.server';
+import { noteRead } from '../../platform/store/reads.server';
+import { toText } from '../../platform/values';
 import { players } from './records.server';
+import type { PlayerDoc } from './roster';
 
-/** The players on a team's roster, whoever asks: what names them to somebody asks `seenPlayers` too. */
-export const idsOfPlayersIn = async (teamId: string): Promise<string[]> =>
-  (await players.find({ teams: teamId }, { fields: { _id: 1 } })).map(({ _id }) => _id);
+/**
+ * The players on a team's roster, whoever asks: what names them to somebody asks `seenPlayers` too. Much is worked out over a
+ * team, and its players' records are long.
+ */
+export async function idsOfPlayersIn(teamId: string): Promise<string[]> {
+  noteRead<PlayerDoc>({ collection: players, selector: { teams: teamId } });
+  const found = await query<{ _id: string }>('select _id from players where teams @> $1::jsonb order by place', [
+    toText(teamId),
+  ]);
+  return found.map(({ _id }) => _id);
+}
