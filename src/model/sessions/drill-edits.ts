@@ -170,12 +170,16 @@ export function editDrills(
 }
 
 /** Start and end go together: those of two coaches could be the wrong way round. */
-const newTimesIn = ({ startedAt, completedAt, actualDurationSecs }: SessionTagRecord, shown: SessionTagRecord) =>
-  (startedAt?.getTime() !== shown.startedAt?.getTime() || completedAt?.getTime() !== shown.completedAt?.getTime()) && {
-    startedAt,
-    completedAt,
-    actualDurationSecs,
+const newTimesIn = (drill: SessionTagRecord, shown: SessionTagRecord) =>
+  hasOtherTimes(drill, shown) && {
+    startedAt: drill.startedAt,
+    completedAt: drill.completedAt,
+    actualDurationSecs: drill.actualDurationSecs,
   };
+
+export const hasOtherTimes = (drill: SessionTagRecord, shown: SessionTagRecord | undefined): boolean =>
+  drill.startedAt?.getTime() !== shown?.startedAt?.getTime() ||
+  drill.completedAt?.getTime() !== shown?.completedAt?.getTime();
 
 function placeOfEdited(drills: readonly SessionTagRecord[], drill: EditedDrill): number {
   const known = drill.tagId ? drills.findIndex(({ tagId }) => tagId === drill.tagId) : -1;

@@ -329,6 +329,11 @@ test('a session that another coach has moved stays there, to the second, until i
   const moved = { startedAt: earlier('16:00:20'), completedAt: earlier('16:40:45'), tags: [drill] };
   expect(await theSession()).toMatchObject({ ...moved, notes: 'Finishing', actualTotalDurationSecs: 2425 });
 
+  // Words about a drill are no new times either.
+  await teamSessions.updateOne({ _id: teamSessionId }, { $set: recorded });
+  await correct('Notes', 'Two touches');
+  expect(await theSession()).toMatchObject({ ...moved, tags: [{ ...drill, notes: 'Two touches' }] });
+
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: recorded });
   await correct('End Time', '00:00');
   const midnight = instantOf(addDays(day, 1), '00:00', zone);

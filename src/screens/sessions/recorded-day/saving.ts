@@ -1,3 +1,4 @@
+import { hasOtherTimes } from '../../../model/sessions/drill-edits';
 import { otherSessionThere, startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
@@ -127,7 +128,7 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
   const { _id: teamSessionId, teamId, notes, type } = session;
   const of = { teamId, teamSessionId };
   const newOrUpdatedTags = changedTags(form.tags);
-  const times = await timesToStore(form, session, zone, newOrUpdatedTags.length > 0);
+  const times = await timesToStore(form, session, zone);
   const found = await TeamSession.updateTeamSessionById(of, {
     partialUpdate: true,
     ...times,
@@ -147,18 +148,14 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
  * Another coach may have moved the session since the form was filled from it. It stays there, unless times were changed here:
  * they are meant for where it was, so it goes back with all its drills.
  */
-async function timesToStore(
-  form: DayForm,
-  session: TeamSessionDoc,
-  zone: string,
-  hasNewDrills: boolean,
-): Promise<Times> {
-  const { _id: teamSessionId, teamId } = session;
+async function timesToStore(form: DayForm, session: TeamSessionDoc, zone: string): Promise<Times> {
+  const { _id: teamSessionId, teamId, tags = [] } = session;
   const chosen = timesOf(form, zone);
   const startedAt = toTheSecond(chosen.startedAt, session.startedAt, zone);
   const completedAt = toTheSecond(chosen.completedAt, session.completedAt, zone);
   const latest = (await TeamSession.getTeamSessionById({ teamId, teamSessionId })) ?? session;
-  if (!hasNewDrills && startedAt === session.startedAt && completedAt === session.completedAt) {
+  const isDrillMoved = form.tags.some((drill, place) => !drill.flaggedForDeletion && hasOtherTimes(drill, tags[place]));
+  if (!isDrillMoved && startedAt === session.startedAt && completedAt === session.completedAt) {
     return timesFrom(latest.startedAt ?? startedAt, latest.completedAt ?? completedAt);
   }
   if (isMoved(session, latest)) {
