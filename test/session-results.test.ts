@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { addDemo } from '../src/app/demo/demo.server';
 import { packetTable } from '../src/model/packets/packet-table.server';
 import { players, teams } from '../src/model/people/records.server';
+import { Player } from '../src/model/roster/player.server';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { query } from '../src/platform/store/database.server';
 import { phone, useBrowsers } from './browser';
@@ -54,6 +55,13 @@ test('a session is looked back at by team, player and drill, and its files hold 
     1 + loads.size * (1 + (session?.tags?.length ?? 0)),
   );
   expect(await download(page, 'Export')).toHaveLength(1 + sums.reduce((sum, { packets }) => sum + packets, 0));
+
+  // Who has left the team stays in its sessions.
+  await Player.removePlayer(playerId);
+  await card.getByRole('button', { name: `${loads.size} Players` }).click();
+  await card.getByRole('button', { name }).click();
+  await results.getByRole('button', { name: 'Symmetry' }).waitFor();
+  await results.getByRole('button', { name: 'Close' }).click();
 
   await page.getByRole('button', { name: 'All', exact: true }).click();
   await page.getByRole('article').nth(11).waitFor();

@@ -5,7 +5,7 @@ import { colors } from '../colors';
 import { column } from '../expressions.server';
 import { type Muscle, muscles } from '../packets/packet';
 import { sentOnly } from '../packets/packet-columns';
-import { conditionOf } from '../packets/packet-selection.server';
+import { conditionOf, type PacketSelection } from '../packets/packet-selection.server';
 import { packetTable } from '../packets/packet-table.server';
 import { players } from '../people/records.server';
 import type { Zone } from '../people/time-utils';
@@ -28,6 +28,8 @@ interface Shown {
 interface AskedFatigue extends Shown {
   playerId: string;
   teamSessionId: string;
+  /** Whose session it is: its players of then may have left since. */
+  teamId?: string | undefined;
 }
 
 /** A packet on which the player moved at all. */
@@ -39,9 +41,10 @@ type Active = Record<Muscle | `${Muscle}Frequency`, number | null> & {
   sent: unknown[];
 };
 
-export async function getFatigueResults({ playerId, teamSessionId, ...asked }: AskedFatigue) {
-  const packets = await activePackets(playerId, teamSessionId);
-  const timezone = await TimeUtils.getTimezone({ coachId: (await players.get(playerId))?.coach });
+export async function getFatigueResults({ playerId, teamSessionId, teamId, ...asked }: AskedFatigue) {
+  const packets = await activePackets({ playerIds: [playerId], teamSessionId, teamId });
+  const whose = teamId ? { teamId } : { coachId: (await players.get(playerId))?.coach };
+  const timezone = await TimeUtils.getTimezone(whose);
   const points = pointsOf(packets, asked, timezone);
 
   // A screen finds what the muscles said in `effNumbers`: ten times more of it would take long on a phone.
@@ -126,8 +129,8 @@ function pointsOf(
   });
 }
 
-function activePackets(playerId: string, teamSessionId: string): Promise<Active[]> {
-  const { where, values } = conditionOf({ playerIds: [playerId], teamSessionId });
+function activePackets(of: PacketSelection): Promise<Active[]> {
+  const { where, values } = conditionOf(of);
   const readings = muscles.flatMap((muscle) => [column(muscle), column(`${muscle}Frequency`)]).join(', ');
   return query<Active>(
     `select "reportTime", "traditionalPlayerLoad" as load, "tagName", sent, ${readings} from ${packetTable}

@@ -17,6 +17,7 @@ import {
 import { storeNewBiometricPacket, storePacketsArrayFromApp } from '../packets/upload.server';
 import { getForeignTransmitters } from '../packets/wearers.server';
 import { administrator, anyone, coachOfPlayer, coachOfTeam, signedIn } from '../people/access.server';
+import { seenPlayers } from '../people/seen.server';
 import { Player } from '../roster/player.server';
 import { hasGatewayKey } from '../sensors/gateway-key.server';
 import { getMuscleLoadForAccelerations } from './accelerated-muscles.server';
@@ -165,11 +166,13 @@ export const playerBiometricsMethods = methods({
     args: {
       playerId: id,
       teamSessionId: id,
+      teamId: optional(id),
       numPoints: optional(z.number().int().min(1).max(10_000)),
       samplePointEvery: optional(number),
       maxPoints: optional(z.number().int().min(1)),
     },
-    may: coachOfPlayer,
+    may: async ({ teamId, playerId }) =>
+      teamId ? (await seenPlayers({ teamId })).has(playerId) : coachOfPlayer({ playerId }),
     run: getFatigueResults,
     unblock: true,
     again: true,

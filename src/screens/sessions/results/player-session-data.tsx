@@ -39,7 +39,7 @@ const Results = observer(function Results({ teamId, ...of }: OfPlayer & { teamId
   const { teamSessionId, playerId } = of;
   const subject = `${teamSessionId} ${playerId}`;
   const course = useLoaded(subject, () =>
-    PlayerBiometrics.getFatigueResults({ ...of, numPoints: 20, samplePointEvery: 1, maxPoints: 600 }),
+    PlayerBiometrics.getFatigueResults({ ...of, teamId, numPoints: 20, samplePointEvery: 1, maxPoints: 600 }),
   );
   // A player without packets has no figures, which is an answer too.
   const figures = useLoaded(subject, async () => {
