@@ -347,7 +347,7 @@ test('a session that another coach has moved stays there, to the second, until i
   expect(await theSession()).toMatchObject({ completedAt: at('17:00'), tags: recorded.tags });
 });
 
-test('what two coaches change in the same drill of a recorded session is both kept', async () => {
+test('what two coaches change in a recorded session and the same drill of it is both kept', async () => {
   await users.updateOne({ _id: 'all' }, { $set: { profile: { timezone: zone } } });
   const times = { startedAt: at('16:10'), completedAt: at('16:20') };
   const teamSessionId = await teamSessions.insert({
@@ -365,10 +365,11 @@ test('what two coaches change in the same drill of a recorded session is both ke
   await drill(ann).getByLabel('Notes').fill('Two touches');
   await drill(ann).getByLabel('End Time').fill('16:30');
   await drill(all).getByLabel('Name').fill('Circle');
-  for (const page of [ann, all]) {
+  await all.getByLabel('End Time').first().fill('16:45');
+  for (const page of [all, ann]) {
     await page.getByRole('button', { name: 'Update Session' }).click();
     await page.waitForURL((url) => !url.pathname.includes('editsession'));
   }
   const changed = { name: 'Circle', notes: 'Two touches', startedAt: at('16:10'), completedAt: at('16:30:59') };
-  expect((await theSession())?.tags).toMatchObject([changed]);
+  expect(await theSession()).toMatchObject({ completedAt: at('16:45'), tags: [changed] });
 });

@@ -145,8 +145,9 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
 }
 
 /**
- * Another coach may have moved the session since the form was filled from it. It stays there, unless times were changed here:
- * they are meant for where it was, so it goes back with all its drills.
+ * Another coach may have moved the session since the form was filled from it, or corrected its times. So it stays, unless
+ * times were changed here: they are meant for where it was, so it goes back with all its drills. New times of a drill alone
+ * leave a corrected session as it is.
  */
 async function timesToStore(form: DayForm, session: TeamSessionDoc, zone: string): Promise<Times> {
   const { _id: teamSessionId, teamId, tags = [] } = session;
@@ -154,11 +155,12 @@ async function timesToStore(form: DayForm, session: TeamSessionDoc, zone: string
   const startedAt = toTheSecond(chosen.startedAt, session.startedAt, zone);
   const completedAt = toTheSecond(chosen.completedAt, session.completedAt, zone);
   const latest = (await TeamSession.getTeamSessionById({ teamId, teamSessionId })) ?? session;
+  const wasMoved = isMoved(session, latest);
   const isDrillMoved = form.tags.some((drill, place) => !drill.flaggedForDeletion && hasOtherTimes(drill, tags[place]));
-  if (!isDrillMoved && startedAt === session.startedAt && completedAt === session.completedAt) {
+  if (startedAt === session.startedAt && completedAt === session.completedAt && !(isDrillMoved && wasMoved)) {
     return timesFrom(latest.startedAt ?? startedAt, latest.completedAt ?? completedAt);
   }
-  if (isMoved(session, latest)) {
+  if (wasMoved) {
     await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart: startOf(session), deltaTime: 0, move: true });
   }
   return timesFrom(startedAt, completedAt);
