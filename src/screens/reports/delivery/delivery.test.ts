@@ -4,9 +4,10 @@ import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { takeOutbox } from '../../../../test/outbox';
 import { readPdf } from '../../../../test/pdf';
+import { insertPackets } from '../../../model/packets/packet-table.server';
 import { users } from '../../../model/people/records.server';
 import { reportSendTimes } from '../../../model/report-delivery/records.server';
-import { wellnessReports, wellnessWeeklyReports } from '../../../model/reports/records.server';
+import { biometricReports, wellnessReports, wellnessWeeklyReports } from '../../../model/reports/records.server';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
 import type { OutboxMessage } from '../../../platform/outgoing/outbox.server';
@@ -78,6 +79,30 @@ test('yesterday’s report is said to be sent when its mail is out, and that of 
   await tap(page, 'EMAIL DAILY REPORT NOW');
   await page.getByText('There was no survey response data to report for Mar 3rd.').waitFor();
   expect(await subjects()).toEqual([]);
+});
+
+test('a report of yesterday’s loads that is sent anew has what sensors have sent since', async () => {
+  const measured = (hour: number) =>
+    insertPackets([
+      {
+        clientId: `${hour}`,
+        playerId: 'leo',
+        reportTime: new Date(startOfDay(yesterday, zone).getTime() + hour * 3_600_000),
+        storedAt: new Date(),
+        load: { traditionalPlayerLoad: 5000 },
+      },
+    ]);
+  await measured(10);
+  const page = await open('/biometric/lions');
+  const send = async () => {
+    await tap(page, 'EMAIL BIOMETRIC REPORT NOW');
+    await expect.poll(async () => (await subjects()).length).toBe(1);
+    return (await biometricReports.findOne({ teamId: 'lions' }))?.currentTeamLoad;
+  };
+  const before = await send();
+  expect(before).toBeGreaterThan(0);
+  await measured(11);
+  expect(await send()).toBe(2 * Number(before));
 });
 
 test('a report whose mail fails is said to have failed, and can be sent again', async () => {

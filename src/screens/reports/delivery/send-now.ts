@@ -84,7 +84,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
 
   async biometric({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
     const of = { teamId, userId, reportDate: startOfDay(day, zone) };
-    if (!isWhole(await GetBiometricReportsData(of), day, zone)) {
+    if (!isWhole(await GetBiometricReportsData(of), lastPackets(day), zone)) {
       tell('Creating report data now. Please wait...');
       if (!(await CreateBiometricReportsData(of))) {
         throw new Failure('no-data', `There was no biometric data to report for ${saidDay(day, 'MMM Do')}`);
@@ -97,7 +97,7 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
   async biometricWeekly({ teamId, teamName, userId, lastName, zone, dateRange: { startDate: day }, tell }) {
     const reportDate = startOfDay(day, zone);
     const of = { teamId, coachId: userId, reportDate };
-    if (!isWhole(await GetBiometricWeeklyReportsData(of), day, zone)) {
+    if (!isWhole(await GetBiometricWeeklyReportsData(of), lastPackets(day), zone)) {
       tell('Creating weekly report data now. Please wait...');
       if (!(await CreateBiometricWeeklyReportsData({ teamId, userId, reportDate }))) {
         throw new Failure('no-data', `There was no biometric weekly data to report for ${saidDay(day, 'MMM Do')}`);
@@ -110,6 +110,9 @@ export const sendNow: Readonly<Record<ReportKind, (order: Order) => Promise<void
 
 /** When a day's surveys can be answered for the last time: they are open for a day. */
 const lastAnswers = (day: Day): Day => addDays(day, 1);
+
+/** Until when sensors that were out of reach send what they have of a day, and coaches put right who wore them. */
+const lastPackets = (day: Day): Day => addDays(day, 3);
 
 /** Whether it is there, and was built when the day was over until which something comes: else more has come since. */
 const isWhole = (report: Partial<StoredReport> | null | undefined, day: Day, zone: string): boolean =>
