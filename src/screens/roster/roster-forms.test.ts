@@ -223,6 +223,15 @@ test('a new name of a team leaves the units that another coach has chosen since 
   });
 });
 
+test('a team without units has those that its form shows as soon as that is saved', async () => {
+  await teams.updateOne({ _id: 'kites' }, { $unset: { metrics: true } });
+  const page = await program.open({ path: '/main/coach/teams/kites/edit', userId: 'ann' });
+  await page.getByText('MPH').waitFor();
+  await tap(page, 'Update Team');
+  await closed(page, '/edit');
+  expect(await teams.get('kites')).toMatchObject({ metrics: { distance: 'miles', speed: 'mph' } });
+});
+
 test('a coach who opens another screen while a form is being saved stays there', async () => {
   let answer = () => {};
   const page = await program.open({

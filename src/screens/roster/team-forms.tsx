@@ -129,12 +129,13 @@ export const EditTeam = observer(function EditTeam() {
 });
 
 function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
+  const { speed, distance } = myTeam.metrics ?? {};
   const { values, changed, change } = useTyped({
     teamName: myTeam.teamName,
     hasPasscode: Boolean(myTeam.passcode),
     passcode: myTeam.passcode ?? '',
-    speedMetric: myTeam.metrics?.speed ?? 'mph',
-    distanceMetric: myTeam.metrics?.distance ?? 'miles',
+    speedMetric: speed ?? 'mph',
+    distanceMetric: distance ?? 'miles',
   });
   const { speedMetric, distanceMetric } = values;
   const update = async () => {
@@ -142,6 +143,9 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
     const settings = { teamId, teamName: values.teamName.trim(), passcode: sent(values), speedMetric, distanceMetric };
     const fields = Object.keys(changed);
     if (fields.includes('hasPasscode')) fields.push('passcode');
+    // Where none is stored, what the form shows is new too.
+    if (!speed) fields.push('speedMetric');
+    if (!distance) fields.push('distanceMetric');
     await save(
       () => Team.updateTeamNameAndPasscode({ ...settings, changed: fields }),
       unlessLeft(() => open(teamId)),
