@@ -12,6 +12,7 @@ import { ROUTES } from '../src/model/routes';
 import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
 import { Instances } from '../src/model/surveys/instances.server';
 import { responses } from '../src/model/surveys/records.server';
+import { playerWeights } from '../src/model/weights/records.server';
 import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
@@ -385,6 +386,33 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.getByRole('button', { name: 'Logout' }).click();
   await page.getByRole('button', { name: 'Login as a Coach' }).click();
   await page.getByLabel('Email Address').waitFor();
+});
+
+test('a tablet that two players share belongs to the last who signed in, in every tab', async () => {
+  const { coachId, teamIds } = await coachOf('Swans');
+  const player = { coach: coachId, teams: teamIds, created: new Date() };
+  const before = await players.insert({ ...player, lastName: 'Hale' });
+  const next = await players.insert({ ...player, lastName: 'Reed', cellPhone: '5550100166' });
+  const first = await program.open({ path: '/setup' });
+  await first.evaluate((id) => localStorage.setItem('playerId', id), before);
+  await first.goto('/player/list-weights');
+  await first.getByText('No weights recorded.').waitFor();
+  const second = await first.context().newPage();
+  await second.goto('/player/surveys');
+  await openDrawer(second);
+  await second.getByRole('button', { name: 'Logout' }).click();
+  await first.getByText("This phone hasn't been set up yet.").waitFor();
+
+  await askForCode(second, '5550100166');
+  await second.getByLabel('Security Code').waitFor();
+  const link = await first.context().newPage();
+  await link.goto(`/pc?s=auto&c=${await codeFor('5550100166')}`);
+  await link.waitForURL('**/player/surveys');
+  await second.waitForURL('**/player/surveys');
+  await first.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  await first.getByLabel('Player Weight').fill('150');
+  await first.getByRole('button', { name: 'Ok' }).click();
+  await expect.poll(() => playerWeights.find({ dailyWeight: 150 })).toMatchObject([{ playerId: next }]);
 });
 
 test('a removed player reads so in the middle of a survey, loses no answer, and signs in again once back on the team', async () => {

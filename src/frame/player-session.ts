@@ -37,6 +37,8 @@ const afterStart = 5000;
 
 /** Hears when a coach removes the player. The same number may then lead to a record on another team. */
 export function followPlayer(): void {
+  // On a tablet that players share, what the next one enters in a tab of the last one would be the last one's.
+  window.addEventListener('storage', () => player.follow());
   reaction(
     () => (nobody.has(player.value) ? null : player.value),
     async (playerId) => {

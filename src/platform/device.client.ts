@@ -67,7 +67,7 @@ export class DeviceValue {
     { eachTab = false } = {},
   ) {
     this.storages = eachTab ? [tabStorage, deviceStorage] : [deviceStorage];
-    this.text = this.storages.map((storage) => storage.getItem(key)).find((text) => text !== null) ?? null;
+    this.text = this.read();
     if (this.text !== null && eachTab) tabStorage.setItem(key, this.text);
     makeAutoObservable<this, 'key' | 'storages'>(this, { key: false, storages: false });
   }
@@ -84,5 +84,14 @@ export class DeviceValue {
   remove(): void {
     this.text = null;
     for (const storage of this.storages) storage.removeItem(this.key);
+  }
+
+  /** Another tab may have written. */
+  follow(): void {
+    this.text = this.read();
+  }
+
+  private read(): string | null {
+    return this.storages.map((storage) => storage.getItem(this.key)).find((text) => text !== null) ?? null;
   }
 }

@@ -1,6 +1,8 @@
 import Button from '@mui/material/Button';
+import { when } from 'mobx';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
+import { DevicePlayer } from '../../frame/player-session';
 import { logserver, sendDidNotReceiveTextEmail } from '../../model/messages/support.client';
 import { BusyButton } from '../../ui/busy-button';
 import { CheckedField } from '../../ui/kit/checked-field';
@@ -25,6 +27,15 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
     const timer = setTimeout(() => setOffersHelp(true), patience);
     return () => clearTimeout(timer);
   }, [phoneNumber]);
+  // The link in the text opens another tab, which uses up the code.
+  useEffect(
+    () =>
+      when(
+        () => DevicePlayer.id() !== null,
+        () => router.replace('/player/surveys'),
+      ),
+    [],
+  );
 
   const askForHelp = async () => {
     try {

@@ -18,6 +18,7 @@ import { PlayerWeights } from '../../model/weights/weights.client';
 import { newId } from '../../platform/ids';
 import { server } from '../../platform/server.client';
 import { saidTime } from '../../platform/time/said-time';
+import { isLinkBroken } from '../../ui/broken-link';
 import { PlayerWeightsGraph } from '../../ui/charts/player/trend-charts';
 import { ConfirmDeleteDialog } from '../../ui/confirm-delete';
 import { Row } from '../../ui/kit/rows';
@@ -88,7 +89,6 @@ const WeightLog = observer(function WeightLog({ playerId, pathOfRange, hasScale 
   const [dialog, setDialog] = useState<'add' | 'edit' | 'remove' | 'dates'>();
   const [entry, setEntry] = useState(nothingEntered);
   const [uuid, setUuid] = useState('');
-  if (!records) return <LoadingIndicator />;
 
   const close = () => setDialog(undefined);
   const weight = weightOf(entry.text);
@@ -117,15 +117,19 @@ const WeightLog = observer(function WeightLog({ playerId, pathOfRange, hasScale 
 
   return (
     <>
-      <PlayerWeightsView
-        playerWeights={records}
-        graphDateRange={labelOf(range)}
-        onRecord={() => setDialog('add')}
-        onOpen={openRecord}
-        handleGraphDateRangeChange={(label) =>
-          label === chosenDates ? setDialog('dates') : router.go(pathOfRange(presetRange(label)))
-        }
-      />
+      {records || isLinkBroken() ? (
+        <PlayerWeightsView
+          playerWeights={records}
+          graphDateRange={labelOf(range)}
+          onRecord={() => setDialog('add')}
+          onOpen={openRecord}
+          handleGraphDateRangeChange={(label) =>
+            label === chosenDates ? setDialog('dates') : router.go(pathOfRange(presetRange(label)))
+          }
+        />
+      ) : (
+        <LoadingIndicator />
+      )}
       <PlayerAddWeightDialog open={dialog === 'add'} onOk={onAddWeight} hasScale={hasScale} {...entering} />
       <PlayerEditWeightDialog
         open={dialog === 'edit'}
@@ -173,7 +177,8 @@ function useRecords(playerId: string, range: WeightRange | undefined): readonly 
 }
 
 interface ViewInputs {
-  playerWeights: readonly PlayerWeightDoc[];
+  /** `undefined` where they can't be loaded: a new one can be recorded all the same. */
+  playerWeights: readonly PlayerWeightDoc[] | undefined;
   graphDateRange: string;
   onRecord: () => void;
   onOpen: (record: PlayerWeightDoc) => void;
@@ -192,6 +197,7 @@ export function PlayerWeightsView({
       RECORD NEW WEIGHT
     </Button>
   );
+  if (!playerWeights) return <Empty action={record}>Earlier weights load as soon as there is a connection.</Empty>;
   if (playerWeights.length === 0) return <Empty action={record}>No weights recorded.</Empty>;
   const chart = (
     <>

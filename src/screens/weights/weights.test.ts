@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { goOffline, phone, useBrowsers } from '../../../test/browser';
+import { goOffline, phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { pass, withClock } from '../../../test/page-clock';
 import { asPhoneApp } from '../../../test/phone-app';
@@ -145,6 +145,23 @@ test('a player records, corrects and deletes weights; practice makes one record'
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByText('No weights recorded.').waitFor();
   await expect.poll(() => playerWeights.count()).toBe(0);
+});
+
+test('a player who comes to the log without a network records a weight all the same', async () => {
+  const page = await phoneOf('lea', '/player/list-weights');
+  await page.getByText('No weights recorded.').waitFor();
+  // The link of a text message leads to a survey, beside which nothing else is loaded.
+  await visit(page, '/player/take-survey/x/y');
+  await page.getByText("This survey doesn't exist any more.").waitFor();
+  await goOffline(page);
+  await visit(page, '/player/list-weights');
+  await page.getByText('Earlier weights load as soon as there is a connection.').waitFor();
+  await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
+  await page.getByLabel('Player Weight').fill('150.5');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await page.getByText('150.5 lbs', { exact: true }).waitFor();
+  await page.context().setOffline(false);
+  await expect.poll(() => playerWeights.find({ playerId: 'lea' })).toMatchObject([{ dailyWeight: 150.5 }]);
 });
 
 test('a coach hears that a weight could not be changed, because somebody else has deleted it', async () => {
