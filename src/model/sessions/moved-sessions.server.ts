@@ -1,4 +1,4 @@
-import { recordsOfCsv } from '../../platform/csv';
+import { numberedRecordsOfCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
@@ -86,7 +86,7 @@ export async function changeTeamSessionDateMove({ teamSessionDoc, ...by }: Shift
 
 /** Makes a session of a table of periods, each of which becomes a drill. Other systems write one row for each player. */
 export async function addSessionsFromCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<string> {
-  const periods = recordsOfCsv(contents).map(periodIn);
+  const periods = numberedRecordsOfCsv(contents).map(periodIn);
   const times = periods.flatMap(({ startedAt, completedAt }) => [startedAt.getTime(), completedAt.getTime()]);
   if (periods.length === 0) throw new Failure('no-periods', 'The file has no periods');
   const [startedAt, completedAt] = [new Date(Math.min(...times)), new Date(Math.max(...times))];
@@ -114,11 +114,14 @@ export async function addSessionsFromCSV({ contents, teamId }: { contents: strin
   });
 }
 
-function periodIn(row: Partial<Record<string, string>>, index: number) {
-  const [startedAt, completedAt] = [timeIn(row['Unix Start Time']), timeIn(row['Unix End Time'])];
+function periodIn({ row, record }: ReturnType<typeof numberedRecordsOfCsv>[number]) {
+  const [startedAt, completedAt] = [timeIn(record['Unix Start Time']), timeIn(record['Unix End Time'])];
   const isPeriod = startedAt <= completedAt && isSensible(startedAt) && isSensible(completedAt);
-  if (isPeriod) return { name: row['Period Name'] ?? '', startedAt, completedAt };
-  throw new Failure('unreadable-table', 'A period has no start, or no end after it', `Row ${index + 2}`);
+  if (isPeriod) return { name: record['Period Name'] ?? '', startedAt, completedAt };
+  throw new Failure(
+    'unreadable-table',
+    `Row ${row} has no time under "Unix Start Time", or no later one under "Unix End Time"`,
+  );
 }
 
 /** A missing time becomes an invalid date, which is neither before nor after another. */

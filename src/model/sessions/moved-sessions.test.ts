@@ -148,7 +148,10 @@ test('an imported table of periods becomes a session, or is refused as a whole',
   const count = await teamSessions.count();
   expect((await importing()).error).toMatchObject({ error: 'no-periods' });
   for (const times of [`${start},soon`, `${start},${start - 1}`, `${start * 1000},${start * 1000}`]) {
-    expect((await importing(`Leo,Drill,${times}`)).error).toMatchObject({ details: 'Row 2' });
+    // As a spreadsheet counts them.
+    expect((await importing('', `Leo,Drill,${times}`)).error).toMatchObject({
+      reason: expect.stringContaining('Row 3 '),
+    });
   }
   expect(await teamSessions.count()).toBe(count);
 });
