@@ -478,6 +478,26 @@ test('a player whose number several coaches have chooses the own team, also afte
   expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe(playerId);
 });
 
+test('brothers on one team who share a phone number each sign in as themselves, and see whose survey a link opens', async () => {
+  const { coachId, teamIds } = await coachOf('Cranes');
+  const player = { lastName: 'Reed', cellPhone: '5550100177', coach: coachId, teams: teamIds, created: new Date() };
+  const [, ben = ''] = await players.insertMany([
+    { ...player, firstName: 'Sam' },
+    { ...player, firstName: 'Ben' },
+  ]);
+  const { wellnessSurveyId } = await createInitialSurveys({ coachId, teamId: teamIds[0] ?? '' });
+  const instanceId = await Instances.createSurveyInstanceForUser(wellnessSurveyId, ben);
+  const page = await program.open({ path: '/setup', size: phone });
+  await askForCode(page, '5550100177');
+  await enterCode(page, await codeFor('5550100177'));
+  await page.getByText('Who are you?').waitFor();
+  await page.getByRole('button', { name: 'Ben Reed' }).click();
+  await page.waitForURL('**/player/surveys');
+  expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe(ben);
+  await page.goto(`/player/take-survey/${wellnessSurveyId}/${instanceId}`);
+  await page.getByText('Ben Reed').waitFor();
+});
+
 test('a player joins by the passcode of the team, but not with a wrong code', async () => {
   const { teamIds } = await coachOf('Kites');
   await teams.updateMany({ _id: { $in: teamIds } }, { $set: { passcode: 'kites-2026' } });

@@ -14,7 +14,7 @@ import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
 import { anyone } from '../people/access.server';
 import { players, teams, users } from '../people/records.server';
-import { coachNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
+import { coachNameOf, fullNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
 import { teamsWithPasscode } from './passcodes.server';
 
 /** One code that went to a phone. It works once, and on the device that has asked for it. */
@@ -60,6 +60,8 @@ export interface ClaimingTeamRecord {
   playerId: string;
   teamName: string;
   coachName: string;
+  /** Where several players of a coach share the number, as brothers do. */
+  playerName?: string;
 }
 
 /** After so many wrong codes from a device those that it has asked for no longer work. */
@@ -107,7 +109,7 @@ export const playerverification = {
 
   /**
    * The id of the player whose number this is; `false` for a wrong code, and when the number is on no roster yet. Where teams of
-   * several head coaches have the number, these: the code stays good until one is chosen.
+   * several head coaches have the number, or several players, these: the code stays good until one is chosen.
    */
   async validateToken({
     validationType,
@@ -185,22 +187,23 @@ async function expectedBy(teamId: string | undefined, found: PlayerDoc[]): Promi
   return team ? found.filter((player) => player.coach === team.coachId || player.teams.includes(team._id)) : found;
 }
 
-/** One for each head coach. */
+/** One for each head coach, or for each of that coach's players: who has the same name was entered twice. */
 async function teamsClaiming(found: readonly PlayerDoc[]): Promise<ClaimingTeamRecord[]> {
   const [known, coaches] = await Promise.all([
     teams.find({ _id: { $in: found.flatMap((player) => player.teams) } }),
     users.find({ _id: { $in: found.map(({ coach }) => coach) } }),
   ]);
-  const claiming = found.flatMap(({ _id: playerId, coach, teams: teamIds }) => {
-    const names = known.filter(({ _id }) => teamIds.includes(_id)).map(({ teamName }) => teamName);
+  const claiming = found.flatMap((player) => {
+    const { _id: playerId, coach } = player;
+    const names = known.filter(({ _id }) => player.teams.includes(_id)).map(({ teamName }) => teamName);
     const head = coaches.find(({ _id }) => _id === coach);
     const teamName = names.join(', ');
-    return names.length > 0 ? { coach, playerId, teamName, coachName: head ? coachNameOf(head) : '' } : [];
+    const coachName = head ? coachNameOf(head) : '';
+    return names.length > 0 ? { coach, playerId, teamName, coachName, playerName: fullNameOf(player) } : [];
   });
-  return [...groupBy(claiming, ({ coach }) => coach).values()].flatMap(([first]) => {
-    if (!first) return [];
-    const { coach, ...team } = first;
-    return team;
+  return [...groupBy(claiming, ({ coach }) => coach).values()].flatMap((ofCoach) => {
+    const persons = [...groupBy(ofCoach, ({ playerName }) => playerName).values()].flatMap(([first]) => first ?? []);
+    return persons.map(({ coach, playerName, ...team }) => (persons.length > 1 ? { ...team, playerName } : team));
   });
 }
 

@@ -69,6 +69,8 @@ test('a player’s phone number is found however the coach has written it', asyn
 
 test('a player whose phone number is with two clubs can choose the team, and older apps get the first player', async () => {
   await players.updateMany({ _id: { $in: ['lea', 'rex'] } }, { $set: { cellPhone: phoneNumber } });
+  // Ann has entered him twice.
+  await players.updateOne({ _id: 'lea' }, { $set: { lastName: 'Young' } });
   await users.updateOne({ _id: 'ann' }, { $set: { profile: { firstName: 'Ann', lastName: 'Adams' } } });
   await users.updateOne({ _id: 'bob' }, { $set: { username: 'bob@dogs.example' } });
   const choose = async (serverToken: string, more: object = {}) =>
@@ -93,6 +95,16 @@ test('a player whose phone number is with two clubs can choose the team, and old
   const last = await code();
   expect(await choose(last, { playerId: 'rex' })).toEqual([offered[0]]);
   expect(await choose(last)).toBe('leo');
+
+  // It was his sister.
+  await players.updateOne({ _id: 'lea' }, { $set: { lastName: 'Abbot' } });
+  await ask('device');
+  const shared = await code();
+  expect(await choose(shared)).toEqual([
+    { ...offered[0], playerName: 'Young' },
+    { ...offered[0], playerId: 'lea', playerName: 'Abbot' },
+  ]);
+  expect(await choose(shared, { playerId: 'lea' })).toBe('lea');
   await players.updateOne({ _id: 'lea' }, { $unset: { cellPhone: true } });
 });
 

@@ -21,6 +21,13 @@ const withQuestions = (found: readonly SurveyDoc[]): LiveQuery[] => [
   questions.live({ _id: { $in: found.flatMap((survey) => survey.questions) } }),
 ];
 
+/** Brothers who share a phone get the same text twice: the name tells whose survey each link opens. */
+async function fieldsOfAnswerer(playerId: string) {
+  const cellPhone = (await players.get(playerId))?.cellPhone;
+  const isShared = cellPhone ? (await players.count({ cellPhone })) > 1 : false;
+  return isShared ? ({ firstName: 1, lastName: 1 } as const) : ({ _id: 1 } as const);
+}
+
 const openSurveys = async (surveyIds: readonly string[]) =>
   withQuestions(await openToCaller(await surveys.find({ _id: { $in: surveyIds } })));
 
@@ -96,7 +103,7 @@ export const surveyPublications = publications({
       return [
         surveyInstances.live({ _id: surveyInstanceId }),
         // By its absence a phone knows that its player was removed.
-        players.live({ _id: instance.playerId }, { fields: { _id: 1 } }),
+        players.live({ _id: instance.playerId }, { fields: await fieldsOfAnswerer(instance.playerId) }),
         surveys.live({ _id: survey._id }, forPlayers),
         questions.live({ _id: { $in: survey.questions } }),
         responses.live({ surveyInstanceId }),

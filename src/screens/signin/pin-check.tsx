@@ -80,17 +80,24 @@ interface ChoiceInputs {
   choose: (playerId: string) => Promise<unknown>;
 }
 
-/** Any coach can write any number on a roster: only the player knows which team is the right one. */
+/** Any coach can write any number on a roster, and families share phones: only the player knows which one is right. */
 function TeamChoice({ teams, choose }: ChoiceInputs) {
   const [tap, busy] = useOnce(choose);
+  const isShared = teams.some(({ playerName }) => playerName);
   return (
     <SignInPage>
-      <h1>Which team is yours?</h1>
-      <p>Several coaches have your phone number on their list.</p>
+      <h1>{isShared ? 'Who are you?' : 'Which team is yours?'}</h1>
+      <p>
+        {isShared ? 'Several players have this phone number.' : 'Several coaches have your phone number on their list.'}
+      </p>
       <div className="sign-in-page__teams" aria-busy={busy}>
-        {teams.map(({ playerId, teamName, coachName }) => (
-          <Row key={playerId} note={coachName && `Coach ${coachName}`} onTouchTap={() => tap(playerId)}>
-            {teamName}
+        {teams.map(({ playerId, playerName, teamName, coachName }) => (
+          <Row
+            key={playerId}
+            note={playerName ? teamName : coachName && `Coach ${coachName}`}
+            onTouchTap={() => tap(playerId)}
+          >
+            {playerName ?? teamName}
           </Row>
         ))}
       </div>

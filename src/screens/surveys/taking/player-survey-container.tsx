@@ -6,6 +6,7 @@ import { PlayerRemoved } from '../../../frame/not-set-up';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { logserver } from '../../../model/messages/support.client';
 import { players } from '../../../model/people/records.client';
+import { fullNameOf } from '../../../model/people/roster';
 import { pathOf, ROUTES } from '../../../model/routes';
 import { Question } from '../../../model/surveys/question.client';
 import { questionTypes, surveyInstances } from '../../../model/surveys/records.client';
@@ -57,9 +58,16 @@ const TakeSurvey = observer(function TakeSurvey(of: SurveyOf) {
     if (ready || ((isLate || !server().connected) && state && isWhole(state))) begun.current = state;
   }
   if (ready && isOfRemoved(surveyInstanceId)) return <SurveyOfRemoved inKiosk={Boolean(teamId)} />;
-  if (begun.current) return <OpenSurvey {...of} start={begun.current} />;
+  const player = of.player ?? nameOfAnswerer(surveyInstanceId);
+  if (begun.current) return <OpenSurvey {...of} player={player} start={begun.current} />;
   return ready ? <SurveyGone inKiosk={Boolean(teamId)} /> : <LoadingIndicator />;
 });
+
+/** The server tells it where several players share a phone. */
+function nameOfAnswerer(surveyInstanceId: string): string | undefined {
+  const player = players().get(surveyInstances().get(surveyInstanceId)?.playerId);
+  return player && fullNameOf(player);
+}
 
 /** Whether a coach has removed the player whose survey it is. What the player has answered goes to the survey all the same. */
 export function isOfRemoved(surveyInstanceId: string): boolean {
