@@ -20,7 +20,7 @@ const changes = [0.12, -0.2, 0, -0.08, 0.31].map((value, index) => ({
   value,
   color: value < 0 ? 'red' : '#00A3DA',
   // Nobody answered five days ago.
-  day: dayOf(daysAgo([7, 6, 4, 3, 1][index] ?? 0), 'UTC'),
+  localDay: dayOf(daysAgo([7, 6, 4, 3, 1][index] ?? 0), 'UTC'),
 }));
 
 const zScores = [0.4, -0.5, -1.5, -1.51, -0.49, 1.2, -3].map((totalZScore) => ({ dayZScore: { totalZScore } }));

@@ -1,6 +1,6 @@
 import { groupBy } from '../../platform/group-by';
 import { rounded } from '../../platform/statistics';
-import { type Day, dayOf } from '../../platform/time/zones';
+import { type Day, dayOf, startOfDay } from '../../platform/time/zones';
 import type { ScoreAverageRecord } from '../people/roster';
 import { meansOf } from './player-state';
 import type { ScoredSurvey } from './scored-surveys.server';
@@ -9,8 +9,10 @@ import type { ScoredSurvey } from './scored-surveys.server';
 export interface PlayerChangeRecord {
   bodyChanges?: number[];
   mindChanges?: number[];
-  /** The team's day of each pair of changes; days without a score are missing. */
-  days: Day[];
+  /** The team's day of each pair of changes, by its first instant; days without a score are missing. */
+  days: Date[];
+  /** The same on its calendar: the instant can be on another date where the coach is. */
+  localDays: Day[];
   twentyOneDayAverage?: ScoreAverageRecord | null;
 }
 
@@ -24,7 +26,8 @@ export function changesOf(
   const days = [...byDay.keys()].sort();
   const means = days.flatMap((day) => meansOf(byDay.get(day) ?? []) ?? []);
   return {
-    days,
+    days: days.map((day) => startOfDay(day, zone)),
+    localDays: days,
     twentyOneDayAverage: usual,
     ...(usual && {
       bodyChanges: means.map(({ bodyAverage }) => ratio(bodyAverage, usual.bodyAverage)),
@@ -43,13 +46,18 @@ export interface ChangePoint {
   /** How far above or below the usual level, as a fraction. */
   value: number;
   color: string;
-  day: Day;
+  day: Date;
+  localDay: Day;
 }
 
-export const changePoints = (changes: readonly number[] | undefined, days: readonly Day[]): ChangePoint[] =>
+export const changePoints = (
+  changes: readonly number[] | undefined,
+  { days, localDays }: Pick<PlayerChangeRecord, 'days' | 'localDays'> = { days: [], localDays: [] },
+): ChangePoint[] =>
   (changes ?? []).map((change, index) => ({
     label: index + 1,
     value: change - 1,
     color: change < 1 ? 'red' : '#00A3DA',
-    day: days[index] as Day,
+    day: days[index] as Date,
+    localDay: localDays[index] as Day,
   }));

@@ -113,7 +113,7 @@ describe.each([
     const week = since(dayBefore(today, 7), today);
     const usual = (await players.get('leo'))?.scoreDetail?.twentyOneDayAverage?.bodyAverage ?? 0;
     const change = await PlayerScores.getPlayerChangeForDays('leo', 7);
-    expect(change?.days).toEqual(byDay(week).map(([day]) => day));
+    expect(change?.localDays).toEqual(byDay(week).map(([day]) => day));
     const bodyOf = 2.75 / 5;
     expectClose(
       change?.bodyChanges ?? [],

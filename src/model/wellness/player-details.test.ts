@@ -157,8 +157,8 @@ test('in a player’s changes a day that asked for nothing about the body is a u
     await storeAnswered({ survey, playerId: 'leo', created: daysAfter(now, -ago), answers: 4 });
   }
   await PlayerScores.getPlayerAverages('leo');
-  const { days, bodyChanges, mindChanges } = (await PlayerScores.getPlayerChangeForDays('leo', 7)) ?? {};
-  expect(days).toEqual(['2025-12-31', '2026-01-01', '2026-01-03']);
+  const { localDays, bodyChanges, mindChanges } = (await PlayerScores.getPlayerChangeForDays('leo', 7)) ?? {};
+  expect(localDays).toEqual(['2025-12-31', '2026-01-01', '2026-01-03']);
   expect(bodyChanges).toEqual([1, 1, 1]);
   expect(mindChanges).toHaveLength(3);
 });

@@ -47,7 +47,7 @@ export async function GetPlayerL2Data({ playerId, itemzoom }: Zoom) {
   ]);
   const own = itemzoom === 'mind' ? changes.mindChanges : changes.bodyChanges;
   return {
-    changeGraphData: [{ key: `${itemzoom}-changes`, values: changePoints(own, changes.days) }],
+    changeGraphData: [{ key: `${itemzoom}-changes`, values: changePoints(own, changes) }],
     questionData,
   };
 }

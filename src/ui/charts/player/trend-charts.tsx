@@ -12,7 +12,7 @@ import { LineChartGraph } from './line-chart-graph';
 
 interface ChangeInputs {
   /** One series, or none while it is on its way: how far each day with answers lay above or below the usual, as a fraction. */
-  data: readonly { key: string; values: readonly { value: number; color?: string; day: Day }[] }[];
+  data: readonly { key: string; values: readonly { value: number; color?: string; localDay: Day }[] }[];
   height?: number;
 }
 
@@ -24,8 +24,8 @@ export const PlayerChangeGraph = memo(function PlayerChangeGraph({ data, height 
     <DiscreteBarChartView
       data={{
         key: seriesNames[key] ?? key,
-        values: values.map(({ value, color, day }) => ({
-          label: saidDay(day, 'ddd'),
+        values: values.map(({ value, color, localDay }) => ({
+          label: saidDay(localDay, 'ddd'),
           value,
           color,
         })),
