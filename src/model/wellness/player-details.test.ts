@@ -69,7 +69,7 @@ test('a player’s details cover the last week, also for a coach without a time 
     ...[4, 5, 6, 7].map((label) => [label, 'red']),
   ]);
   expect(values[0]?.value).toBeCloseTo(4 / usual - 1, 9);
-  expect(values[0]?.day).toBe('2025-12-29');
+  expect(values[0]).toMatchObject({ day: daysAfter(today, -7), localDay: '2025-12-29' });
   const { surveyInstanceDocs } = await PlayerDetails.getPlayerComments({
     playerId: 'lea',
     startRange: daysAfter(now, -3),
