@@ -6,9 +6,7 @@ import * as sessionExports from '../model/results/session-exports.server';
 import { getStatsPerSession } from '../model/results/session-tables.server';
 import { byTeamOrder } from '../model/roster/team';
 import { Accounts } from '../platform/accounts/accounts.server';
-import { reasonOf } from '../platform/failure';
 import { settings } from '../platform/settings.server';
-import { isZone } from '../platform/time/zone-names';
 import { fields } from './operator-fields.server';
 
 /** What only whoever runs the program may change, and no screen offers. */
@@ -50,25 +48,6 @@ const commands: Readonly<Record<string, Command>> = {
       if (role !== 'brovik-admin') throw new Misused(`${email} is no administrator`);
       await users.updateOne({ _id }, { $unset: { role: 1 } });
       return `${email} is a coach like others`;
-    },
-  },
-  address: {
-    usage: 'address <email> <new email>',
-    run: async (email, next = '') => {
-      const { _id } = await coachWith(email);
-      await Accounts.setEmail(_id, next).catch((error) => {
-        throw new Misused(reasonOf(error, 'The address could not be changed'));
-      });
-      return `The account of ${email} belongs to ${next} now, who gets a mail with a link to choose a password`;
-    },
-  },
-  'time-zone': {
-    usage: 'time-zone <email> <zone, such as Europe/Berlin>',
-    run: async (email, timezone) => {
-      const { _id } = await coachWith(email);
-      if (!isZone(timezone)) throw new Misused(`There is no time zone "${timezone}"`);
-      await users.updateOne({ _id }, { $set: { 'profile.timezone': timezone } });
-      return `${email} goes by the clocks of ${timezone}. Surveys do once their times are saved again`;
     },
   },
   'new-organisation': {

@@ -2,14 +2,12 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { useClubs } from '../../test/clubs';
-import { takeOutbox } from '../../test/outbox';
 import { useSettingsOf } from '../../test/settings';
 import { useStore } from '../../test/store';
 import { Org } from '../model/coaches/org.server';
 import { players, teams, users } from '../model/people/records.server';
 import { teamSessions } from '../model/sessions/records.server';
 import { Accounts } from '../platform/accounts/accounts.server';
-import { newLogin, resume } from '../platform/accounts/logins.server';
 import { settings } from '../platform/settings.server';
 import { operate } from './operator.server';
 
@@ -88,20 +86,4 @@ test('an operator gets all sessions of a team as a table', async () => {
   const file = await readFile(join(settings().exportDir, 'kites-all-sessions-summary-info.csv'), 'utf8');
   expect(file.split('\n')[1]).toBe('"training","03/10/26","practice",60,0,0,0');
   await expect(operate(['export', 'cat@club.example', 'Kites', 'all'])).rejects.toThrow('summary, players');
-});
-
-test('another coach takes over an account, and a coach moves to other clocks', async () => {
-  const outbox = () => takeOutbox(settings().dataDir);
-  const cat = await Accounts.create({ username: 'cat@moon.example', email: 'cat@moon.example' });
-  const { token } = await newLogin(cat);
-  await operate(['address', 'cat@moon.example', 'dan@moon.example']);
-  expect((await Accounts.findByEmail('dan@moon.example'))?._id).toBe(cat);
-  await expect(resume(token)).rejects.toThrow();
-  expect(await outbox()).toMatchObject([{ to: 'dan@moon.example', body: expect.stringContaining('enroll-account') }]);
-  await Accounts.create({ username: 'eve@moon.example', email: 'eve@moon.example' });
-  await expect(operate(['address', 'dan@moon.example', 'eve@moon.example'])).rejects.toThrow('already exists');
-
-  await operate(['time-zone', 'dan@moon.example', 'Asia/Tokyo']);
-  await expect(operate(['time-zone', 'dan@moon.example', 'Tokyo'])).rejects.toThrow('no time zone "Tokyo"');
-  expect((await users.get(cat))?.profile?.timezone).toBe('Asia/Tokyo');
 });
