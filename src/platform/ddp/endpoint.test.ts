@@ -206,6 +206,8 @@ test('a faulty message is answered with its fault, and the link stays', async ()
     ['{"msg":"dance"}', 'Bad request'],
     [`{"msg":"dance","how":${deep}}`, 'Bad request'],
     [`{"msg":"ping","id":${wide}}`, 'Bad request'],
+    [String.raw`{"msg":"ping","text":"\\","id":${wide}}`, 'Bad request'],
+    [JSON.stringify({ msg: 'ping', id: 'text', text: '{"[,\\'.repeat(100_000) })],
     ['{"msg":"method","method":"order"}', 'Bad request'],
     ['{"msg":"method","id":"1","method":"order","params":{}}', 'Bad request'],
     ['{"msg":"sub","id":"1","name":null}', 'Bad request'],

@@ -24,11 +24,9 @@ function isTooMuch(json: string): boolean {
   /** How many values lie between the brackets that are open. Only objects have a bound of their own. */
   const open: number[] = [];
   let values = 0;
-  let isInText = false;
   for (let at = 0; at < json.length; at++) {
     const sign = json[at];
-    if (sign === '"') isInText = !isInText;
-    else if (isInText) at += sign === '\\' ? 1 : 0;
+    if (sign === '"') at = endOfText(json, at);
     else if (sign === '[' || sign === '{') open.push(sign === '{' ? 0 : -most.values);
     else if (sign === ']' || sign === '}') open.pop();
     else if (sign === ',') {
@@ -38,6 +36,16 @@ function isTooMuch(json: string): boolean {
     if (open.length > most.levels || values > most.values || (open.at(-1) ?? 0) > most.names) return true;
   }
   return false;
+}
+
+/** Where the text ends that begins here. A file of megabytes is one: looking at each of its signs would hold up everybody. */
+function endOfText(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end >= 0; end = json.indexOf('"', end + 1)) {
+    let first = end;
+    while (json[first - 1] === '\\') first--;
+    if ((end - first) % 2 === 0) return end;
+  }
+  return json.length;
 }
 
 function countOf(sign: string, text: string): number {
