@@ -98,8 +98,12 @@ export class Question {
     const { asker } = this.asking;
     if (!asker) return work();
     return asker.transactions.run(async () => {
-      if (asker.stored.excess > 0) await urgent.quiet(10);
-      return timed(work, (taken) => asker.stored.add(taken));
+      if (asker.heldUpOthers) await urgent.quiet(200);
+      else if (asker.stored.excess > 0) await urgent.quiet(10);
+      return timed(work, (taken) => {
+        asker.stored.add(taken);
+        asker.heldUpOthers = places.atOnce === 1 && taken > brief;
+      });
     });
   }
 
