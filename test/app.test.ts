@@ -17,7 +17,7 @@ import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { settings } from '../src/platform/settings.server';
-import { goOffline, interceptAnswers, phone, useBrowsers, visit } from './browser';
+import { answerOnce, goOffline, interceptAnswers, phone, useBrowsers, visit } from './browser';
 import { takeOutbox } from './outbox';
 
 const program = useBrowsers();
@@ -160,21 +160,23 @@ test('a screen whose code does not load leaves the rest of the page in place', a
   const { coachId } = await coachOf('Lions');
   const page = await program.open({ path: '/main/team-summary', userId: coachId });
   await page.getByText('Lions').first().waitFor();
-  await page.route('**/team-forms-*.js', (route) => route.abort());
+  let isLost = true;
+  await page.route('**/team-forms-*.js', (route) => (isLost ? route.abort() : route.continue()));
   await visit(page, ROUTES.ADD_TEAM);
   await page.getByText('This screen could not be shown.').waitFor();
   await titleOf(page).getByText('Add Team').waitFor();
-  await page.unrouteAll();
+  isLost = false;
   // The server may run on this machine, which has no network itself.
   await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: false }));
   // A proxy in front of a server that is gone would take the page away.
-  await page.route('**/', (route) => route.fulfill({ status: 502 }));
+  let isServerGone = true;
+  await page.route('**/', (route) => (isServerGone ? route.fulfill({ status: 502 }) : route.continue()));
   const began = await page.evaluate(() => performance.timeOrigin);
   const refused = page.waitForResponse((response) => response.status() === 502);
   await page.getByRole('button', { name: 'Try again' }).click();
   await refused;
   expect(await page.evaluate(() => performance.timeOrigin)).toBe(began);
-  await page.unrouteAll();
+  isServerGone = false;
   await page.getByRole('button', { name: 'Try again' }).click();
   await page.getByLabel('Team Name').waitFor();
 });
@@ -184,7 +186,7 @@ test('a page whose code an update of the server has taken away loads anew, and s
   const page = await program.open({
     path: '/main/team-summary',
     userId: coachId,
-    onOpen: (opened) => opened.route('**/team-forms-*.js', (route) => route.fulfill({ status: 404 }), { times: 1 }),
+    onOpen: (opened) => answerOnce(opened, '**/team-forms-*.js', (route) => route.fulfill({ status: 404 })),
   });
   await visit(page, ROUTES.ADD_TEAM);
   await page.getByLabel('Team Name').waitFor();
@@ -193,7 +195,7 @@ test('a page whose code an update of the server has taken away loads anew, and s
 test('a page whose code was lost in a bad moment of the network begins anew by itself', async () => {
   const page = await program.open({
     path: '/feedback',
-    onOpen: (opened) => opened.route('**/assets/index-*.js', (route) => route.abort(), { times: 1 }),
+    onOpen: (opened) => answerOnce(opened, '**/assets/index-*.js', (route) => route.abort()),
   });
   await page.getByLabel('Your Message').waitFor();
 });
@@ -393,7 +395,8 @@ test('a tablet that two players share belongs to the last who signed in, in ever
   const player = { coach: coachId, teams: teamIds, created: new Date() };
   const before = await players.insert({ ...player, lastName: 'Hale' });
   const next = await players.insert({ ...player, lastName: 'Reed', cellPhone: '5550100166' });
-  const first = await program.open({ path: '/setup' });
+  // The app's own first page forgets a player who is entered beside it.
+  const first = await program.open({ path: '/health' });
   await first.evaluate((id) => localStorage.setItem('playerId', id), before);
   await first.goto('/player/list-weights');
   await first.getByText('No weights recorded.').waitFor();
@@ -421,7 +424,7 @@ test('a removed player reads so in the middle of a survey, loses no answer, and 
   const playerId = await players.insert(player);
   const { wellnessSurveyId } = await createInitialSurveys({ coachId, teamId: teamIds[0] ?? '' });
   const instanceId = await Instances.createSurveyInstanceForUser(wellnessSurveyId, playerId);
-  const page = await program.open({ path: '/setup', size: phone });
+  const page = await program.open({ path: '/health', size: phone });
   await page.evaluate((id) => localStorage.setItem('playerId', id), playerId);
   await page.goto(`/player/take-survey/${wellnessSurveyId}/${instanceId}`);
   const answers = page.getByRole('radio');

@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import type { RunningServer } from '../src/app/server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
@@ -80,6 +80,19 @@ export function followReady(page: Page): (name: string, times?: number) => Promi
 export async function goOffline(page: Page): Promise<void> {
   await page.context().setOffline(true);
   await page.getByText('No connection. Trying again…').waitFor();
+}
+
+/**
+ * Answers the first request for this address by itself, and lets the others through. A route that went after its first request
+ * would leave others that are on their way without an answer.
+ */
+export async function answerOnce(page: Page, url: string, answer: (route: Route) => Promise<void>): Promise<void> {
+  let isFirst = true;
+  await page.route(url, (route) => {
+    const run = isFirst ? answer : () => route.continue();
+    isFirst = false;
+    return run(route);
+  });
 }
 
 /** Puts the device into a time zone. For `onOpen` of a visit. */

@@ -124,6 +124,7 @@ test('a recording ends by itself after half an hour, and outlives a broken link 
   await tap(page, 'Save As');
   await page.getByLabel('New Name').fill('sprint');
   await tap(page, 'Rename');
+  await page.getByLabel('New Name').waitFor({ state: 'detached' });
   await page.context().setOffline(false);
   await page.goto('/main/player/lea');
   await page.locator('.assessments__tile', { hasText: 'sprint' }).waitFor();

@@ -34,7 +34,8 @@ test('an assistant can open to another coach only what it sees itself, and reads
   await page.getByText('Please choose whom this coach can view.').waitFor();
   await page.getByLabel('Young').check();
   await tap(page, 'Add Coach');
-  await expect.poll(() => users.count({ username: 'new@club.example' })).toBe(1);
+  await page.waitForURL((url) => !url.pathname.endsWith('/add'));
+  expect(await users.count({ username: 'new@club.example' })).toBe(1);
 
   await page.goto('/main/coach/settings/othercoaches/all/edit');
   expect(await page.getByLabel('All Players').isChecked()).toBe(true);

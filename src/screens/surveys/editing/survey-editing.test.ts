@@ -84,7 +84,8 @@ test('a coach who travels can change the greeting without moving the survey to a
   await expect.poll(() => delivery.inputValue()).toBe('05:30');
   await page.getByLabel('SMS Greeting').fill('Good morning');
   await tap(page, 'Save Survey');
-  await expect.poll(() => surveys.get(travelling)).toMatchObject({ smsGreeting: 'Good morning', ...own });
+  await page.waitForURL((url) => !url.pathname.endsWith('/edit'));
+  expect(await surveys.get(travelling)).toMatchObject({ smsGreeting: 'Good morning', ...own });
 
   await page.goto(`/main/coach/settings/surveys/${travelling}/edit`);
   await page.getByLabel('Survey Reminder Time (Local Time)', { exact: true }).fill('07:00');

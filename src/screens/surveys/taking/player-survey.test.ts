@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { followReady, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { answerOnce, followReady, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { nextLooks, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -192,7 +192,7 @@ test('a phone that loses its network while the other screens load still shows th
     onOpen: async (opened) => {
       await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
       // The code of the weights.
-      await opened.route('**/assets/survey-input-*', (route) => route.abort(), { times: 1 });
+      await answerOnce(opened, '**/assets/survey-input-*', (route) => route.abort());
       failed = opened.waitForEvent('requestfailed');
     },
   });
