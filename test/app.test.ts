@@ -382,10 +382,16 @@ test('a player signs in with number and code, and stays signed in', async () => 
   await page.getByText("This page doesn't exist.").waitFor();
   await page.getByRole('button', { name: 'Home' }).click();
   await page.waitForURL('**/player/surveys');
+  // A page of the app that is still signing in would keep it again.
+  await page.goto('/health');
   await page.evaluate(() => localStorage.removeItem('signedIn'));
-  await page.reload();
+  await page.goto('/player/surveys');
   await openDrawer(page);
+  // The page can't start anew then.
+  await goOffline(page);
   await page.getByRole('button', { name: 'Logout' }).click();
+  await page.waitForURL('**/setup');
+  await page.context().setOffline(false);
   await page.getByRole('button', { name: 'Login as a Coach' }).click();
   await page.getByLabel('Email Address').waitFor();
 });

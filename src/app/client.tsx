@@ -1,4 +1,4 @@
-import { autorun, reaction } from 'mobx';
+import { autorun, reaction, when } from 'mobx';
 import { createRoot } from 'react-dom/client';
 import { followCoach } from '../frame/coach-session';
 import { router } from '../frame/navigation';
@@ -31,10 +31,16 @@ followPhone();
 followCoach();
 followPlayer();
 
-// A player's device has no way to the coach's screens, until the player signs out and the page starts anew.
 router.add(entryRoutes);
 if (DevicePlayer.id()) router.add(playerRoutes);
-else for (const table of [sandboxRoutes, mainRoutes, olderCoachRoutes, playerRoutes, sensorRoutes]) router.add(table);
+// A player's device has no way to the coach's screens, until the player signs out. Without a network the page can't start anew
+// then, and has to know them itself.
+when(
+  () => !DevicePlayer.id(),
+  () => {
+    for (const table of [sandboxRoutes, mainRoutes, olderCoachRoutes, playerRoutes, sensorRoutes]) router.add(table);
+  },
+);
 router.start();
 
 // Who is signed out on a coach's page, such as by a new password elsewhere, gets the login in its place.

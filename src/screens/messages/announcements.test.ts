@@ -103,6 +103,7 @@ test('an announcement that could not be sent stays in the form, and its time is 
   await groups.remove({ _id: 'cubs' });
   await coach.getByRole('button', { name: 'Finish' }).click();
   await coach.getByText('A group that you chose was deleted. Please check your choice.').first().waitFor();
+  await coach.locator('form[aria-busy=false]').waitFor();
   expect(await coach.getByLabel('Your Announcement').inputValue()).toBe('Weights for the Cubs');
 
   if (cubs) await groups.insert(cubs);
