@@ -44,8 +44,8 @@ const open = async (onOpen?: (page: Page) => unknown) => {
   return page;
 };
 
-/** Drags the session over so many columns of the week, or of the month. */
-async function dragSession(page: Page, columns: number): Promise<void> {
+/** Drags the session over so many columns of the week, or of the month. `meanwhile` runs just before it is dropped. */
+async function dragSession(page: Page, columns: number, meanwhile?: () => Promise<unknown>): Promise<void> {
   const event = page.locator('.schedule__event').first();
   await event.scrollIntoViewIfNeeded();
   const box = await event.boundingBox();
@@ -57,11 +57,14 @@ async function dragSession(page: Page, columns: number): Promise<void> {
   await page.mouse.down();
   await page.mouse.move((x + to) / 2, y, { steps: 3 });
   await page.mouse.move(to, y, { steps: 3 });
+  await meanwhile?.();
   await page.mouse.up();
 }
 
 test('a session that is dragged to another day moves there with its drills, or a copy does', async () => {
   const page = await open();
+  const column = async () => (await page.locator('.schedule__event').boundingBox())?.x;
+  const before = await column();
   await dragSession(page, days);
   await page.getByText('Move Session Here').click();
   const next = addDays(day, days);
@@ -73,6 +76,7 @@ test('a session that is dragged to another day moves there with its drills, or a
       completedAt: at(next, '10:30'),
       tags: [{ startedAt: at(next, '09:10'), completedAt: at(next, '09:25') }],
     });
+  await expect.poll(column).not.toBe(before);
 
   await page.getByText('Month', { exact: true }).click();
   await dragSession(page, -days);
@@ -130,6 +134,26 @@ test('a session that another coach has moved meanwhile comes to the day on which
   await expect
     .poll(() => teamSessions.get('practice'))
     .toMatchObject({ startedAt: at(next, '09:00'), tags: [{ startedAt: at(next, '09:10') }] });
+});
+
+test('a session that is being dragged when another one is added can be dropped all the same', async () => {
+  let isTold = false;
+  const page = await open((opened) =>
+    interceptAnswers(opened, ['getTeamSessionsForTeam'], ({ send }) => {
+      send();
+      isTold = true;
+    }),
+  );
+  await page.getByText('Month', { exact: true }).click();
+  await dragSession(page, days, async () => {
+    isTold = false;
+    const [startedAt, completedAt] = [at(day, '15:00'), at(day, '16:00')];
+    await teamSessions.insert({ _id: 'gym', teamId: 'lions', date: startedAt, startedAt, completedAt });
+    await expect.poll(() => isTold).toBe(true);
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+  });
+  await page.getByText('Move Session Here').waitFor();
+  await expect.poll(() => page.locator('.schedule__event').count()).toBe(2);
 });
 
 test("a finger's tap on an empty hour leads to a new session there", async () => {

@@ -84,7 +84,8 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
   const [asked, ask] = useState<Asked>();
   const [busy, setBusy] = useState(false);
   const tap = useTaps();
-  const drag = useRef({ from: { top: 0, left: 0 }, wasDropped: false, shownStart: new Date() });
+  const drag = useRef({ from: { top: 0, left: 0 }, isOn: false, wasDropped: false, shownStart: new Date() });
+  const [, drawNews] = useState({});
 
   const selected = sessions.find(({ _id }) => _id === selectedId);
   const events = useMemo(() => {
@@ -111,6 +112,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
           scrollTime={clockAt(view === month ? new Date() : latest, zone)}
           timeZone={zone}
           events={events}
+          isDragging={() => drag.current.isOn}
           displayEventEnd={hasRoom}
           {...(!hasRoom && { eventTimeFormat: narrowTime })}
           selectable={view === week}
@@ -137,6 +139,7 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
             const session = sessions.find(({ _id }) => _id === event.id);
             drag.current = {
               from: spotOf(jsEvent),
+              isOn: true,
               wasDropped: false,
               shownStart: session ? startOf(session) : new Date(),
             };
@@ -144,6 +147,8 @@ function Calendar({ loaded, reload }: { loaded: readonly TeamSessionDoc[]; reloa
           eventDragStop={({ event, jsEvent, view: shown }) => {
             const { start, end, id: teamSessionId } = event;
             const { from, shownStart } = drag.current;
+            drag.current.isOn = false;
+            drawNews({});
             const at = spotOf(jsEvent);
             // Where a finger has dragged the session before, its taps are drags too.
             const isTap = !(jsEvent instanceof MouseEvent) && Math.hypot(at.top - from.top, at.left - from.left) < 10;
