@@ -89,11 +89,11 @@ test('thousands of documents that a hundred subscriptions hold are gone through 
   const stored = Array.from({ length: 5000 }, (_, size): [string, Ball] => [`${size}`, { _id: `${size}`, size }]);
   const { got, view, ask } = useView(new Map(stored));
   const queries = Array.from({ length: 100 }, (_, nth) => ask({ size: { $gt: -1 - nth } }));
-  const start = performance.now();
+  const start = process.cpuUsage();
   for (const query of queries) await view.hold(query);
   expect(got.size).toBe(5000);
   for (const query of queries) view.release(query);
   expect(got.size).toBe(0);
   // It took forty times as long when each subscription was compared with all others.
-  expect(performance.now() - start).toBeLessThan(10_000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000);
 });
