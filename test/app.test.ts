@@ -158,10 +158,14 @@ test('a path that nobody knows says so, and leads home', async () => {
 
 test('a screen whose code does not load leaves the rest of the page in place', async () => {
   const { coachId } = await coachOf('Lions');
-  const page = await program.open({ path: '/main/team-summary', userId: coachId });
-  await page.getByText('Lions').first().waitFor();
   let isLost = true;
-  await page.route('**/team-forms-*.js', (route) => (isLost ? route.abort() : route.continue()));
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: coachId,
+    // The page may load it ahead.
+    onOpen: (opened) => opened.route('**/team-forms-*.js', (route) => (isLost ? route.abort() : route.continue())),
+  });
+  await page.getByText('Lions').first().waitFor();
   await visit(page, ROUTES.ADD_TEAM);
   await page.getByText('This screen could not be shown.').waitFor();
   await titleOf(page).getByText('Add Team').waitFor();
@@ -540,13 +544,16 @@ test('a player joins by the passcode of the team, but not with a wrong code', as
 test('a player joins once, though the network breaks before each of the answers', async () => {
   const { teamIds } = await coachOf('Owls');
   await teams.updateMany({ _id: { $in: teamIds } }, { $set: { passcode: 'owls-2026' } });
-  const lost = new Set<string>();
+  const [lost, heard] = [new Set<string>(), new Set<string>()];
   const page = await program.open({
     path: '/setup',
     size: phone,
     onOpen: (opened) =>
       interceptAnswers(opened, ['createToken', 'validateToken', 'addPlayer'], ({ method, send, lose }) => {
-        if (lost.has(method)) return send();
+        if (lost.has(method)) {
+          heard.add(method);
+          return send();
+        }
         lost.add(method);
         lose();
       }),
@@ -556,6 +563,8 @@ test('a player joins once, though the network breaks before each of the answers'
   await page.getByRole('button', { name: 'Find My Account' }).click();
   await enterCode(page, await codeFor('5550100133'));
   await page.getByLabel('Last Name').fill('Owl');
+  // What a page sends before it notices a break never reaches the server, and the player would have to tap again.
+  await expect.poll(() => heard.has('validateToken')).toBe(true);
   await page.getByRole('button', { name: 'Complete Setup' }).click();
   await page.waitForURL('**/player/surveys');
   expect(lost.size).toBe(3);

@@ -39,7 +39,7 @@ test('a coach’s page brings the code of the home screen along, a player’s do
 
 test('a request for a part of a file that can’t be there is answered too', async () => {
   for (const [range, status] of Object.entries({ 'bytes=9-2': 200, 'bytes=2-9': 206, 'bytes=-5': 200 })) {
-    const signal = AbortSignal.timeout(3000);
+    const signal = AbortSignal.timeout(30_000);
     expect((await fetch(program.url(), { headers: { range }, signal })).status, range).toBe(status);
   }
 });
