@@ -56,24 +56,28 @@ export function useGallery(): { open: (page: string, visit?: Omit<Visit, 'path'>
 }
 
 /**
- * Listens to a page that is going to be loaded. The answered function waits until subscriptions of a name are ready: only then
- * can the page do without a network.
+ * Listens to a page that is going to be loaded. The answered function waits until the page has subscribed to a name so often,
+ * and has all that it asked for: only then can it do without a network.
  */
 export function followReady(page: Page): (name: string, times?: number) => Promise<void> {
   const names = new Map<string, string>();
-  const ready: (string | undefined)[] = [];
+  const answered = new Set<string>();
   page.on('websocket', (link) => {
     link.on('framesent', ({ payload }) => {
       const { msg, id, name } = JSON.parse(String(payload));
       if (msg === 'sub') names.set(id, name);
     });
     link.on('framereceived', ({ payload }) => {
-      const { msg, subs } = JSON.parse(String(payload));
-      if (msg === 'ready') ready.push(...subs.map((id: string) => names.get(id)));
+      const { msg, subs = [], id } = JSON.parse(String(payload));
+      if (msg === 'ready') for (const one of subs) answered.add(one);
+      if (msg === 'nosub') answered.add(id);
     });
   });
-  return (name, times = 1) =>
-    expect.poll(() => ready.filter((one) => one === name).length).toBeGreaterThanOrEqual(times);
+  const isReady = (name: string, times: number) => {
+    const asked = [...names].flatMap(([id, one]) => (one === name ? id : []));
+    return asked.length >= times && asked.every((id) => answered.has(id));
+  };
+  return (name, times = 1) => expect.poll(() => isReady(name, times)).toBe(true);
 }
 
 /** Takes the network away. What a page sends in the moment before it notices may still arrive. */

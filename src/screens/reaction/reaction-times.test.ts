@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { followReady, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { withClock } from '../../../test/page-clock';
 import { users } from '../../model/people/records.server';
@@ -15,10 +15,12 @@ beforeAll(storeClubs);
 test('a player plays a reaction test without a network, and player and coach find its average', async () => {
   const completeByDate = hoursAgo(-3);
   const testId = await ReactionTime.add({ playerId: 'leo', coachId: 'ann', completeByDate });
+  let ready: ReturnType<typeof followReady> | undefined;
   const page = await program.open({
     path: '/player/reaction-times',
     size: phone,
     onOpen: async (opened) => {
+      ready = followReady(opened);
       await withClock(opened);
       await opened.addInitScript(() => localStorage.setItem('playerId', 'leo'));
     },
@@ -27,8 +29,10 @@ test('a player plays a reaction test without a network, and player and coach fin
   await page.getByRole('button', { name: 'START NOW' }).waitFor();
   await expect.poll(() => toDo.allInnerTexts()).toEqual(['1']);
   await page.getByRole('button', { name: 'START NOW' }).click();
+  await page.getByRole('button', { name: 'START', exact: true }).waitFor();
   // By now the server has taken back what only the list had asked for.
   await page.waitForTimeout(1000);
+  await ready?.('getPlayerReactionTimes');
   await page.context().setOffline(true);
   // However long this machine takes, the player doesn't.
   await page.clock.pauseAt(Date.now() + 60_000);

@@ -147,10 +147,8 @@ test('a player’s tables have all kinds of sessions, and each session opens', a
   await tap(page, 'View Details');
   await chart(page, `External Load: ${shown(3).slice(0, 5)}: 300. LPM`);
   await rowsOf(page, 'All Sessions').nth(1).waitFor();
-  expect(await rowsOf(page, 'Session Breakdown').locator('td:first-child').allInnerTexts()).toEqual([
-    'game',
-    'practice',
-  ]);
+  const kinds = () => rowsOf(page, 'Session Breakdown').locator('td:first-child').allInnerTexts();
+  await expect.poll(kinds).toEqual(['game', 'practice']);
   await rowsOf(page, 'All Sessions')
     .filter({ hasText: shown(9) })
     .click();
