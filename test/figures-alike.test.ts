@@ -145,24 +145,22 @@ test('the figures of a day are the same on the session’s card, in tables, file
   const page = await open('/teamsession/list');
   const card = page.getByRole('article').filter({ hasText: 'day' }).first();
   await card.getByText(`${Math.round(each)} (`).waitFor();
-  expect(await card.innerText()).toContain(`${way} (`);
+  // In the team's unit, which may come later.
+  await card.getByText(`${way} (`).waitFor();
   await card.getByRole('button', { name: '3 Tags' }).click();
   await card.getByText('Sprints 4:00').waitFor();
-  const rows = await card.locator('.session-card__breakdown .metric-row').allInnerTexts();
-  expect(
-    rows.map((row) =>
-      row
-        .match(/L\s*(\d+)\s*D\s*([\d.]+)/)
-        ?.slice(1)
-        .map(Number)
-        .map(Math.round),
-    ),
-  ).toEqual(
-    drills.day.map((run) => {
-      const all = inRun('day', run);
-      return [Math.round(all.load / all.players), Math.round(Math.round(all.yards) / all.players)];
-    }),
-  );
+  // It goes for a moment when the list has newer figures of the session.
+  await expect
+    .poll(async () => {
+      const rows = await card.locator('.session-card__breakdown .metric-row').allInnerTexts();
+      return rows.map((row) => (row.match(/L\s*(\d+)\s*D\s*([\d.]+)/) ?? []).slice(1).map(Number).map(Math.round));
+    })
+    .toEqual(
+      drills.day.map((run) => {
+        const all = inRun('day', run);
+        return [Math.round(all.load / all.players), Math.round(Math.round(all.yards) / all.players)];
+      }),
+    );
   const lines = await download(page, async () => {
     await card.getByRole('button', { name: 'More' }).click();
     await page.getByRole('menuitem', { name: 'Export Summary w/ Tags' }).click();
@@ -218,7 +216,8 @@ test('the figures of a week are the same in its report and in the list of weeks'
   await ReportsBiometricWeeklyData.createTeamBiometricWeeklyData({
     teamId: 'lions',
     coachId: 'ann',
-    reportDate: new Date(),
+    // The day of all the others, also when midnight has passed since.
+    reportDate: at(0, '12:00'),
   });
   const page = await open(`/settings/reports/biometric/generated/weekly/Calyxa/${today}/ann/lions/Lions`);
   await page.getByText('Player Weekly Totals - Last 7 Days').waitFor();

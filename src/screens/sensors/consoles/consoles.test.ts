@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { useBrowsers } from '../../../../test/browser';
+import { followReady, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { WireClient } from '../../../../test/wire';
 import type { PlayerBiometricsDoc } from '../../../model/packets/packet';
@@ -69,20 +69,26 @@ const line = (page: Page, name: string) => page.locator('.console__lines p', { h
 
 test('operators see the packets of any transmitter in the consoles, and a coach sees and gets none', async () => {
   const asked: string[] = [];
-  const open = (path: string, userId = 'root') =>
-    browsers.open({
-      path,
-      userId,
-      onOpen: (page) =>
-        page.on('websocket', (socket) =>
-          socket.on('framesent', ({ payload }) => userId === 'root' || asked.push(String(payload))),
-        ),
-    });
+  const open = async (path: string) => {
+    let isFed: ReturnType<typeof followReady> | undefined;
+    const onOpen = (page: Page) => {
+      isFed = followReady(page);
+    };
+    const page = await browsers.open({ path, userId: 'root', onOpen });
+    // What is sent before that it never hears.
+    await isFed?.('memoryTAPFeed');
+    return page;
+  };
   const [load, graphs, feed, coach] = await Promise.all([
     open('/liveplayerload/all?limit=2'),
     open('/liveplayerloadgraphs/all'),
     open('/taplivefeed/tap-rex'),
-    open('/liveplayerload/all', 'ann'),
+    browsers.open({
+      path: '/liveplayerload/all',
+      userId: 'ann',
+      onOpen: (page) =>
+        page.on('websocket', (socket) => socket.on('framesent', ({ payload }) => asked.push(String(payload)))),
+    }),
   ]);
   await coach.getByRole('heading', { name: 'Not Authorized' }).waitFor();
   expect(asked.join()).not.toContain('memoryTAPFeed');
@@ -94,27 +100,24 @@ test('operators see the packets of any transmitter in the consoles, and a coach 
     const storagePacket = { ...packet({ transmitterId, acceleration, dateStamp: new Date() }), reportTime: new Date() };
     return phone.call('tapPacketStream', { gatewayName: 'Shed', data: { storagePacket } });
   };
-  await expect
-    .poll(async () => (await send('tap-leo')) && Number(await line(load, '# Accel').textContent()))
-    .toBeGreaterThan(3);
-  expect(await load.getByRole('row').count()).toBe(3);
+  const count = async (page: Page) => Number(await line(page, '# Accel').textContent());
+  for (let times = 0; times < 4; times++) await send('tap-leo');
+  await expect.poll(() => count(load)).toBe(4);
+  // Figures and table are drawn each in their own beat.
+  await expect.poll(() => load.getByRole('row').count()).toBe(3);
   await load.getByText('Shed').first().waitFor();
   await feed.getByText('No data has come').waitFor();
 
-  const count = async () => Number(await line(graphs, '# Accel').textContent());
+  await expect.poll(() => count(graphs)).toBe(4);
   await graphs.getByText('tap-leo').first().waitFor();
   await graphs.getByRole('button', { name: 'Pause' }).click();
-  const held = await count();
-  // Packets come in their order: with this one all before it are counted.
   await send('tap-lea');
-  await load.getByText('tap-lea').first().waitFor({ timeout: 30_000 });
-  const before = Number(await line(load, '# Accel').textContent());
   await send('tap-rex');
-  await expect.poll(async () => Number(await line(load, '# Accel').textContent())).toBe(before + 1);
+  await expect.poll(() => count(load)).toBe(6);
   await feed.getByRole('row').nth(1).waitFor();
-  expect(await count()).toBe(held);
+  expect(await count(graphs)).toBe(4);
   await graphs.getByRole('button', { name: 'Play' }).click();
-  await expect.poll(count).toBe(0);
+  await expect.poll(() => count(graphs)).toBe(0);
   expect(await graphs.getByText('tap-leo').count()).toBe(0);
   phone.socket.close();
 });

@@ -44,13 +44,23 @@ const open = async (onOpen?: (page: Page) => unknown) => {
   return page;
 };
 
+/** Where the session stands. A calendar finds its room over some frames, and scrolls to its sessions only then. */
+const boxOfSession = (page: Page) =>
+  page.evaluate(async () => {
+    let [place, stillFor] = ['', 0];
+    while (stillFor < 10) {
+      await new Promise(requestAnimationFrame);
+      const now = JSON.stringify(document.querySelector('.schedule__event')?.getBoundingClientRect());
+      stillFor = now === place ? stillFor + 1 : 0;
+      place = now;
+    }
+    return JSON.parse(place) as DOMRect;
+  });
+
 /** Drags the session over so many columns of the week, or of the month. `meanwhile` runs just before it is dropped. */
 async function dragSession(page: Page, columns: number, meanwhile?: () => Promise<unknown>): Promise<void> {
-  const event = page.locator('.schedule__event').first();
-  await event.scrollIntoViewIfNeeded();
-  const box = await event.boundingBox();
-  const pane = await page.locator('.session-calendar__pane').boundingBox();
-  if (!box || !pane) throw new Error('The session is not on the page');
+  await page.locator('.schedule__event').first().scrollIntoViewIfNeeded();
+  const box = await boxOfSession(page);
   const [x, y] = [box.x + box.width / 2, box.y + 8];
   const to = x + columns * (box.width + 6);
   await page.mouse.move(x, y);
@@ -63,7 +73,7 @@ async function dragSession(page: Page, columns: number, meanwhile?: () => Promis
 
 test('a session that is dragged to another day moves there with its drills, or a copy does', async () => {
   const page = await open();
-  const column = async () => (await page.locator('.schedule__event').boundingBox())?.x;
+  const column = async () => (await boxOfSession(page)).x;
   const before = await column();
   await dragSession(page, days);
   await page.getByText('Move Session Here').click();
@@ -158,8 +168,7 @@ test('a session that is being dragged when another one is added can be dropped a
 
 test("a finger's tap on an empty hour leads to a new session there", async () => {
   const page = await open();
-  const box = await page.locator('.schedule__event').boundingBox();
-  if (!box) throw new Error('The session is not on the page');
+  const box = await boxOfSession(page);
   const touch = await page.context().newCDPSession(page);
   await touch.send('Emulation.setTouchEmulationEnabled', { enabled: true });
   // It lasts an hour and a half: this is two hours after its start.
