@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { withClock } from '../../../test/page-clock';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
 import { sessions } from '../../model/wellness/records.server';
 import { daysAfter, hoursAgo } from '../../platform/time/spans';
@@ -43,6 +44,7 @@ test('whoever starts a session while another one runs is asked first, and may st
   await all.goto(`/main/coach/teamsession/active/${second}`);
   await all.getByRole('button', { name: 'Start Run' }).click();
   await question.getByRole('button', { name: 'Stop It and Start This One' }).click();
+  await expect.poll(() => teamSessions.get(first)).toMatchObject({ completedAt: expect.any(Date) });
   await expect.poll(() => teamSessions.get(second)).toMatchObject({ startedAt: expect.any(Date) });
   const [{ completedAt } = {}, { startedAt } = {}] = [await teamSessions.get(first), await teamSessions.get(second)];
   expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
@@ -88,30 +90,51 @@ test('two coaches who start a session at the same moment get one', async () => {
   expect(await teamSessions.count({ startedAt: { $ne: null } })).toBe(1);
 });
 
-test('a first drill asks about another session of which the page has not heard yet', async () => {
-  const first = await planned('Set pieces');
-  const second = await planned('Sprints', { tags: [{ _id: 'run', name: 'Run' }] });
-  const page = await program.open({
-    path: `/main/coach/teamsession/active/${second}`,
-    userId: 'all',
-    size: phone,
-    onOpen: (opened) =>
-      opened.routeWebSocket('**', (socket) => {
-        const server = socket.connectToServer();
-        server.onMessage((text) => void (JSON.parse(String(text)).collection === 'teamSessions' || socket.send(text)));
-      }),
-  });
-  const startDrill = page.getByRole('button', { name: 'Start Run' });
-  await startDrill.waitFor();
-  await teamSessions.updateOne({ _id: first }, { $set: { startedAt: new Date() } });
-  await startDrill.click();
-  await page.getByRole('alertdialog').getByText('The practice “Set pieces” has been running since').waitFor();
-  expect(await teamSessions.get(second)).not.toHaveProperty('startedAt');
-  await page.getByRole('button', { name: 'Stop It and Start This One' }).click();
-  await expect.poll(() => teamSessions.get(second)).toMatchObject({ tags: [{ startedAt: expect.any(Date) }] });
-  const [{ completedAt } = {}, { startedAt } = {}] = [await teamSessions.get(first), await teamSessions.get(second)];
-  expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
-});
+test.each(['at once', 'late'])(
+  'a first drill asks about another session of which the page has not heard yet, if the server answers %s',
+  async (when) => {
+    const refusals: (() => void)[] = [];
+    const first = await planned('Set pieces');
+    const second = await planned('Sprints', { tags: [{ _id: 'run', name: 'Run' }] });
+    const page = await program.open({
+      path: `/main/coach/teamsession/active/${second}`,
+      userId: 'all',
+      size: phone,
+      onOpen: async (opened) => {
+        await withClock(opened);
+        await opened.routeWebSocket('**', (socket) => {
+          const server = socket.connectToServer();
+          server.onMessage((text) => {
+            const { collection, error } = JSON.parse(String(text));
+            if (error) refusals.push(() => socket.send(text));
+            else if (collection !== 'teamSessions') socket.send(text);
+          });
+        });
+      },
+    });
+    const startDrill = page.getByRole('button', { name: 'Start Run' });
+    await startDrill.waitFor();
+    await teamSessions.updateOne({ _id: first }, { $set: { startedAt: new Date() } });
+    // The drill waits only so long for the answer.
+    await page.clock.pauseAt(Date.now() + 60_000);
+    await page.clock.setSystemTime(Date.now());
+    await startDrill.click();
+    await expect.poll(() => refusals.length).toBe(1);
+    if (when === 'late') {
+      await page.clock.runFor(3000);
+      await page.getByRole('button', { name: 'Break' }).waitFor();
+    }
+    refusals[0]?.();
+    await page.getByRole('alertdialog').getByText('The practice “Set pieces” has been running since').waitFor();
+    if (when === 'at once') expect(await teamSessions.get(second)).not.toHaveProperty('startedAt');
+    await page.clock.resume();
+    await page.getByRole('button', { name: 'Stop It and Start This One' }).click();
+    await expect.poll(() => teamSessions.get(first)).toMatchObject({ completedAt: expect.any(Date) });
+    await expect.poll(() => teamSessions.get(second)).toMatchObject({ tags: [{ startedAt: expect.any(Date) }] });
+    const [{ completedAt } = {}, { startedAt } = {}] = [await teamSessions.get(first), await teamSessions.get(second)];
+    expect(Number(completedAt)).toBeLessThanOrEqual(Number(startedAt));
+  },
+);
 
 test('"Start" on a session that another coach has deleted says so, and opens no monitor', async () => {
   const late: (() => void)[] = [];
@@ -200,8 +223,16 @@ test('a tap on a drill of a session that another coach has deleted is answered w
   const startedAt = new Date();
   const tags = [{ _id: 'rondo', name: 'Rondo', duration: 10, startedAt }];
   const _id = await planned('Set pieces', { startedAt, tags });
-  const page = await program.open({ path: `/main/coach/teamsession/active/${_id}`, userId: 'ann', size: phone });
+  let isDeleted = false;
+  const page = await program.open({
+    path: `/main/coach/teamsession/active/${_id}`,
+    userId: 'ann',
+    size: phone,
+    // It looks at the session every few seconds, and would find out by itself.
+    onOpen: (opened) => interceptAnswers(opened, ['getTeamSessionWithTags'], ({ send }) => isDeleted || send()),
+  });
   await page.getByRole('button', { name: 'Break' }).waitFor();
+  isDeleted = true;
   await teamSessions.remove({});
   await page.getByRole('button', { name: 'Break' }).click();
   await page.getByRole('alert').getByText("This session doesn't exist any more.").waitFor();

@@ -22,8 +22,8 @@ type Start = <T>(teamId: string, begin: (alone: boolean) => Promise<T>, about?: 
 interface About {
   /** The other session, where the page knows of it already. */
   known?: OtherSession | undefined;
-  /** When the new one began, if that isn't now. */
-  from?: Date;
+  /** When the new one began, if that isn't now. It may begin before it is asked about. */
+  readonly from?: Date | undefined;
 }
 
 /** Another session that runs, as far as the page knows: the server tells it of each start. */
@@ -56,10 +56,10 @@ export function useLoneStart({ isOver = false } = {}): [start: Start, dialog: Re
     return 'again';
   };
 
-  const start: Start = async (teamId, begin, { known, from } = {}) => {
-    let other = known;
+  const start: Start = async (teamId, begin, about = {}) => {
+    let other = about.known;
     for (;;) {
-      const next = other && (await settle(teamId, other, from));
+      const next = other && (await settle(teamId, other, about.from));
       if (next === null) return null;
       try {
         return await begin(next !== 'anyway');

@@ -151,22 +151,21 @@ export class SessionRun {
 
   /**
    * The first drill starts the session too. With `alone` that fails while another one runs, of which this page may not have heard
-   * yet. Without a network nobody can tell, and the drill begins all the same.
+   * yet. Without a network nobody can tell, and the drill begins all the same; on a slow one it fails once the drill runs.
    */
   onStartFirstTag = async (tag: SessionTagRecord, alone: boolean): Promise<void> => {
     const { teamId, teamSessionId } = this.inputs;
     const startDate = new Date();
     // A phone that has just woken up will be heard in a moment.
-    if (!isLinkBroken()) {
-      const start = TeamSession.startTeamSessioinById({ teamId, teamSessionId, startDate, alone });
-      await soon(
-        start.catch((error) => {
-          if (error instanceof Failure && error.error === otherSessionThere) throw error;
-          console.error(error);
-        }),
-      );
-    }
+    const start =
+      !isLinkBroken() &&
+      TeamSession.startTeamSessioinById({ teamId, teamSessionId, startDate, alone }).catch((error) => {
+        if (error instanceof Failure && error.error === otherSessionThere && !this.completedAt) throw error;
+        console.error(error);
+      });
+    if (start) await soon(start);
     this.onStartTag(tag, startDate);
+    await start;
   };
 
   onStopTag = (tag: SessionTagRecord): void => this.tap('stop', tag);

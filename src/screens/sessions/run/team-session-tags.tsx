@@ -40,7 +40,12 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
   const [startAlone, question] = useLoneStart();
   const [startFirst] = useOnce((tag: SessionTagRecord) => {
     const known = otherRunning(teamId, run.stored?._id ?? '');
-    return startAlone(teamId, (alone) => run.onStartFirstTag(tag, alone), { known });
+    return startAlone(teamId, (alone) => run.onStartFirstTag(tag, alone), {
+      known,
+      get from() {
+        return run.startedAt;
+      },
+    });
   });
   const startTag = (tag: SessionTagRecord) => (run.startedAt ? run.onStartTag(tag) : startFirst(tag));
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
