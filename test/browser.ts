@@ -112,6 +112,10 @@ export const visit = (page: Page, path: string) =>
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
 
+/** Has all drawn that has changed. People look where they are before they let go of what they drag. */
+export const rest = (page: Page) =>
+  page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+
 /**
  * Hands over the server's answers to these methods. Each reaches the page when, and if, the test lets it; `lose` breaks the
  * link before the page has heard it.

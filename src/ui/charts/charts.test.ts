@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { phone, useGallery } from '../../../test/browser';
+import { phone, rest, useGallery } from '../../../test/browser';
 
 const gallery = useGallery();
 
@@ -95,6 +95,9 @@ test('where bars are crowded each figure stands over the date of its own bar', a
   const page = await gallery.open('report-charts', { size: phone });
   const chart = page.locator('#report_bar_graph_weeks');
   await chart.locator('.chart__value').first().waitFor();
+  // The room for figures is measured anew once the letters are there.
+  await page.evaluate(() => document.fonts.ready);
+  await rest(page);
   const said = await chart.getAttribute('aria-label');
   const dates = (await texts(chart, 'text')).filter((text) => /^\d\d\/\d\d$/.test(text));
   const figures = await texts(chart, '.chart__value');
@@ -173,10 +176,6 @@ async function swipe(page: Page, [start = 0, ...way]: readonly number[], y: numb
   await rest(page);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
-
-/** People look where they are before they let go. */
-const rest = (page: Page) =>
-  page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
 
 test('a chart that has gone no longer listens to what sensors send', async () => {
   const page = await gallery.open('live-charts');

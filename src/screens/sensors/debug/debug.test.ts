@@ -20,14 +20,19 @@ const chars = {
   jump: '22222222222222222222222222222222',
 };
 
-/** Has the module of a player of Ann's say this again and again, as long as the work takes. */
-async function whileSaying(said: Partial<Record<keyof typeof chars, number[]>>, work: () => Promise<void>) {
-  const timer = setInterval(() => {
-    for (const [kind, sensorData] of Object.entries(said)) {
-      const data = { char: chars[kind as keyof typeof chars], sensorData };
-      readingFeed.send({ data: { data } }, { playerId: 'leo' });
-    }
-  }, 50);
+type Said = Partial<Record<keyof typeof chars, number[]>>;
+
+/** Has the module of a player of Ann's say this. */
+function say(said: Said): void {
+  for (const [kind, sensorData] of Object.entries(said)) {
+    const data = { char: chars[kind as keyof typeof chars], sensorData };
+    readingFeed.send({ data: { data } }, { playerId: 'leo' });
+  }
+}
+
+/** Has it say this again and again, as long as the work takes. */
+async function whileSaying(said: Said, work: () => Promise<void>) {
+  const timer = setInterval(() => say(said), 50);
   await work().finally(() => clearInterval(timer));
 }
 
@@ -46,10 +51,13 @@ test('the page of gateway data shows the latest readings word by word, and the s
   const heights = () =>
     page.locator('.emg-arms figure > div').evaluateAll((bars) => bars.map((bar) => bar.clientHeight));
   await expect.poll(heights).toEqual([600, 300]);
+  // Once the last reading is here, none is on its way.
+  say({ arm: [500] });
+  await expect.poll(heights).toEqual([200, 300]);
 
   // Whoever signs in after that sees nothing of it.
   await visit(page, '/playerdemo');
-  await page.getByRole('img', { name: 'Arms: left 75%, right 38%' }).waitFor();
+  await page.getByRole('img', { name: 'Arms: left 25%, right 38%' }).waitFor();
   await page.evaluate(() => {
     const kept = localStorage.getItem('signedIn') ?? '';
     localStorage.setItem('signedIn', JSON.stringify({ ...JSON.parse(kept), userId: 'bob' }));
@@ -142,8 +150,9 @@ test('live speeds are sent as packets, also those that an earlier visit left beh
   await page.getByText('Not Connected').waitFor();
   const waiting = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('playerbio_')));
   await expect.poll(waiting).toEqual([]);
-  const processed = Number(/\) \((\d+)\)/.exec(await page.getByText('Processing Data').innerText())?.[1]);
-  const stored = await packetsWhere('"playerId" = $1', ['leo']);
-  expect(stored).toHaveLength(processed + 1);
-  expect(new Set(stored.map(({ speed }) => speed?.maxSpeed))).toEqual(new Set([3, 10]));
+  const processed = async () => Number(/\) \((\d+)\)/.exec(await page.getByText('Processing Data').innerText())?.[1]);
+  const stored = () => packetsWhere('"playerId" = $1', ['leo']);
+  // What was heard last may become a packet only now.
+  await expect.poll(async () => (await stored()).length - (await processed())).toBe(1);
+  expect(new Set((await stored()).map(({ speed }) => speed?.maxSpeed))).toEqual(new Set([3, 10]));
 });

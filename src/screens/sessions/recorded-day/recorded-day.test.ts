@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { desktop, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { desktop, interceptAnswers, phone, rest, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
@@ -64,6 +64,7 @@ async function mark(page: Page, graph: Locator, from: number, to: number): Promi
   await page.mouse.down();
   await page.mouse.move(x((from + to) / 2), y, { steps: 3 });
   await page.mouse.move(x(to), y, { steps: 3 });
+  await rest(page);
   await page.mouse.up();
 }
 
