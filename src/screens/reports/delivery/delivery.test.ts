@@ -16,8 +16,8 @@ import { addDays, dayOf, endOfDay, instantOf, startOfDay } from '../../../platfo
 
 const program = useBrowsers({ SEND_EXTERNAL_EMAIL: 'true' });
 
-/** Far from the browser's own. */
-const zone = 'Asia/Tokyo';
+/** Far from the browser's own, and from midnight: yesterday is the same day until the last test has ended. */
+const zone = new Date().getUTCHours() < 12 ? 'Asia/Tokyo' : 'America/Denver';
 const yesterday = addDays(dayOf(new Date(), zone), -1);
 
 beforeAll(async () => {
@@ -46,7 +46,7 @@ test('a coach sets the time of a report on the own clock, finds it again, and tu
   const page = await open('');
   await page.getByText('Weekly Report', { exact: true }).click();
   await page.getByLabel('Enable Weekly Report Sending').check();
-  await page.getByText('Time zone: Asia/Tokyo').waitFor();
+  await page.getByText(`Time zone: ${zone}`).waitFor();
   await page.getByLabel('Report Delivery Day of the Week').click();
   await page.getByRole('option', { name: 'Sunday' }).click();
   await page.getByLabel('Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
@@ -121,7 +121,7 @@ test('the report of a chosen week covers its last day, and its mail names the sa
   await surveyInstances.insert({
     surveyId: 's',
     playerId: 'leo',
-    created: new Date('2026-03-07T03:00Z'),
+    created: new Date('2026-03-07T10:00Z'),
     complete: true,
   });
   await wellnessWeeklyReports.insert({
@@ -142,10 +142,10 @@ test('the report of a chosen week covers its last day, and its mail names the sa
 });
 
 test('the file of answers has whole days of a team that is elsewhere, with its last evening', async () => {
-  const localTimeZone = 'America/New_York';
+  const localTimeZone = 'Pacific/Honolulu';
   await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone });
   const given = { surveyId: 's', playerId: 'leo', complete: true };
-  const evenings = [yesterday, addDays(yesterday, 1)].map((day) => instantOf(day, '20:00', localTimeZone));
+  const evenings = [yesterday, addDays(yesterday, 1)].map((day) => instantOf(day, '22:00', localTimeZone));
   await surveyInstances.remove({});
   await surveyInstances.insertMany(evenings.map((created) => ({ ...given, created })));
   const page = await open('/csv-weekly-dump/lions');
