@@ -8,6 +8,8 @@ import { surveys } from '../../model/surveys/records.server';
 const program = useBrowsers();
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** A step that is over leaves the browser's history a moment after the screen. */
+const settled = (page: Page) => page.waitForFunction(() => !history.state?.layers);
 
 test('a new coach is led to a team with players, survey times and reports, also over a reload', async () => {
   const page = await program.open({ path: '/coach/login', size: phone });
@@ -53,11 +55,13 @@ test('a new coach is led to a team with players, survey times and reports, also 
     await tap(page, 'Add Player');
     await page.getByText(`#${number} - ${firstName} Young`).waitFor();
   }
+  await settled(page);
   // Opened by mistake.
   await tap(page, 'ADD PLAYER');
   await page.goBack();
   await tap(page, 'ADD PLAYER');
   await tap(page, 'Back');
+  await settled(page);
 
   // The page was closed in the middle: the set-up goes on with the same team.
   await page.reload();
@@ -75,6 +79,7 @@ test('a new coach is led to a team with players, survey times and reports, also 
   await page.getByLabel('Weekly Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
   await tap(page, 'COMPLETE SETUP');
   await page.getByText('You have completed the setup!').waitFor();
+  await settled(page);
   // What is done isn't asked again: a second way through would begin with the usual times.
   await page.reload();
   await tap(page, 'GET STARTED!');

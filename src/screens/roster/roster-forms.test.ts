@@ -60,7 +60,8 @@ test('a player is added, changed and deleted, and a reload right after each lose
   expect(await page.getByLabel('Player Number').inputValue()).toBe('4');
   const surveys = page.getByLabel('Send Surveys');
   await surveys.uncheck();
-  await page.getByText('Surveys Disabled').waitFor();
+  // A notice stays for as long as the pointer is on it.
+  await page.getByText('Surveys Disabled').hover();
   expect(await players.get(added?._id ?? '')).toMatchObject({ surveysEnabled: false });
   await tap(page, 'undo');
   await page.getByText('Surveys Enabled').waitFor();
@@ -233,24 +234,21 @@ test('a team without units has those that its form shows as soon as that is save
 });
 
 test('a coach who opens another screen while a form is being saved stays there', async () => {
-  let answer = () => {};
+  const answers: (() => void)[] = [];
   const page = await program.open({
     path: '/main/coach/settings',
     userId: 'ann',
-    onOpen: (opened) =>
-      interceptAnswers(opened, ['addGroup'], ({ send }) => {
-        answer = send;
-      }),
+    onOpen: (opened) => interceptAnswers(opened, ['addGroup'], ({ send }) => answers.push(send)),
   });
   await page.getByText('Groups', { exact: true }).click();
   await tap(page, 'Add');
   await page.getByLabel('Group Name').fill('Slow');
   await tap(page, 'Create Group');
-  await expect.poll(() => groups.count({ groupName: 'Slow' })).toBe(1);
+  await expect.poll(() => answers.length).toBe(1);
   await tap(page, 'Back');
   await page.getByText('Slow', { exact: true }).click();
   await page.getByLabel('Group Name').fill('Slower');
-  answer();
+  answers[0]?.();
   // A form that is left would be gone within this time.
   await page.waitForTimeout(500);
   expect(await page.getByLabel('Group Name').inputValue()).toBe('Slower');

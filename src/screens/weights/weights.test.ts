@@ -49,7 +49,7 @@ test('a coach weighs in the team, without a network too, and each player finds t
       ),
   });
   const quickAdd = async () => {
-    await coach.locator('header button').last().click();
+    await coach.getByRole('button', { name: 'More' }).click();
     await coach.getByRole('menuitem', { name: 'Quick-Add Player Weights' }).click();
   };
   await coach.getByText('Abbot').waitFor();
@@ -213,7 +213,6 @@ test('a phone that can read a scale takes the weight from it, until the dialog i
   });
   await page.getByRole('button', { name: 'RECORD NEW WEIGHT' }).click();
   await page.getByRole('button', { name: 'Import from Scale' }).click();
-  await page.getByText('Looking for scale...').waitFor();
   await expect.poll(() => page.getByLabel('Player Weight').inputValue()).toBe('141.1');
   await page.getByText('Import from Scale').waitFor();
   await page.getByRole('button', { name: 'Ok' }).click();

@@ -74,21 +74,19 @@ test('figures that come when the coach has gone on to another team are not shown
 test('a coach who opens another screen while a session is being stopped stays there', async () => {
   const date = new Date();
   await teamSessions.insert({ _id: 'now', teamId: 'lions', type: 'practice', date, startedAt: date, isActive: true });
-  let answer = () => {};
+  const answers: (() => void)[] = [];
   const page = await program.open({
     path: '/main/team-summary',
     userId: 'ann',
-    onOpen: (opened) =>
-      interceptAnswers(opened, ['stopTeamSessionById'], ({ send }) => {
-        answer = send;
-      }),
+    onOpen: (opened) => interceptAnswers(opened, ['stopTeamSessionById'], ({ send }) => answers.push(send)),
   });
   await page.getByRole('button', { name: 'Stop' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Stop' }).click();
-  await expect.poll(async () => (await teamSessions.get('now'))?.completedAt).toBeInstanceOf(Date);
+  await expect.poll(() => answers.length).toBe(1);
+  expect((await teamSessions.get('now'))?.completedAt).toBeInstanceOf(Date);
   await page.getByRole('button', { name: 'Players', exact: true }).click();
   await page.getByLabel('Search Players').fill('Abb');
-  answer();
+  answers[0]?.();
   await page.getByText('Stopping Session').waitFor({ state: 'detached' });
   // A page that is loaded anew would be on its way by now.
   await page.waitForTimeout(500);
