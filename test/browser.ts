@@ -116,6 +116,23 @@ export const visit = (page: Page, path: string) =>
 export const rest = (page: Page) =>
   page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))));
 
+/** The server hears of a page's subscriptions of this name only when the answered function is called. */
+export async function holdBack(page: Page, publication: string): Promise<() => void> {
+  let held: (() => void)[] | undefined = [];
+  await page.routeWebSocket('**', (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((text) => {
+      const send = () => server.send(text);
+      if (held && JSON.parse(String(text)).name === publication) held.push(send);
+      else send();
+    });
+  });
+  return () => {
+    for (const send of held ?? []) send();
+    held = undefined;
+  };
+}
+
 /**
  * Hands over the server's answers to these methods. Each reaches the page when, and if, the test lets it; `lose` breaks the
  * link before the page has heard it.

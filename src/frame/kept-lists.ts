@@ -11,11 +11,14 @@ interface KeptList {
   at: number;
   /** How often the roster had changed by then. */
   roster: number;
+  /** Whether the page has heard of all changes since then. */
+  isFollowed: boolean;
 }
 
 /** By what each is about. */
 let lists = new Map<string, KeptList>();
 const rosterChanges = observable.box(0);
+let isRosterHere = () => false;
 
 /** What the list about this has kept, however old. */
 export const keptList = (subject: string | undefined): unknown =>
@@ -48,14 +51,16 @@ export function useKeptList<T>(
       const own = lists;
       const kept = own.get(subject ?? '');
       const roster = rosterChanges.get();
-      const isFresh = kept?.roster === roster && Date.now() - kept.at < fresh;
+      const isFresh = kept?.isFollowed && kept.roster === roster && Date.now() - kept.at < fresh;
       if (isFresh) return kept.answer as T;
+      const isFollowed = isRosterHere();
       const answer = await ask().catch((error) => {
         // Who was deleted would stand there as before.
         if (kept?.roster !== roster) own.delete(subject ?? '');
         throw error;
       });
-      if (subject !== undefined && answer !== undefined) own.set(subject, { answer, at: Date.now(), roster });
+      if (subject !== undefined && answer !== undefined)
+        own.set(subject, { answer, at: Date.now(), roster, isFollowed });
       return answer;
     },
     (keptList(subject) as T | undefined) ?? start,
@@ -100,11 +105,13 @@ const roster = () => [
 ];
 
 /** Notes each change of the roster for as long as all of it is on the page; what is still arriving is no change. */
-export const followRoster = (isHere: () => boolean): (() => void) =>
-  reaction(
+export function followRoster(isHere: () => boolean): () => void {
+  isRosterHere = isHere;
+  return reaction(
     () => (isHere() ? roster() : undefined),
     (now, before) => {
       if (now && before) rosterChanges.set(rosterChanges.get() + 1);
     },
     { equals: compareStructural },
   );
+}

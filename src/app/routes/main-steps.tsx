@@ -175,8 +175,8 @@ export async function offerGroupDeletion(place: Place): Promise<void> {
 export async function offerCoachDeletion(place: Place): Promise<void> {
   const { coachId: otherCoachId = '' } = place.parameters;
   const find = () => OtherCoaches.getOtherCoachById({ otherCoachId })[0];
-  // After a reload the assistants take a moment to arrive.
-  await when(() => find() !== undefined || !isStillAt(place));
+  // After a reload the assistants take a moment to arrive, and so does the coach's own record.
+  await when(() => (find() && masterController.user) !== undefined || !isStillAt(place));
   const coach = find();
   // Only head coaches remove others.
   if (!coach || !isStillAt(place) || isAssistant(masterController.user)) return;

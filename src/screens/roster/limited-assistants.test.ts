@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { phone, useBrowsers } from '../../../test/browser';
+import { holdBack, phone, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { groups, players, users } from '../../model/people/records.server';
 
@@ -42,6 +42,24 @@ test('an assistant can open to another coach only what it sees itself, and reads
   expect(await page.getByRole('button', { name: 'Delete Coach' }).count()).toBe(0);
   await tap(page, 'Update Coach');
   await page.getByText('You can only choose players whom you can view yourself.').waitFor();
+});
+
+test('an assistant whose own record arrives late is not offered to delete another coach', async () => {
+  let goOn = () => {};
+  const page = await program.open({
+    path: '/main/coach/settings/othercoaches/all/edit',
+    userId: 'some',
+    size: phone,
+    onOpen: async (opened) => {
+      // As after a reload.
+      await opened.addInitScript(() => localStorage.setItem('currentTeamId', 'lions'));
+      goOn = await holdBack(opened, 'userData');
+    },
+  });
+  await page.getByLabel('Player Groups').waitFor();
+  goOn();
+  await page.getByLabel('Player Groups').waitFor({ state: 'detached' });
+  expect(await page.getByRole('button', { name: 'Delete Coach' }).count()).toBe(0);
 });
 
 test('an assistant moves a player from one of its groups to another, in any order, and loses sight of nobody', async () => {

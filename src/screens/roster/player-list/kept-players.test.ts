@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core';
 import { beforeAll, test } from 'vitest';
-import { phone, useBrowsers } from '../../../../test/browser';
+import { followReady, holdBack, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { groups, players } from '../../../model/people/records.server';
 
@@ -24,8 +25,25 @@ test('the lists of players show what was changed elsewhere, also while another s
   await page.getByText('Kovac').waitFor();
 
   await groups.updateOne({ _id: 'cubs' }, { $set: { players: [niko] } });
+  const ready = followReady(page);
   await page.goto('/main/groups/cubs/group-players');
   await page.getByText('Kovac').waitFor();
+  // What changes while the roster is still arriving is no news to the page.
+  await Promise.all(
+    ['userData', 'getTeamsForCoach', 'getMyGroups', 'teamNews', 'getMyPlayers'].map((name) => ready(name)),
+  );
   await groups.updateOne({ _id: 'cubs' }, { $set: { players: [] } });
   await page.getByText('Kovac').waitFor({ state: 'detached' });
+});
+
+test('whoever comes back to a list reads what was changed while the roster was still arriving', async () => {
+  const onOpen = (opened: Page) => holdBack(opened, 'getMyGroups');
+  const page = await program.open({ path: '/main/players', userId: 'ann', size: phone, onOpen });
+  await page.getByText('Abbot').click();
+  await page.waitForURL('**/lea**');
+  await players.updateOne({ _id: 'lea' }, { $set: { lastName: 'Able' } });
+  await page.getByRole('heading', { name: 'Able' }).first().waitFor();
+  await page.goBack();
+  await page.getByText('Young').waitFor();
+  await page.getByText('Able').waitFor();
 });
