@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { nextNotice, withClock } from '../../../test/page-clock';
 import { storePastSessions } from '../../../test/past-sessions';
 import { users } from '../../model/people/records.server';
 import { addDays, dayOf, instantOf } from '../../platform/time/zones';
@@ -87,9 +88,10 @@ test('a tap on a period of team reports loads it once, and a late answer for the
 
 test('a file of team reports that is asked for while another period loads has that period', async () => {
   const answers: (() => void)[] = [];
-  const page = await open((opened) =>
-    interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send }) => answers.push(send)),
-  );
+  const page = await open(async (opened) => {
+    await withClock(opened);
+    await interceptAnswers(opened, ['getTeamSessionDataByDays'], ({ send }) => answers.push(send));
+  });
   await expect.poll(() => answers.length).toBe(1);
   answers[0]?.();
   await rowOf(page, 'Away').waitFor();
@@ -97,16 +99,16 @@ test('a file of team reports that is asked for while another period loads has th
   await expect.poll(() => answers.length).toBe(2);
   const download = page.waitForEvent('download');
   await page.getByRole('button', { name: 'Export' }).click();
-  await page.getByText('Exporting Data...').waitFor();
+  await nextNotice(page, 'Exporting Data...', 0);
   answers[1]?.();
   expect(await readFile(await (await download).path(), 'utf8')).toContain(shown(40));
 });
 
 test('a notice of something under way ends with its page', async () => {
-  const page = await open();
+  const page = await open(withClock);
   await rowOf(page, 'Away').waitFor();
   await page.getByRole('button', { name: 'Export' }).click();
-  await page.getByText('Exporting Data...').waitFor();
+  await nextNotice(page, 'Exporting Data...', 0);
   await page.reload();
   await rowOf(page, 'Away').waitFor();
   expect(await page.getByText('Exporting Data...').count()).toBe(0);

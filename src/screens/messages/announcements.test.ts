@@ -106,6 +106,8 @@ test('an announcement that could not be sent stays in the form, and its time is 
   await coach.locator('form[aria-busy=false]').waitFor();
   expect(await coach.getByLabel('Your Announcement').inputValue()).toBe('Weights for the Cubs');
 
+  // The server may have refused it before the page has heard of the group.
+  await coach.getByRole('checkbox', { name: 'Cubs' }).waitFor({ state: 'detached' });
   if (cubs) await groups.insert(cubs);
   await coach.getByRole('checkbox', { name: 'Cubs' }).waitFor();
   await coach.getByRole('button', { name: 'Finish' }).click();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { desktop, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { longSince, onTheWay, pass, withClock } from '../../../../test/page-clock';
+import { longSince, nextNotice, onTheWay, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
 import { insertPackets, packetTable } from '../../../model/packets/packet-table.server';
@@ -148,10 +148,13 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await tap(page, 'Stop');
   await tap(page, 'Stop');
   await page.waitForURL('**/main/**');
-  expect(await teamSessions.get(session?._id ?? '')).toMatchObject({
-    completedAt: expect.any(Date),
-    tags: [{ name: 'Rondo', completedAt: expect.any(Date) }],
-  });
+  // The page leaves after ten seconds, whether the server has answered or not.
+  await expect
+    .poll(() => teamSessions.get(session?._id ?? ''))
+    .toMatchObject({
+      completedAt: expect.any(Date),
+      tags: [{ name: 'Rondo', completedAt: expect.any(Date) }],
+    });
 
   await page.goto('/main/coach/teamsession/list');
   await page.getByRole('button', { name: '30 Players' }).click();
@@ -240,8 +243,7 @@ test('a session that is stopped without a network ends at that moment, and the c
   await tap(page, 'Stop');
   const stoppedBy = Date.now();
   await page.getByText('Stopping Session').waitFor();
-  await pass(page, 10_000);
-  await page.getByText('The session is still running.').waitFor();
+  await nextNotice(page, 'The session is still running.');
   await page.waitForURL('**/main/**');
   await longSince(stoppedBy);
   await page.context().setOffline(false);

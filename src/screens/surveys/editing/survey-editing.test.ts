@@ -118,7 +118,8 @@ test('two coaches edit one survey: what each has typed stays, and the rest follo
   await expect.poll(() => ann.getByLabel('SMS Greeting').inputValue()).toBe('Good morning');
   await expect.poll(() => card(ann, 'Report Label').inputValue()).toBe('Feet');
   await ann.getByLabel('Automatically send to players:').click();
-  await ann.getByText('Survey will not be sent.').waitFor();
+  // A notice stays while the mouse is over it.
+  await ann.getByText('Survey will not be sent.').hover();
   await tap(ann, 'undo');
   await ann.getByText('Survey will be sent automatically.').waitFor();
   expect(await ann.getByLabel('Survey Name').inputValue()).toBe('Morning check');
@@ -166,7 +167,7 @@ test('questions of a survey are added and removed at once, and its daily sending
   await expect.poll(() => sending.isChecked()).toBe(true);
   // What still arrives of the survey sets the switch back for a moment.
   await sending.click();
-  await page.getByText('Survey will not be sent.').waitFor();
+  await page.getByText('Survey will not be sent.').hover();
   expect(await stored()).toMatchObject({ enableAutoSend: false });
   await expect.poll(() => page.getByLabel('SMS Greeting').count()).toBe(0);
   await tap(page, 'undo');
@@ -249,8 +250,10 @@ test('a double tap on the "Delete" of a question deletes that one, and not the n
   const page = await program.open({ path: editor(), userId: 'ann', size: phone, onOpen: withClock });
   const cards = page.locator('.question-card');
   await expect.poll(() => cards.count()).toBe(before.questions.length);
-  await cards.first().getByLabel('Question', { exact: true }).click();
-  const place = await cards.first().getByRole('button', { name: 'Delete' }).boundingBox();
+  const first = cards.first().getByRole('button', { name: 'Delete' });
+  // Nothing lies over it from then on, such as the page's header.
+  await first.click({ trial: true });
+  const place = await first.boundingBox();
   if (!place) throw new Error('The question is not on the page');
   await page.clock.pauseAt(Date.now() + 60_000);
   const tapThere = () => page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
