@@ -11,7 +11,7 @@ import { TeamSession } from '../src/model/sessions/team-session.server';
 import { recordsOfCsv } from '../src/platform/csv';
 import { settings } from '../src/platform/settings.server';
 import { addDays, dayOf, instantOf } from '../src/platform/time/zones';
-import { useBrowsers } from './browser';
+import { interceptAnswers, useBrowsers } from './browser';
 import { storeClubs } from './clubs';
 import { takeOutbox } from './outbox';
 import { readPdf } from './pdf';
@@ -126,11 +126,14 @@ const runsOf = (name: string) => drills.day.filter((drill) => drill.name === nam
 const perPlayer = (name: string, figure: 'load' | 'yards' | 'active') =>
   sum(runsOf(name).map((run) => inRun('day', run)[figure] / inRun('day', run).players));
 
-const open = (path: string) =>
+const open = (path: string, onOpen?: (page: Page) => Promise<void>) =>
   program.open({
     path: `/main/coach${path}`,
     userId: 'ann',
-    onOpen: (page) => page.addInitScript(() => localStorage.setItem('currentTeamId', 'lions')),
+    onOpen: async (page) => {
+      await page.addInitScript(() => localStorage.setItem('currentTeamId', 'lions'));
+      await onOpen?.(page);
+    },
   });
 
 async function download(page: Page, tap: () => Promise<void>) {
@@ -149,18 +152,21 @@ test('the figures of a day are the same on the session’s card, in tables, file
   await card.getByText(`${way} (`).waitFor();
   await card.getByRole('button', { name: '3 Tags' }).click();
   await card.getByText('Sprints 4:00').waitFor();
-  // It goes for a moment when the list has newer figures of the session.
-  await expect
-    .poll(async () => {
-      const rows = await card.locator('.session-card__breakdown .metric-row').allInnerTexts();
-      return rows.map((row) => (row.match(/L\s*(\d+)\s*D\s*([\d.]+)/) ?? []).slice(1).map(Number).map(Math.round));
-    })
-    .toEqual(
-      drills.day.map((run) => {
-        const all = inRun('day', run);
-        return [Math.round(all.load / all.players), Math.round(Math.round(all.yards) / all.players)];
-      }),
-    );
+  const rows = await card.locator('.session-card__breakdown .metric-row').allInnerTexts();
+  expect(
+    rows.map((row) =>
+      row
+        .match(/L\s*(\d+)\s*D\s*([\d.]+)/)
+        ?.slice(1)
+        .map(Number)
+        .map(Math.round),
+    ),
+  ).toEqual(
+    drills.day.map((run) => {
+      const all = inRun('day', run);
+      return [Math.round(all.load / all.players), Math.round(Math.round(all.yards) / all.players)];
+    }),
+  );
   const lines = await download(page, async () => {
     await card.getByRole('button', { name: 'More' }).click();
     await page.getByRole('menuitem', { name: 'Export Summary w/ Tags' }).click();
@@ -255,4 +261,22 @@ test('the figures of a week are the same in its report and in the list of weeks'
   });
   expect(await chart.getAttribute('aria-label')).toContain(weeks.join(', '));
   expect(await chart.locator('rect[fill="#F34833"]').count()).toBe(0);
+});
+
+test('the drills of a session stay on its card while newer figures of them are on their way', async () => {
+  let [isSlow, isAsked] = [false, false];
+  const page = await open('/teamsession/list', (opened) =>
+    interceptAnswers(opened, ['getTeamSessionById'], ({ send }) => {
+      if (!isSlow) return send();
+      isAsked = true;
+    }),
+  );
+  const card = page.getByRole('article').filter({ hasText: 'day' }).first();
+  await card.getByRole('button', { name: '3 Tags' }).click();
+  const drill = card.getByText('Sprints 4:00');
+  await drill.waitFor();
+  isSlow = true;
+  await rebuildFigures({ teamId: 'lions', teamSessionId: ids.day, retag: false });
+  await expect.poll(() => isAsked).toBe(true);
+  expect(await drill.isVisible()).toBe(true);
 });

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import { TimeUtils } from '../../../model/people/time-utils.client';
 import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
@@ -28,9 +28,14 @@ export function TeamSessionCardData({ teamSession, openPlayerDetailsDialog }: Da
   const [open, setOpen] = useState<Section>();
   const { _id, teamId, tags = [], sessionData, dataCachedOn } = teamSession;
   // The players' rows are most of a session's record: they come when somebody looks at them.
-  const whole = useLoaded(open && `${_id} ${dataCachedOn?.getTime()}`, () =>
-    TeamSession.getTeamSessionById({ teamId, teamSessionId: _id }),
+  // Those on show stay while newer ones come.
+  const latest = useRef<TeamSessionDoc | null>(undefined);
+  const whole = useLoaded(
+    open && `${_id} ${dataCachedOn?.getTime()}`,
+    () => TeamSession.getTeamSessionById({ teamId, teamSessionId: _id }),
+    latest.current,
   );
+  latest.current = whole.answer;
   const titles: Record<Section, string> = {
     players: `${sessionData?.playerCount ?? 0} Players`,
     tags: `${tags.length} Tags`,
