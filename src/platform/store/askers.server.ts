@@ -48,8 +48,8 @@ export class Asker {
   readonly asked;
   /** By itself: a coach's screens don't get slow while the phone sends the packets of a training. */
   readonly stored;
-  /** Whether the embedded database did nothing else for long because of its last transaction: others go before the next. */
-  heldUpOthers = false;
+  /** Milliseconds for which the embedded database did nothing but its last transaction, if that was long. */
+  heldUpOthers = 0;
 
   constructor(
     /** As in the log. */

@@ -98,11 +98,12 @@ export class Question {
     const { asker } = this.asking;
     if (!asker) return work();
     return asker.transactions.run(async () => {
-      if (asker.heldUpOthers) await urgent.quiet(200);
+      // Others have all of their answers before the next, and not only one of the looks that an answer takes.
+      if (asker.heldUpOthers > 0) await urgent.quiet(4 * asker.heldUpOthers, 20);
       else if (asker.stored.excess > 0) await urgent.quiet(10);
       return timed(work, (taken) => {
         asker.stored.add(taken);
-        asker.heldUpOthers = places.atOnce === 1 && taken > brief;
+        asker.heldUpOthers = places.atOnce === 1 && taken > brief ? taken : 0;
       });
     });
   }
@@ -154,12 +155,11 @@ class Urgent {
     }
   }
 
-  /** Where there are no pauses, whoever waits for one goes on too, but slowly. */
-  async quiet(longest: number): Promise<void> {
+  /** Waits for a pause of so many milliseconds. Where there are none, whoever waits for one goes on too, but slowly. */
+  async quiet(longest: number, length = 3): Promise<void> {
     const start = performance.now();
-    for (let now = start; now - start < longest && (this.running > 0 || now - this.last < 3); now = performance.now()) {
-      await pause(1);
-    }
+    const isBusy = (now: number) => this.running > 0 || now - this.last < length;
+    for (let now = start; now - start < longest && isBusy(now); now = performance.now()) await pause(1);
   }
 }
 
