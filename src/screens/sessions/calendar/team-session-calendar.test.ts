@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { interceptAnswers, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, rest, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { users } from '../../../model/people/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
@@ -160,7 +160,7 @@ test('a session that is being dragged when another one is added can be dropped a
     const [startedAt, completedAt] = [at(day, '15:00'), at(day, '16:00')];
     await teamSessions.insert({ _id: 'gym', teamId: 'lions', date: startedAt, startedAt, completedAt });
     await expect.poll(() => isTold).toBe(true);
-    await page.evaluate(() => new Promise(requestAnimationFrame));
+    await rest(page);
   });
   await page.getByText('Move Session Here').waitFor();
   await expect.poll(() => page.locator('.schedule__event').count()).toBe(2);
