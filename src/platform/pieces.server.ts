@@ -1,4 +1,4 @@
-import { isLongQuestion } from './store/questions.server';
+import { isLongCall } from './store/calls.server';
 
 /** Long work of the processor, cut into pieces, between which everybody else has a turn. */
 
@@ -23,7 +23,7 @@ function goOn(): void {
 /** Fulfilled when everybody else in the line had a turn. */
 export const turn = (): Promise<void> =>
   new Promise((resolve) => {
-    (isLongQuestion() ? long : brief).push(resolve);
+    (isLongCall() ? long : brief).push(resolve);
     if (!isGoingOn) setImmediate(goOn);
     isGoingOn = true;
   });

@@ -5,7 +5,7 @@ import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
-import { clockTime, watchClock } from '../../platform/jobs/clock.server';
+import { watchClock, watchedNow } from '../../platform/jobs/clock.server';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import { settings, useSettings } from '../../platform/settings.server';
@@ -126,7 +126,7 @@ test('a reaction test that came while the clock was weeks ahead keeps no player 
   vi.spyOn(log, 'info').mockImplementation(() => {});
   const due = new Date();
   vi.useFakeTimers({ toFake: ['Date'], now: daysAfter(due, 30) });
-  clockTime();
+  watchedNow();
   const completeByDate = daysAfter(due, 30.1);
   await ReactionTime.add({ playerId: 'lea', coachId: 'ann', completeByDate });
   vi.useRealTimers();

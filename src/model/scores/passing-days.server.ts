@@ -1,4 +1,4 @@
-import { clockTime, whenClockIsPutBack } from '../../platform/jobs/clock.server';
+import { watchedNow, whenClockIsPutBack } from '../../platform/jobs/clock.server';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { partsOf } from '../../platform/parts';
@@ -36,7 +36,7 @@ whenClockIsPutBack(() =>
 export async function passDays(): Promise<void> {
   const due = await query<{ ids: string[] }>(
     `select array_agg(_id) as ids from players where "wellnessUntil" between $1::jsonb and $2::jsonb group by coach, teams`,
-    [toText(outdated), toText(clockTime())],
+    [toText(outdated), toText(watchedNow())],
   );
   for (const { ids } of due) {
     for (const some of partsOf(ids, 50)) {

@@ -1,5 +1,5 @@
 import { groupBy } from '../../platform/group-by';
-import { clockTime } from '../../platform/jobs/clock.server';
+import { watchedNow } from '../../platform/jobs/clock.server';
 import { mapInPieces } from '../../platform/pieces.server';
 import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
@@ -73,7 +73,7 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
     surveys.find({ coach, teamId: { $in: teams } }, { sort: { created: 1 } }),
   ]);
   const asked = await questionsOf(own);
-  const last = when === 'now' ? dayOf(clockTime(), zone) : when.after;
+  const last = when === 'now' ? dayOf(watchedNow(), zone) : when.after;
   const at = { today: when === 'now' ? last : addDays(last, 1), zone };
   const scale = scaleOf(
     own.filter(({ teamId }) => teamId === teams[0]),

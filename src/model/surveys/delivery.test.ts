@@ -6,7 +6,7 @@ import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
-import { clockTime, watchClock } from '../../platform/jobs/clock.server';
+import { watchClock, watchedNow } from '../../platform/jobs/clock.server';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
@@ -253,7 +253,7 @@ test('surveys sent while the clock was weeks ahead keep nobody from the survey o
   const due = daysAfter(Date.now(), 30);
   for (const given of [1, 2]) {
     vi.useFakeTimers({ toFake: ['Date'], now: due });
-    clockTime();
+    watchedNow();
     await sendPlayerSurveyInstance(surveyId, due);
     expect(await surveyInstances.count({ surveyId, playerId: 'leo' })).toBe(given);
     vi.useRealTimers();

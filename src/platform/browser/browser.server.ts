@@ -4,7 +4,7 @@ import { makeWay } from '../ddp/callers.server';
 import { Failure } from '../failure';
 import { settings } from '../settings.server';
 import { Line, tellOf } from '../shared-places.server';
-import { currentQuestion, type Question } from '../store/questions.server';
+import { type Call, currentCall } from '../store/calls.server';
 import { launchChromium } from './chromium.server';
 
 interface Printing {
@@ -45,10 +45,10 @@ const wanted = new Set<Promise<unknown>>();
  */
 export function pdfOf(path: string, how: Printing): Promise<Buffer> {
   makeWay();
-  const question = currentQuestion();
+  const call = currentCall();
   const printed = inLine(how, () => {
-    question?.demand();
-    return print(path, how, question);
+    call?.demand();
+    return print(path, how, call);
   });
   wanted.add(printed);
   const ended = () => wanted.delete(printed);
@@ -87,7 +87,7 @@ function nextInLine(): (() => void) | undefined {
   return begin;
 }
 
-async function print(path: string, how: Printing, question: Question | undefined): Promise<Buffer> {
+async function print(path: string, how: Printing, call: Call | undefined): Promise<Buffer> {
   const address = localAddress(path);
   const open = await openBrowser();
   const context = await open.newContext(how.as);
@@ -96,7 +96,7 @@ async function print(path: string, how: Printing, question: Question | undefined
       throw new Error('it took too long');
     });
     const printed = Promise.race([printIn(context, address, how), tooLong]);
-    return await (question?.whileWanted(printed) ?? printed);
+    return await (call?.whileWanted(printed) ?? printed);
   } catch (error) {
     if (error instanceof Failure) throw error;
     // What follows the question mark can be secret, and what goes wrong is logged.

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { readSettings, useSettings } from '../settings.server';
-import { asQuestion, Question } from '../store/questions.server';
+import { asCall, Call } from '../store/calls.server';
 import { pdfOf, stopPrinting } from './browser.server';
 
 /** What the pages of this test's server do. Those that aren't here wait for `show`. */
@@ -103,8 +103,8 @@ test('however many pages somebody waits for, those for which nobody does come to
 });
 
 test('a page of another user is printed before the third of one who wants many, and none for a caller who has gone', async () => {
-  const gone = new Question();
-  const dropped = ['/f', '/g', '/h'].map((path) => asQuestion(gone, () => printed(path, { owner: 'eve' })));
+  const gone = new Call();
+  const dropped = ['/f', '/g', '/h'].map((path) => asCall(gone, () => printed(path, { owner: 'eve' })));
   const own = printed('/i', { owner: 'eve' });
   const other = printed('/j', { owner: 'ann' });
   await expect.poll(() => asked.toSorted()).toEqual(['/f', '/g']);

@@ -1,8 +1,8 @@
 import { Failure } from '../failure';
 import { newId } from '../ids';
 import { log } from '../log.server';
+import { asCall, Call } from '../store/calls.server';
 import type { Difference } from '../store/live.server';
-import { asQuestion, Question } from '../store/questions.server';
 import { toText } from '../values';
 import { Answers, type Begun } from './answers.server';
 import { type Caller, runAs } from './caller.server';
@@ -67,7 +67,7 @@ export class Connection implements Caller, Subscriber {
   /** How many calls have begun and not ended. */
   private running = 0;
   /** Those of them that only read. */
-  private readonly questions = new Set<Question>();
+  private readonly readingCalls = new Set<Call>();
   private lastEnded: (() => void) | undefined;
   private finished: Promise<void> | undefined;
 
@@ -145,7 +145,7 @@ export class Connection implements Caller, Subscriber {
 
   /** The link is gone: what was subscribed is let go. Calls that change something go on without their client. */
   closed(): Promise<void> {
-    for (const question of this.questions) question.drop();
+    for (const call of this.readingCalls) call.drop();
     this.view.close();
     for (const subscription of this.always) subscription.stop();
     for (const [id, subscription] of this.subscriptions) this.forget(id, subscription);
@@ -254,8 +254,8 @@ export class Connection implements Caller, Subscriber {
   ): Promise<void> {
     this.running++;
     const owner = ownerOf(this);
-    const question = new Question({ asker: askerOf(owner), isUrgent: !method?.onlyReads });
-    if (method?.onlyReads) this.questions.add(question);
+    const call = new Call({ asker: askerOf(owner), isUrgent: !method?.onlyReads });
+    if (method?.onlyReads) this.readingCalls.add(call);
     let holdsUpNext = true;
     let sent: (() => void) | undefined;
     const answered = async () => {
@@ -267,7 +267,7 @@ export class Connection implements Caller, Subscriber {
       const kept = session === null ? strangersAnswers : answers;
       if (again && isKept && (!method.again || kept.has(session, id))) answer = kept.of(session, id);
       else {
-        const begun = asQuestion(question, () => begin(method, args));
+        const begun = asCall(call, () => begin(method, args));
         if (isKept) kept.keep(session, id, begun);
         answer = (await begun).answer;
       }
@@ -281,7 +281,7 @@ export class Connection implements Caller, Subscriber {
           const { begun, leave } = largeAnswers.enterWithin(longestWait, owner);
           sent = leave;
           await begun;
-          question.demand();
+          call.demand();
         });
       }
       return toText({ msg: 'result', id, ...(result !== undefined && { result }) } satisfies ServerMessage);
@@ -292,8 +292,8 @@ export class Connection implements Caller, Subscriber {
       sent?.();
       this.send({ msg: 'result', id, error: asWireError(error, `method ${name}`, this) });
     }
-    question.end();
-    this.questions.delete(question);
+    call.end();
+    this.readingCalls.delete(call);
     if (holdsUpNext) this.turns.goOn();
     // The call is over when the client has seen everything that it changed.
     for (const subscription of this.all()) {

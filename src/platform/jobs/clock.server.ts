@@ -10,7 +10,7 @@ const listeners: (() => Promise<unknown>)[] = [];
 let latest = 0;
 
 /** The time, for those who work out by it what they keep: a clock that was ahead only while they asked is noticed too. */
-export function clockTime(): Date {
+export function watchedNow(): Date {
   const now = Date.now();
   latest = Math.max(latest, now);
   return new Date(now);

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { asQuestion, Question } from '../store/questions.server';
+import { asCall, Call } from '../store/calls.server';
 
 const forNobody = AsyncLocalStorage.snapshot();
 
@@ -8,4 +8,4 @@ const forNobody = AsyncLocalStorage.snapshot();
  * before it.
  */
 export const onItsOwn = <A extends unknown[], R>(work: (...args: A) => R, ...args: A): R =>
-  forNobody(() => asQuestion(new Question(), () => work(...args)));
+  forNobody(() => asCall(new Call(), () => work(...args)));

@@ -5,7 +5,7 @@ import { log } from '../log.server';
 import { afterwards, openedDatabase, query } from '../store/database.server';
 import { prepareToo } from '../store/store.server';
 import { fromText, toText } from '../values';
-import { clockTime, whenClockIsPutBack } from './clock.server';
+import { watchedNow, whenClockIsPutBack } from './clock.server';
 import { onItsOwn } from './on-its-own.server';
 
 /**
@@ -99,7 +99,7 @@ export function jobKind<Details extends object>(
           priority => (
             select least(count(*), 30000)::int from graphile_worker._private_jobs
             where flags ? $8 and run_at <= $3 and attempts < max_attempts and key is distinct from $4))`,
-        [name, toText(details), at ?? clockTime(), stored(key), attempts, line ?? null, flags, whose],
+        [name, toText(details), at ?? watchedNow(), stored(key), attempts, line ?? null, flags, whose],
       );
       afterwards(wakeWorker);
       return key;

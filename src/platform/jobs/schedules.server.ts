@@ -3,7 +3,7 @@ import { log } from '../log.server';
 import { transaction } from '../store/database.server';
 import { hoursAfter, minutesAfter } from '../time/spans';
 import { addDays, type Day, dayOf, endOfDay, instantOf } from '../time/zones';
-import { clockTime, whenClockIsPutBack } from './clock.server';
+import { watchedNow, whenClockIsPutBack } from './clock.server';
 import { type JobOptions, jobKind, type Settle } from './queue.server';
 
 /**
@@ -70,7 +70,7 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
     alone(recordId, async () => {
       const time = await when(recordId);
       if (!time) return;
-      const { last } = timesAround(time, clockTime());
+      const { last } = timesAround(time, watchedNow());
       await transaction(async () => {
         await wait(recordId, time);
         if (last <= since) return;
@@ -81,7 +81,7 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
   );
 
   const wait = (recordId: string, time: DailyTime) => {
-    const since = clockTime();
+    const since = watchedNow();
     return clocks.add({ recordId, since }, { key: recordId, at: timesAround(time, since).next });
   };
 
@@ -90,7 +90,7 @@ export function schedule(name: string, { when, run, helps, inTurn: turn, ...opti
    * again when the clock is put back by seconds right after it.
    */
   const isNext = (time: DailyTime, at: Date) =>
-    isTimeOf(time, at) && at <= timesAround(time, minutesAfter(clockTime(), 1)).next;
+    isTimeOf(time, at) && at <= timesAround(time, minutesAfter(watchedNow(), 1)).next;
 
   const waiting = async (recordId: string) => (await clocks.list(recordId))[0]?.at;
 

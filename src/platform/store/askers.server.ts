@@ -1,7 +1,9 @@
 import { Places } from '../places.server';
 
-/** For the looks of long questions. */
+/** For the looks of long calls: the embedded database does one after the other. */
 export const places = new Places(1);
+
+export const isEmbedded = (): boolean => places.atOnce === 1;
 
 interface Allowance {
   /** Milliseconds of the database that somebody may take at once. */
@@ -42,9 +44,8 @@ class Taken {
  * taken more than the allowance goes on in the pauses.
  */
 export class Asker {
-  readonly looks = new Places(places.atOnce === 1 ? 2 : 4);
-  /** The embedded database does one after the other anyway. */
-  readonly transactions = new Places(places.atOnce === 1 ? 1 : 3);
+  readonly looks = new Places(isEmbedded() ? 2 : 4);
+  readonly transactions = new Places(isEmbedded() ? 1 : 3);
   readonly asked;
   /** By itself: a coach's screens don't get slow while the phone sends the packets of a training. */
   readonly stored;

@@ -3,11 +3,11 @@ import { Ambient } from '../ambient.server';
 import { Failure } from '../failure';
 import { log } from '../log.server';
 import { places } from './askers.server';
+import { ask, currentCall, transact } from './calls.server';
 import { type Change, publish } from './changes.server';
 import { type EmbeddedDatabase, openEmbedded } from './embedded.server';
 import { keepHouse } from './housekeeping.server';
 import { becomeTheServer } from './one-server.server';
-import { ask, currentQuestion, transact } from './questions.server';
 
 /**
  * The one connection pool of this process, to a PostgreSQL server or to the embedded one. The current transaction is
@@ -147,7 +147,7 @@ export async function readDocuments<Row extends object, T>(
 
 /** Before more is read of a long list. Nobody waits in a transaction, for whose end others may wait. */
 export async function readOn(characters: number): Promise<void> {
-  if (!current()) await currentQuestion()?.hasRead(characters);
+  if (!current()) await currentCall()?.hasRead(characters);
 }
 
 /**

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { Ambient } from '../ambient.server';
 import { Failure } from '../failure';
 import { SharedPlaces } from '../shared-places.server';
-import { type Asker, places } from './askers.server';
+import { type Asker, isEmbedded, places } from './askers.server';
 
 /** Characters of documents, of which a call with more shares the memory with its like. */
 const much = 5_000_000;
@@ -14,16 +14,16 @@ const longestWait = 20_000;
 
 interface Asking {
   asker?: Asker | undefined;
-  /** Nobody waits for it long: it goes before long questions however much it does, unless its asker takes too much. */
+  /** Nobody waits for it long: it goes before long calls however much it does, unless its asker takes too much. */
   isUrgent?: boolean;
 }
 
 /**
- * What a client asks, or what the server does by itself. What may take long and has kept the database busy for a while takes
+ * A call of a client, or what the server does by itself. What may take long and has kept the database busy for a while takes
  * turns with its like, so that at the most one of its looks into the database, or a few on a large one, stands before what
  * people are waiting for.
  */
-export class Question {
+export class Call {
   /** Milliseconds that it has kept the database busy so far. */
   private taken = 0;
   private wanted = true;
@@ -103,7 +103,7 @@ export class Question {
       else if (asker.stored.excess > 0) await urgent.quiet(10);
       return timed(work, (taken) => {
         asker.stored.add(taken);
-        asker.heldUpOthers = places.atOnce === 1 && taken > brief ? taken : 0;
+        asker.heldUpOthers = isEmbedded() && taken > brief ? taken : 0;
       });
     });
   }
@@ -131,7 +131,7 @@ async function timed<T>(work: () => Promise<T>, tell: (taken: number) => void): 
   } finally {
     const end = performance.now();
     // A database that does one thing after the other only began with it when it had answered the one before.
-    tell(end - (places.atOnce === 1 ? Math.max(start, lastAnswer) : start));
+    tell(end - (isEmbedded() ? Math.max(start, lastAnswer) : start));
     lastAnswer = end;
   }
 }
@@ -140,7 +140,7 @@ let lastAnswer = 0;
 
 const brief = 50;
 
-/** What people wait for, mostly several looks one after the other. A long question begins its own in the pauses. */
+/** What people wait for, mostly several looks one after the other. A long call begins its own in the pauses. */
 class Urgent {
   private running = 0;
   private last = 0;
@@ -165,15 +165,15 @@ class Urgent {
 
 const urgent = new Urgent();
 
-const ambient = new Ambient<Question>();
+const ambient = new Ambient<Call>();
 
-export const asQuestion = <T>(question: Question, work: () => T): T => ambient.run(question, work);
+export const asCall = <T>(call: Call, work: () => T): T => ambient.run(call, work);
 
 /** Whether what is running may take long and has done so already. */
-export const isLongQuestion = (): boolean => ambient.value?.isLong ?? false;
+export const isLongCall = (): boolean => ambient.value?.isLong ?? false;
 
 /** What is running, if anybody has asked for it. */
-export const currentQuestion = (): Question | undefined => ambient.value;
+export const currentCall = (): Call | undefined => ambient.value;
 
 /** Looks into the database for whatever is running. */
 export const ask = <T>(look: () => Promise<T>): Promise<T> => ambient.value?.ask(look) ?? urgent.run(look);
