@@ -4,7 +4,7 @@ import { settings } from '../../platform/settings.server';
 import { startOfDay } from '../../platform/time/zones';
 import { teams } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
-import { getTeamSessionData, shownTags } from '../results/session-totals.server';
+import { getTeamSessionData, withoutUnseenPlayers } from '../results/session-totals.server';
 import { viewerZone } from '../surveys/survey-zones.server';
 import { ownReports, readerOf, reportOf } from './access.server';
 import { buildBiometricRecord } from './biometric-record.server';
@@ -53,7 +53,7 @@ export const ReportsBiometricData = {
     ]);
     if (!report || !team) return undefined;
     const session = teamSessionId ? await getTeamSessionData({ teamId, teamSessionId }) : undefined;
-    const teamSessionTagData = await shownTags(teamId, session, readerId);
+    const teamSessionTagData = await withoutUnseenPlayers(teamId, session, readerId);
     const ofSeen = <T>(byPlayer: Record<string, T>) =>
       Object.fromEntries(Object.entries(byPlayer).filter(([playerId]) => seen.has(playerId)));
     const { teamPlayersLoad, allPlayerPercentChangeData } = report;

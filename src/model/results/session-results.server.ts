@@ -18,7 +18,12 @@ import {
   getStatsPerPlayerForSession,
   getStatsPerPlayerForSessionByTag,
 } from './session-tables.server';
-import { getPlayersSessionData, getTeamSessionData, getTeamSessionTagData, shownTags } from './session-totals.server';
+import {
+  getPlayersSessionData,
+  getTeamSessionData,
+  getTeamSessionTagData,
+  withoutUnseenPlayers,
+} from './session-totals.server';
 import { namedZone } from './team-session-data.server';
 
 const session = { teamId: id, teamSessionId: id };
@@ -55,7 +60,7 @@ export const sessionResultMethods = methods({
   getTeamSessionData: {
     args: session,
     may: coachOfTeam,
-    run: async (of) => shownTags(of.teamId, await getTeamSessionData(of)),
+    run: async (of) => withoutUnseenPlayers(of.teamId, await getTeamSessionData(of)),
     unblock: true,
     again: true,
   },
@@ -92,7 +97,7 @@ export const sessionResultMethods = methods({
   getTeamSessionTagData: {
     args: session,
     may: coachOfTeam,
-    run: async (of) => shownTags(of.teamId, await getTeamSessionTagData(of)),
+    run: async (of) => withoutUnseenPlayers(of.teamId, await getTeamSessionTagData(of)),
     unblock: true,
     again: true,
     onlyReads: true,

@@ -1,13 +1,9 @@
-import { groupBy } from '../../platform/group-by';
 import { MergedRuns } from '../../platform/jobs/merged-runs.server';
-import { mean, rounded } from '../../platform/statistics';
 import { movementClasses } from '../biometrics/readings.server';
-import { rangeOf } from '../biometrics/selections.server';
 import { packetFigures } from '../packets/packet-figures.server';
 import { teams } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { idsShownTo, seenPlayers } from '../people/seen.server';
-import { idsOfPlayersIn } from '../people/team-players.server';
 import { Team } from '../roster/team.server';
 import { placeOf } from '../sessions/drills';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
@@ -111,8 +107,8 @@ const wearersOf = async (teamId: string, worn: ReadonlySet<string>): Promise<Act
     ({ transmitterId }) => transmitterId && worn.has(transmitterId),
   );
 
-/** The same for a coach, by default the caller, who may not know of all the players. Sums are for everybody. */
-export async function shownTags<T extends { tags: { playerIds?: string[] }[] }>(
+/** An answer for a coach, by default the caller, who may not know of all the players. Sums are for everybody. */
+export async function withoutUnseenPlayers<T extends { tags: { playerIds?: string[] }[] }>(
   teamId: string,
   answer: T | undefined,
   coachId?: string,
@@ -156,32 +152,5 @@ export async function getTeamSessionData(of: SessionOfTeam): Promise<TeamSession
     tags: tags.map((drill, place) => ({ ...drill, ...measured.get(place) })),
     playerCount: transmittersOf(drills).size || 1,
     playerTeamSessionData: totals?.sessionData,
-  };
-}
-
-/** What a transmitter measures in a usual session of the period, from its packets; `null` without any. */
-export async function getNormalValuesForTimePeriod({
-  teamId,
-  startDate,
-  endDate,
-}: {
-  teamId: string;
-  startDate: Date;
-  endDate: Date;
-}) {
-  const rows = await packetFigures({
-    of: { playerIds: await idsOfPlayersIn(teamId), ...rangeOf(startDate, endDate) },
-    by: { teamSessionId: '"teamSessionId"', transmitterId: '"transmitterId"' },
-    figures: { distance: { sum: '"totalDistance"' }, load: { sum: '"traditionalPlayerLoad"' }, ...efforts },
-  });
-  const sessions = [...groupBy(rows, ({ key }) => key.teamSessionId)].filter(([id]) => id !== null);
-  if (sessions.length === 0) return null;
-  const usual = (name: 'distance' | 'load' | keyof typeof efforts) =>
-    mean(sessions.map(([, transmitters]) => mean(transmitters.map(({ figures }) => figures[name]))));
-  return {
-    avgDistance: usual('distance'),
-    avgLoad: rounded(usual('load') / 100),
-    avgExplosiveMovements: usual('explosiveMovements'),
-    avgHighSpeedDistance: usual('highSpeedDistance'),
   };
 }

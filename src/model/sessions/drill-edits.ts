@@ -70,13 +70,11 @@ interface EditedTags {
   tags: readonly SentDrill[];
   /** With what the form was opened. Without it the form's list takes the place of the stored one. */
   shownTags?: readonly SessionTagRecord[] | undefined;
-  /** Pages of an earlier version send only their ids: of these drills all counts that the form says. */
-  heldTagIds?: readonly string[] | undefined;
 }
 
 export function withEdits(
   stored: readonly SessionTagRecord[] = [],
-  { tags, heldTagIds, shownTags = heldTagIds && stored.filter(({ _id }) => heldTagIds.includes(_id)) }: EditedTags,
+  { tags, shownTags }: EditedTags,
 ): SessionTagRecord[] {
   return shownTags ? mergeEditedTags(stored, tags, shownTags) : mergeSessionTags(stored, tags);
 }

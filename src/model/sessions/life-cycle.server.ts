@@ -73,7 +73,7 @@ export const lifeCycle = {
     teamId,
     teamSessionId,
     ...edited
-  }: SessionOfTeam & Pick<SentSession, 'shownTags' | 'heldTagIds'> & { tags: SentDrill[] }) {
+  }: SessionOfTeam & Pick<SentSession, 'shownTags'> & { tags: SentDrill[] }) {
     const of = { teamId, teamSessionId };
     const changed = await changeSession(of, (session) => ({ tags: withEdits(session.tags, edited) }));
     await tellIfOver(changed);

@@ -22,7 +22,6 @@ export interface SentSession {
   tags?: SentDrill[] | undefined;
   /** The drills with which the form was opened. Without them, none that others have added stays. */
   shownTags?: SessionTagRecord[] | undefined;
-  heldTagIds?: string[] | undefined;
   plannedDuration?: number | null | undefined;
   plannedLoad?: number | null | undefined;
   createdBy?: string | undefined;

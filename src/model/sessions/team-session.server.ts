@@ -81,7 +81,6 @@ const sessionFields = {
   notes: text.nullish(),
   tags: optional(drills),
   shownTags: optional(drills),
-  heldTagIds: optional(ids),
   plannedDuration: number.nullish(),
   plannedLoad: number.nullish(),
   createdBy: optional(id),
@@ -120,7 +119,7 @@ export const teamSessionMethods = methods({
     again: 'unless answered',
   },
   updateTeamSessionTags: {
-    args: { ...session, tags: drills, shownTags: optional(drills), heldTagIds: optional(ids) },
+    args: { ...session, tags: drills, shownTags: optional(drills) },
     may: coachOfTeam,
     run: TeamSession.updateTeamSessionTags,
     again: 'unless answered',

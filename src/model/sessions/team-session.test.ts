@@ -235,17 +235,3 @@ test('a session keeps a drill with an endless name from before, and takes no new
   expect((await save([long, { _id: 'other', name: 'y'.repeat(300) }])).error).toMatchObject({ error: 'long-name' });
   expect((await stored(teamSessionId)).tags?.map(({ _id }) => _id)).toEqual(['long', 'run']);
 });
-
-test('a page of an earlier version that saves its drills keeps those that others have added', async () => {
-  const teamSessionId = await plan(['Warm-up', 'Rondo', 'Sprints', 'Game'].map((name) => drill(name)));
-  const ann = await clientOf(served.url(), 'ann');
-  // It was opened before there was a "Rondo", and has deleted "Sprints".
-  const tags = [drill('Warm-up', { duration: 20 }), drill('Game')];
-  const heldTagIds = ['Warm-up', 'Sprints', 'Game'];
-  await ann.call('updateTeamSessionTags', { teamId: 'lions', teamSessionId, tags, heldTagIds });
-  expect((await stored(teamSessionId)).tags).toMatchObject([
-    { name: 'Warm-up', duration: 20 },
-    { name: 'Rondo' },
-    { name: 'Game' },
-  ]);
-});
