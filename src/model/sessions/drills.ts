@@ -87,7 +87,7 @@ export function placesOfStamps(drills: readonly SessionTagRecord[] = []): (stamp
 
 /**
  * The drill begins, and what ran at that moment ends. One that has begun already isn't begun again. A tap can come late, from
- * a phone without a network: then the drill lasted until the next one began, or until the session's end.
+ * a phone without a network: then the drill lasted until the next one began, or until the session's end. After that none begins.
  */
 export function startDrill(
   drills: readonly SessionTagRecord[],
@@ -96,7 +96,7 @@ export function startDrill(
   sessionEnd?: Date | null,
 ): SessionTagRecord[] | undefined {
   const place = placeOf(drills, drill);
-  if (place < 0 || drills[place]?.startedAt) return undefined;
+  if (place < 0 || drills[place]?.startedAt || (sessionEnd && at >= sessionEnd)) return undefined;
   const later = drills.flatMap(({ startedAt }) => (startedAt && startedAt > at ? startedAt.getTime() : []));
   const end = Math.min(...later, sessionEnd?.getTime() ?? Number.POSITIVE_INFINITY);
   return drills.map((other, index) => {
@@ -109,7 +109,7 @@ export function startDrill(
 const isOnAt = ({ startedAt, completedAt }: SessionTagRecord, at: Date): boolean =>
   Boolean(startedAt && startedAt <= at && (!completedAt || completedAt > at));
 
-const reopened = ({ completedAt: _, ...drill }: SessionTagRecord): SessionTagRecord => drill;
+export const reopened = ({ completedAt: _, ...drill }: SessionTagRecord): SessionTagRecord => drill;
 
 /** Ends one drill; `undefined` when it isn't running. */
 export function stopDrill(drills: readonly SessionTagRecord[], drill: Named, at: Date): SessionTagRecord[] | undefined {

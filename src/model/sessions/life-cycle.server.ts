@@ -7,6 +7,7 @@ import { TimeUtils } from '../people/time-utils.server';
 import { headCoachZone } from '../people/zones.server';
 import { type EditedDrill, editDrills, type SentDrill, updateTagArray, withEdits } from './drill-edits';
 import { startDrill, stopAllDrills, stopDrill } from './drills';
+import { changeByTap, endOf, guessOf, notBeforeDrills } from './ends.server';
 import { teamSessions } from './records.server';
 import { buildTeamSessionDoc, type SentSession, type When } from './session-builder.server';
 import { sessionChanged, sessionIsOver } from './session-events.server';
@@ -95,7 +96,7 @@ export const lifeCycle = {
   /** The first drill starts the session, and each ends the one before it. Returns the drills. */
   async startTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<SessionTagRecord[] | undefined> {
     const at = await tapped(of, tag.startedAt);
-    const changed = await changeSession(of, (session) => {
+    const changed = await changeByTap(of, at, (session) => {
       const tags = startDrill(session.tags ?? [], tag, at, session.completedAt);
       if (!tags || session.startedAt) return tags && { tags };
       return { tags, startedAt: at, taggingStartedAt: new Date(at.getTime() - taggingPad) };
@@ -112,14 +113,14 @@ export const lifeCycle = {
   }: DrillOfSession & { completedTeamSessionAt?: When }): Promise<SessionTagRecord[] | undefined> {
     const at = await tapped(of, tag.completedAt);
     const ending = completedTeamSessionAt && (await tapped(of, completedTeamSessionAt));
-    const changed = await changeSession(of, (session) => {
+    const changed = await changeByTap(of, at, (session) => {
       if (session.completedAt) return undefined;
       const { tags: before = [] } = session;
       const stopped = stopDrill(before, tag, at);
       // A phone without a network may tell the end late, when another coach has long gone on.
       const hasGoneOn = before.some(({ startedAt }) => startedAt && ending && startedAt > ending);
       if (!ending || hasGoneOn) return stopped && { tags: stopped };
-      const end = notBeforeStart(ending, session);
+      const end = notBeforeDrills(ending, { ...session, tags: stopped ?? before });
       const tags = stopAllDrills(stopped ?? before, end);
       return {
         tags,
@@ -136,25 +137,18 @@ export const lifeCycle = {
   /** Ends one drill and nothing else. */
   async updateTeamSessionTag({ tag, ...of }: DrillOfSession): Promise<void> {
     const at = await tapped(of, tag.completedAt);
-    await changeSession(of, (session) => {
+    await changeByTap(of, at, (session) => {
       const tags = stopDrill(session.tags ?? [], tag, at);
       return tags && { tags };
     });
   },
 
-  async stopTeamSessionById({ endDate, ...of }: SessionOfTeam & { endDate?: Date | undefined }): Promise<void> {
-    const changed = await changeSession(of, (session) => {
-      const { startedAt, tags = [] } = session;
-      if (session.completedAt) return undefined;
-      const completedAt = notBeforeStart(atLatestNow(endDate), session);
-      return {
-        tags: stopAllDrills(tags, completedAt),
-        completedAt,
-        taggingCompletedAt: completedAt,
-        isActive: false,
-        actualTotalDurationSecs: startedAt ? (completedAt.getTime() - startedAt.getTime()) / 1000 : null,
-      };
-    });
+  /** With `isGuess` nobody has stopped it, and taps that come later still count. */
+  async stopTeamSessionById({ endDate, isGuess, ...of }: SessionOfTeam & Stop): Promise<void> {
+    const at = atLatestNow(endDate);
+    const changed = await changeByTap(of, at, (session) =>
+      session.completedAt ? undefined : (isGuess ? guessOf : endOf)(session, at),
+    );
     if (changed) await afterStop(of, true);
   },
 
@@ -213,6 +207,11 @@ export const lifeCycle = {
   },
 };
 
+interface Stop {
+  endDate?: Date | undefined;
+  isGuess?: boolean;
+}
+
 interface Deletion {
   unlessStarted?: boolean | undefined;
 }
@@ -239,10 +238,6 @@ async function afterStop(of: SessionOfTeam, isOver: boolean): Promise<void> {
 async function tellIfOver(changed: TeamSessionDoc | undefined): Promise<void> {
   if (changed?.completedAt) await sessionChanged.tell({ teamId: changed.teamId, teamSessionId: changed._id });
 }
-
-/** The clocks of two coaches' phones can differ. */
-const notBeforeStart = (end: Date, { startedAt }: TeamSessionDoc): Date =>
-  startedAt && end < startedAt ? startedAt : end;
 
 /** When somebody tapped at the field. What runs can't have begun later, whatever the device's clock says. */
 const tapped = async (of: SessionOfTeam, date: When): Promise<Date> => atLatestNow(await instantFor(of, date));

@@ -69,6 +69,8 @@ export interface TeamSessionDoc extends Doc {
   excludedTransmitters?: string[];
   startedAt?: Date | null;
   completedAt?: Date | null;
+  /** Where the server ended it, as nobody had. As long as it ends there, taps that come late still count. */
+  guessedEnd?: Date;
   /** A little more than the session. Kept and moved with it; what counts are the times of session and drills. */
   taggingStartedAt?: Date;
   taggingCompletedAt?: Date;
