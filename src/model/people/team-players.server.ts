@@ -15,3 +15,12 @@ export async function idsOfPlayersIn(teamId: string): Promise<string[]> {
   ]);
   return found.map(({ _id }) => _id);
 }
+
+/** The team, and the others of its players. */
+export async function teamsOfPlayersIn(teamId: string): Promise<string[]> {
+  const found = await query<{ id: string }>(
+    'select distinct jsonb_array_elements_text(teams) as id from players where teams @> $1::jsonb',
+    [toText(teamId)],
+  );
+  return [...new Set([teamId, ...found.map(({ id }) => id)])];
+}

@@ -44,13 +44,13 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
 }
 
 /**
- * Where sessions of a team overlap, the earlier one was mostly forgotten and stopped much later. So a packet belongs to the one
+ * Where sessions of the same players overlap, the earlier one was mostly forgotten and stopped much later. So a packet belongs to the one
  * that began last, whichever was gone through last, and each counts in one session.
  */
 async function settleOverlaps(session: TeamSessionDoc): Promise<void> {
-  const { teamId, startedAt } = session;
+  const { startedAt } = session;
   for (const other of await overlapping(session)) {
-    const of = { teamId, teamSessionId: other._id };
+    const of = { teamId: other.teamId, teamSessionId: other._id };
     if (startedAt && other.startedAt && other.startedAt > startedAt) await reclaimPackets(of);
     else await refreshRecentSessions({ ...of, retag: false });
   }

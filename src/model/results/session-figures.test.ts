@@ -8,6 +8,7 @@ import { startQueue } from '../../platform/jobs/queue.server';
 import { query } from '../../platform/store/database.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { SimulatedWearer } from '../packets/simulated-wearer';
+import { players } from '../people/records.server';
 import { Player } from '../roster/player.server';
 import { teamSessions } from '../sessions/records.server';
 import { reassignTransmitterForSession } from '../sessions/session-devices.server';
@@ -153,31 +154,37 @@ test('the stored figures of a session are those of its packets, whatever has cha
   expect(left.sessionData?.loadPerMinute).toBeCloseTo((left.sessionData?.avgLoad ?? 0) / 7, 1);
 });
 
-test('where sessions overlap, packets count for the one that began last, also when a forgotten one is stopped later', async () => {
-  await teamSessions.remove({});
-  const run = (from: number, more = {}) =>
-    TeamSession.addTeamSession({ teamId: 'lions', date: minute(from), startedAt: minute(from), ...more });
-  const over = (to: number) => ({ completedAt: minute(to), actualTotalDurationSecs: 60 });
-  const forgotten = await run(0, { tags: [{ ...drill('Run', 0, 12), completedAt: undefined }] });
-  const next = await run(2, over(5));
-  const running = await run(8);
-  const rebuild = (teamSessionId: string) => rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
-  await rebuild(next);
-  await TeamSession.stopTeamSessionById({ teamId: 'lions', teamSessionId: forgotten, endDate: minute(12) });
-  await rebuild(forgotten);
-  const minutesOf = async (transmitterId: string) =>
-    Promise.all(
-      [forgotten, next, running].map(async (teamSessionId) => {
-        const asked = [teamSessionId, transmitterId];
-        return (await packetsWhere('"teamSessionId" = $1 and "transmitterId" = $2', asked)).length / 60;
-      }),
-    );
-  expect(await minutesOf('tap-leo')).toEqual([5, 3, 4]);
-  const figures = async (_id: string) => (await teamSessions.get(_id))?.sessionData?.totalTime;
-  // Of the other transmitter there is a minute twice.
-  expect(await minutesOf('tap-lea')).toEqual([5, 4, 4]);
-  expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
-});
+test.each([
+  ['the same team', 'lions'],
+  ['another team of its players', 'kites'],
+])(
+  'packets count for the session that began last, also when a forgotten one is stopped later, in %s',
+  async (_, other) => {
+    await teamSessions.remove({});
+    await players.updateMany({ _id: { $in: ['leo', 'lea'] } }, { $set: { teams: ['lions', 'kites'] } });
+    const run = (teamId: string, from: number, more = {}) =>
+      TeamSession.addTeamSession({ teamId, date: minute(from), startedAt: minute(from), ...more });
+    const over = (to: number) => ({ completedAt: minute(to), actualTotalDurationSecs: 60 });
+    const forgotten = await run('lions', 0, { tags: [{ ...drill('Run', 0, 12), completedAt: undefined }] });
+    const next = await run(other, 2, over(5));
+    const running = await run(other, 8);
+    await rebuildFigures({ teamId: other, teamSessionId: next, retag: true });
+    await TeamSession.stopTeamSessionById({ teamId: 'lions', teamSessionId: forgotten, endDate: minute(12) });
+    await rebuildFigures({ teamId: 'lions', teamSessionId: forgotten, retag: true });
+    const minutesOf = async (transmitterId: string) =>
+      Promise.all(
+        [forgotten, next, running].map(async (teamSessionId) => {
+          const asked = [teamSessionId, transmitterId];
+          return (await packetsWhere('"teamSessionId" = $1 and "transmitterId" = $2', asked)).length / 60;
+        }),
+      );
+    expect(await minutesOf('tap-leo')).toEqual([5, 3, 4]);
+    const figures = async (_id: string) => (await teamSessions.get(_id))?.sessionData?.totalTime;
+    // Of the other transmitter there is a minute twice.
+    expect(await minutesOf('tap-lea')).toEqual([5, 4, 4]);
+    expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
+  },
+);
 
 test('a past session still names players who were removed, and tells an assistant only how many there were', async () => {
   await teamSessions.remove({});

@@ -45,8 +45,9 @@ async function readRunning(): Promise<Running[]> {
      where nth <= 3 and length(doc::text) < 100000 order by nth limit 1000`,
     [toText(daysAgo(1))],
   );
-  return rows.map(({ doc }) => {
-    const session = fromText(doc) as TeamSessionDoc;
+  const sessions = rows.map(({ doc }) => fromText(doc) as TeamSessionDoc);
+  sessions.sort((one, other) => Number(other.startedAt) - Number(one.startedAt));
+  return sessions.map((session) => {
     // As they will be if nothing changes for a day.
     const begun = [session, ...(session.tags ?? [])].flatMap(({ startedAt }) => startedAt?.getTime() ?? []);
     return { session, stretches: stretchesOf(session, Math.min(...begun) + dayLength - 1) };

@@ -5,6 +5,7 @@ import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { query } from '../../platform/store/database.server';
 import { packetsWhere } from '../packets/packet-table.server';
 import { stampArrivals, storePacketsArrayFromApp } from '../packets/upload.server';
+import { players } from '../people/records.server';
 import { runningStamps } from './arrivals.server';
 import { tagTeamSession } from './tagging.server';
 import { TeamSession } from './team-session.server';
@@ -46,11 +47,16 @@ test('a packet that arrives while a session runs is stored with its stamp, and n
   expect(await send('after', 11)).toBeUndefined();
 
   // A session that nobody has stopped takes nothing from the next one.
-  const run = (second: number) =>
-    TeamSession.addTeamSession({ teamId: 'lions', date: at(second), startedAt: at(second), tags: [] });
+  const run = (second: number, teamId = 'lions') =>
+    TeamSession.addTeamSession({ teamId, date: at(second), startedAt: at(second), tags: [] });
   const forgotten = await run(-3600);
   const next = await run(20);
   expect(await send('of the next', 21)).toEqual(['lions', next, undefined]);
   expect(await send('before the next', 19)).toEqual(['lions', forgotten, undefined]);
+  // Neither does that of another team to which the player belongs.
+  await players.updateOne({ _id: 'leo' }, { $set: { teams: ['lions', 'kites'] } });
+  const ofKites = await run(15, 'kites');
+  expect(await send('of the next team', 19.5)).toEqual(['kites', ofKites, undefined]);
+  expect(await send('of the next again', 22)).toEqual(['lions', next, undefined]);
   await mergedRunsEnded();
 });

@@ -5,6 +5,7 @@ import { daysAgo } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { teams } from '../people/records.server';
+import { teamsOfPlayersIn } from '../people/team-players.server';
 import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
 import { sessionChanged } from './session-events.server';
@@ -19,7 +20,7 @@ export interface SessionOfTeam {
 export const sessionOf = ({ teamId, teamSessionId }: SessionOfTeam): Promise<TeamSessionDoc | undefined> =>
   teamSessions.findOne({ _id: teamSessionId, teamId });
 
-/** The team's other sessions that ran during this one, which is over, by when they began. */
+/** Other sessions that ran during this one, which is over, by when they began: the team's, and those of its players' other teams. */
 export const overlapping = async ({
   _id,
   teamId,
@@ -29,7 +30,7 @@ export const overlapping = async ({
   startedAt && completedAt
     ? teamSessions.find(
         {
-          teamId,
+          teamId: { $in: await teamsOfPlayersIn(teamId) },
           _id: { $ne: _id },
           startedAt: { $lt: completedAt },
           $or: [{ completedAt: null }, { completedAt: { $gt: startedAt } }],
