@@ -3,7 +3,7 @@ import { matcher } from '../../platform/store/documents';
 import { toText } from '../../platform/values';
 import { colors } from '../colors';
 import { type Figures, packetFigures } from '../packets/packet-figures.server';
-import { type PacketSelection, sendersFor } from '../packets/packet-selection.server';
+import { believedBy, type PacketSelection } from '../packets/packet-selection.server';
 import { isAssistant } from '../people/access';
 import { callingUser, openPlayers } from '../people/access.server';
 import { rangeBounds } from '../people/day-bounds.server';
@@ -97,10 +97,11 @@ async function wearersOf({
   if (queryMode === 'transmitterId') {
     const roster = await players.find(onTeams);
     const wearers = everywhere ? roster.filter(isIncluded) : roster;
+    const transmitterIds = wearers.flatMap(({ transmitterId }) => transmitterId || []);
     return {
       playerIds: roster.map(({ _id }) => _id),
-      transmitterIds: wearers.flatMap(({ transmitterId }) => transmitterId || []),
-      orNobodyFrom: await sendersFor(teamIds),
+      transmitterIds,
+      orNobodyFrom: await believedBy(teamIds, transmitterIds),
     };
   }
   if (!everywhere && selectedPlayerIds.length > 0) {

@@ -4,6 +4,7 @@ import { dayLength } from '../../platform/time/spans';
 import { column } from '../expressions.server';
 import { coachIdsOf } from '../people/assistants.server';
 import { organisationsOf } from '../people/organisations.server';
+import { players } from '../people/records.server';
 import { packetTable } from './packet-table.server';
 
 /** Which packets count: those for which all that is given holds. Name a session, players or transmitters, by which they are found. */
@@ -19,20 +20,39 @@ export interface PacketSelection {
   tagName?: string | null | undefined;
   transmitterIds?: readonly string[] | undefined;
   /** Beside those of the players, packets of which nobody knows who wore the transmitter, sent by these. */
-  orNobodyFrom?: readonly string[] | undefined;
+  orNobodyFrom?: Believed | undefined;
   /** By `reportTime`, both ends included. `null` means those without one. */
   from?: Date | null | undefined;
   to?: Date | undefined;
 }
 
-/** Packets of which nobody knows who wore the transmitter. Those that a stranger sent say nothing of it. */
-export const nobodys = (senderIds: string): string =>
-  `("playerId" is null and ("senderId" is null or "senderId" = any(${senderIds}::text[])))`;
+/** Whose word on packets of which nobody knows who wore the transmitter counts for somebody's teams. */
+interface Believed {
+  /** Their coaches, and the organisations whose gateways they have. */
+  senderIds: readonly string[];
+  /** Transmitters that no other club says to have. */
+  undisputed: readonly string[];
+}
 
-/** Whose word on such packets counts for the teams: that of their coaches, and of their organisations' gateways. */
-export async function sendersFor(teamIds: readonly string[]): Promise<string[]> {
+/** In place of a sender: several clubs said that they have the transmitter, and nothing told whose packet it is. */
+export const disputed = '';
+
+/** Packets of which nobody knows who wore the transmitter, by `senderIds` and `undisputed`. Those that a stranger sent say nothing. */
+export const nobodys = (senderIds: string, undisputed: string): string =>
+  `("playerId" is null and ("senderId" is null or "senderId" = any(${senderIds}::text[])
+     or ("senderId" = '${disputed}' and "transmitterId" = any(${undisputed}::text[]))))`;
+
+export async function believedBy(teamIds: readonly string[], transmitterIds: readonly string[]): Promise<Believed> {
   const [coachIds, organisations] = await Promise.all([coachIdsOf(teamIds), organisationsOf(teamIds)]);
-  return [...coachIds, ...teamIds.flatMap(organisations)];
+  const others = await players.find(
+    { transmitterId: { $in: [...transmitterIds] }, coach: { $nin: coachIds } },
+    { fields: { transmitterId: 1 } },
+  );
+  const claimed = new Set(others.map(({ transmitterId }) => transmitterId));
+  return {
+    senderIds: [...coachIds, ...teamIds.flatMap(organisations)],
+    undisputed: transmitterIds.filter((id) => !claimed.has(id)),
+  };
 }
 
 /** The selection as SQL, for whoever asks the table for something else than figures. */
@@ -46,7 +66,8 @@ export function conditionOf(of: PacketSelection): { where: string; values: unkno
   });
   if (playerIds) {
     const ofPlayers = `"playerId" = any(${given(playerIds)}::text[])`;
-    conditions.push(orNobodyFrom ? `(${ofPlayers} or ${nobodys(given(orNobodyFrom))})` : ofPlayers);
+    const { senderIds, undisputed } = orNobodyFrom ?? {};
+    conditions.push(senderIds ? `(${ofPlayers} or ${nobodys(given(senderIds), given(undisputed))})` : ofPlayers);
   }
   if (transmitterIds) conditions.push(`"transmitterId" = any(${given(transmitterIds)}::text[])`);
   if (of.teamSessionTypes) conditions.push(`"teamSessionType" = any(${given(of.teamSessionTypes)}::text[])`);

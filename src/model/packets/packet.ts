@@ -125,7 +125,7 @@ export interface PlayerBiometricsDoc extends Partially<Omit<StoragePacket, 'clie
   playerId?: string;
   /**
    * Of a packet that is nobody's: the user whose phone sent it, or the organisation whose gateway did. Only their teams may
-   * believe it, and nobody where it is empty.
+   * believe it. Where it is empty, several clubs said that they have the transmitter: nobody may as long as they do.
    */
   senderId?: string;
   /** The team whose session it belongs to. */

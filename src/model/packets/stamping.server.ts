@@ -1,5 +1,5 @@
 import { query } from '../../platform/store/database.server';
-import { nobodys, sendersFor } from './packet-selection.server';
+import { believedBy, nobodys } from './packet-selection.server';
 import { packetTable } from './packet-table.server';
 
 /** The session and drill that are stamped on packets, by which all their figures find them. */
@@ -156,14 +156,14 @@ export async function moveToPlayer(
   playerId: string,
   { teamId, playerIds }: Yielding,
 ): Promise<void> {
-  const senderIds = await sendersFor([teamId]);
+  const { senderIds, undisputed } = await believedBy([teamId], [transmitterId]);
   for (let start = span.from; start <= span.to; start += atATime * 1000) {
     await query(
       `update ${packetTable} set "playerId" = $1 where "transmitterId" = $2 and "reportTime" >= $3 and "reportTime" < $4
-         and "playerId" is distinct from $1 and (${nobodys('$7')} or "teamId" = $5 or "playerId" = any($6::text[]))`,
+         and "playerId" is distinct from $1 and (${nobodys('$7', '$8')} or "teamId" = $5 or "playerId" = any($6::text[]))`,
       [
         ...[playerId, transmitterId, new Date(start), new Date(Math.min(span.to + 1, start + atATime * 1000))],
-        ...[teamId, playerIds, senderIds],
+        ...[teamId, playerIds, senderIds, undisputed],
       ],
     );
   }

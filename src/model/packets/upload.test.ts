@@ -7,7 +7,7 @@ import { useEndpoint, WireClient } from '../../../test/wire';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players } from '../people/records.server';
 import { gateways } from '../sensors/records.server';
-import { sendersFor } from './packet-selection.server';
+import { believedBy } from './packet-selection.server';
 import { insertPackets, packetsWhere } from './packet-table.server';
 import { cleanUpJunkPackets, fixBadReportTimesWithProcessedAt } from './upkeep.server';
 import { hearPackets } from './upload.server';
@@ -139,7 +139,9 @@ test('a gateway’s packets go to players of its organisation, and to others onl
   expect(await brought('zoo gate', 'claimed')).toEqual([undefined, 'zoo']);
   expect(await brought('zoo gate', 'spare')).toEqual([undefined, 'zoo']);
   expect(await brought('any gate', 'spare')).toEqual([undefined, undefined]);
-  expect([await sendersFor(['kites']), await sendersFor(['dogs'])]).toEqual([['ann', 'zoo'], ['bob']]);
+  const asked = ['tap-kit', 'claimed'];
+  expect(await believedBy(['kites'], asked)).toEqual({ senderIds: ['ann', 'zoo'], undisputed: [] });
+  expect(await believedBy(['dogs'], asked)).toEqual({ senderIds: ['bob'], undisputed: ['claimed'] });
 });
 
 test('a transmitter that lost its clock gets the time of the phone, at once and at every start', async () => {

@@ -13,6 +13,7 @@ import { hasGatewayKey } from '../sensors/gateway-key.server';
 import { gateways } from '../sensors/records.server';
 import type { IncomingPacket } from './incoming.server';
 import { isAhead } from './packet';
+import { disputed } from './packet-selection.server';
 
 /** Whose a packet is. */
 interface Origin {
@@ -31,9 +32,6 @@ export interface Sender {
 
 /** In place of somebody's phone. */
 export const isGateway = (sender: Sender): boolean => callerId() === null || hasGatewayKey(sender);
-
-/** In place of a sender's id: several clubs say that they have the transmitter, and nothing tells whose packet it is. */
-const disputed = '';
 
 /**
  * Everybody can write the name of another club's transmitter on a packet. It is a player's only if the sender coaches a team of

@@ -5,6 +5,7 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
+import { storePacketsArrayFromApp } from '../packets/upload.server';
 import { players } from '../people/records.server';
 import { namedWearers, noteDaysOfWearers } from './named-wearers.server';
 import { teamSessions } from './records.server';
@@ -46,6 +47,29 @@ test("a transmitter's packets can be given to another player, but not those that
     ['sent by ann', undefined],
     ['sent by bob', 'ron'],
   ]);
+});
+
+test('what a gateway brought while two clubs named the sensor is nobody’s, until one of them lets go', async () => {
+  const at = new Date('2026-03-09T10:00:00Z');
+  const times = { date: at, startedAt: at, completedAt: new Date(at.getTime() + 60_000) };
+  await teamSessions.insertMany([
+    { _id: 'flight', teamId: 'kites', ...times },
+    { _id: 'walk', teamId: 'dogs', ...times },
+  ]);
+  await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-kit' } });
+  const newPackets = [{ clientId: 'disputed', transmitterId: 'tap-kit', reportTime: at }];
+  await storePacketsArrayFromApp({ newPackets, gatewayName: 'gate' });
+  const claim = async (coach: string, teamId: string, teamSessionId: string, newPlayerId: string) => {
+    const client = await clientOf(served.url(), coach);
+    const asked = { teamId, teamSessionId, transmitterId: 'tap-kit', newPlayerId };
+    expect((await client.call('reassignTransmitterForSession', asked)).error).toBeUndefined();
+    return (await packetsWhere('"clientId" = $1', ['disputed']))[0]?.playerId;
+  };
+  expect(await claim('ann', 'kites', 'flight', 'kit')).toBeUndefined();
+  expect(await claim('bob', 'dogs', 'walk', 'rex')).toBeUndefined();
+  await players.updateOne({ _id: 'rex' }, { $set: { transmitterId: 'tap-rex' } });
+  expect(await claim('bob', 'dogs', 'walk', 'rex')).toBeUndefined();
+  expect(await claim('ann', 'kites', 'flight', 'kit')).toBe('kit');
 });
 
 test('an assistant can’t exclude or reassign a session’s transmitter whose player it doesn’t see', async () => {
