@@ -6,7 +6,7 @@ import { query } from '../../platform/store/database.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { countUnseen } from '../packets/stamping.server';
-import { idsOfPlayersIn } from '../people/team-players.server';
+import { playersFor } from '../sessions/chosen-players.server';
 import { placesOfStamps } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
 import { sessionChanged, sessionCopied } from '../sessions/session-events.server';
@@ -166,7 +166,7 @@ export async function updateCacheOnNewData(): Promise<void> {
 async function updateOnNewData(session: TeamSessionDoc): Promise<void> {
   const of = { teamId: session.teamId, teamSessionId: session._id };
   if (session.dataCachedOn) {
-    const playerIds = await idsOfPlayersIn(session.teamId);
+    const { counting: playerIds } = await playersFor(session);
     const unseen = await countUnseen({ ...session, ...of, playerIds }, spanOf(session), session.dataCachedOn);
     if (unseen.newData === 0 && unseen.untaggedData === 0) return;
     log.info(`found new or untagged data for session ${toText({ ...of, ...unseen })}`);

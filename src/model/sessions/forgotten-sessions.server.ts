@@ -3,7 +3,7 @@ import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { packetTable } from '../packets/packet-table.server';
-import { idsOfPlayersIn } from '../people/team-players.server';
+import { playersFor } from './chosen-players.server';
 import { isGuessed, lastTapIn } from './ends.server';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
@@ -41,7 +41,8 @@ export async function endForgottenSessions(): Promise<void> {
  * What has come since the last guess has no stamp yet.
  */
 async function endOfData(session: TeamSessionDoc): Promise<Date | undefined> {
-  const { _id, teamId, startedAt, completedAt, excludedTransmitters = [] } = session;
+  const { _id, startedAt, completedAt, excludedTransmitters = [] } = session;
+  const { counting } = await playersFor(session);
   const second = 1000;
   const known = completedAt ? completedAt.getTime() - second : Number(lastTapIn(session));
   const [row] = await query<{ end: Date | null }>(
@@ -54,7 +55,7 @@ async function endOfData(session: TeamSessionDoc): Promise<Date | undefined> {
        ) as measured
      ) as packet where next is null or next > greatest(at, $6) + interval '3 hours'`,
     [
-      ...[await idsOfPlayersIn(teamId), excludedTransmitters, completedAt ?? startedAt],
+      ...[counting, excludedTransmitters, completedAt ?? startedAt],
       ...[daysAfter(Number(startedAt) - second, 1), _id, new Date(known), Boolean(completedAt)],
     ],
   );

@@ -5,6 +5,7 @@ import { transaction } from '../../platform/store/database.server';
 import { atLatestNow } from '../../platform/time/spans';
 import { TimeUtils } from '../people/time-utils.server';
 import { headCoachZone } from '../people/zones.server';
+import { choosePlayers } from './chosen-players.server';
 import { type EditedDrill, editDrills, type SentDrill, updateTagArray, withEdits } from './drill-edits';
 import { startDrill, stopAllDrills, stopDrill } from './drills';
 import { changeByTap, endOf, guessOf, notBeforeDrills } from './ends.server';
@@ -52,7 +53,9 @@ export const lifeCycle = {
     session.date = dateOfSession(session, await headCoachZone(session.teamId));
     const teamSessionId = await transaction(async () => {
       if (alone) await demandFreeHours(session);
-      return teamSessions.insert(session);
+      const _id = await teamSessions.insert(session);
+      await choosePlayers({ ...session, _id }, sent.selectedPlayerIds);
+      return _id;
     });
     await tellIfOver({ ...session, _id: teamSessionId });
     return teamSessionId;
@@ -66,6 +69,7 @@ export const lifeCycle = {
     const changed = await changeSession(of, (session) =>
       partialUpdate ? changesOf(session, sent) : buildTeamSessionDoc(sent, session),
     );
+    if (changed && !partialUpdate) await choosePlayers(changed, sent.selectedPlayerIds);
     await tellIfOver(changed);
     return changed ? 1 : 0;
   },
@@ -177,18 +181,6 @@ export const lifeCycle = {
       tags: editDrills(tags, newOrUpdatedTags, shownTags),
     }));
     if (changed) await afterStop(of, false);
-  },
-
-  /** From the next tagging on the transmitter's packets count for the session, or no longer do. */
-  async excludeTransmitterFromSession({
-    transmitterId,
-    shouldExcludeTransmitter,
-    ...of
-  }: SessionOfTeam & { transmitterId: string; shouldExcludeTransmitter?: boolean | undefined }): Promise<void> {
-    await changeSession(of, ({ excludedTransmitters = [] }) => {
-      const others = excludedTransmitters.filter((excluded) => excluded !== transmitterId);
-      return { excludedTransmitters: shouldExcludeTransmitter ? [...others, transmitterId] : others };
-    });
   },
 
   /** With `unlessStarted` it fails for a session that runs, or has run. */

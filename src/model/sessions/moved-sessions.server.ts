@@ -6,6 +6,7 @@ import { transaction } from '../../platform/store/database.server';
 import { isSensible } from '../../platform/time/spans';
 import { ZoneTimes } from '../people/time-utils';
 import { headCoachZone } from '../people/zones.server';
+import { copyChoice } from './chosen-players.server';
 import { lifeCycle } from './life-cycle.server';
 import { teamSessions } from './records.server';
 import { sessionChanged, sessionCopied } from './session-events.server';
@@ -71,6 +72,7 @@ export const changeTeamSessionDateCopy = ({
     const copy = { ...moved, _id: newId(), tags: [], ...(includeTags && tags.length > 0 && { tags, ...window }) };
     copy.date = dateOfSession(copy, await headCoachZone(copy.teamId));
     await teamSessions.insert(copy);
+    await copyChoice(teamSessionDoc._id, copy._id);
     await sessionCopied.tell({ from: teamSessionDoc._id, to: copy._id });
     return copy;
   });

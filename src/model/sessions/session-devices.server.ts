@@ -1,15 +1,17 @@
 import { groupBy } from '../../platform/group-by';
 import { log } from '../../platform/log.server';
+import type { PacketSelection } from '../packets/packet-selection.server';
 import { moveToPlayer } from '../packets/stamping.server';
 import { byTransmitter, type Wearing, wornIn } from '../packets/worn.server';
 import { callingUser, openPlayers } from '../people/access.server';
 import { players } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
+import { letIn, playersFor } from './chosen-players.server';
 import { dayOfSession, namedWearers } from './named-wearers.server';
 import { sessionChanged } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
-import { type SessionOfTeam, sessionOf } from './stored-session.server';
+import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf } from './stretches';
 import { tagPlayerBiometrics } from './tagging.server';
 
@@ -22,6 +24,8 @@ export interface SessionDeviceRecord {
   firstName?: string | undefined;
   lastName?: string | undefined;
   cellPhone?: string | undefined;
+  /** Whether its packets don't count for the session. */
+  isExcluded: boolean;
 }
 
 /** Those with packets that count for the session, and those that were left out. */
@@ -42,30 +46,40 @@ export async function getPlayersAndTransmittersForSession({
     ),
     seenPlayers({ teamId }),
   ]);
-  return worn.map(({ transmitterId, playerId }) => {
-    if (!seen.has(playerId)) return { transmitterId };
+  return worn.map(({ transmitterId, playerId, isExcluded }) => {
+    if (!seen.has(playerId)) return { transmitterId, isExcluded };
     const { firstName, lastName, cellPhone } = wearers.find(({ _id }) => _id === playerId) ?? {};
-    return { transmitterId, playerId, firstName, lastName, cellPhone };
+    return { transmitterId, playerId, firstName, lastName, cellPhone, isExcluded };
   });
 }
 
-/** One player for each transmitter. */
-async function wornInSession(session: TeamSessionDoc): Promise<Wearing[]> {
-  const counted = await wornIn({ teamSessionId: session._id });
-  const worn = [...counted, ...(await wornDuring(session, session.excludedTransmitters))];
-  const wearers = [...groupBy(worn, ({ transmitterId }) => transmitterId)].map(([transmitterId, wearings]) => ({
-    transmitterId,
-    playerId: wearings.map(({ playerId }) => playerId).sort()[0] ?? '',
-  }));
+/** One player for each transmitter: one who counts, if any does. */
+async function wornInSession(session: TeamSessionDoc): Promise<(Wearing & { isExcluded: boolean })[]> {
+  const { _id: teamSessionId, excludedTransmitters = [] } = session;
+  const { leftOut } = await playersFor(session);
+  const worn = await Promise.all([
+    wornIn({ teamSessionId }),
+    wornDuring(session, { transmitterIds: excludedTransmitters }),
+    wornDuring(session, { playerIds: leftOut }),
+  ]);
+  const wearers = [...groupBy(worn.flat(), ({ transmitterId }) => transmitterId)].map(([transmitterId, wearings]) => {
+    const all = wearings.map(({ playerId }) => playerId).sort();
+    const counting = all.find((playerId) => !leftOut.includes(playerId));
+    const isExcluded = !counting || excludedTransmitters.includes(transmitterId);
+    return { transmitterId, playerId: counting ?? all[0] ?? '', isExcluded };
+  });
   return wearers.sort(byTransmitter);
 }
 
-/** Which players of the team wore these transmitters at the time of the session, whether or not that counts. */
-async function wornDuring(session: TeamSessionDoc, transmitterIds: string[] = []): Promise<Wearing[]> {
-  if (transmitterIds.length === 0) return [];
+/** Which players of the team wore which transmitters at the time of the session, whether or not that counts. */
+async function wornDuring(
+  session: TeamSessionDoc,
+  { transmitterIds, playerIds }: Pick<PacketSelection, 'transmitterIds' | 'playerIds'>,
+): Promise<Wearing[]> {
+  if ((transmitterIds ?? playerIds)?.length === 0) return [];
   const { from, to } = spanOf(session);
-  const playerIds = await idsOfPlayersIn(session.teamId);
-  return wornIn({ transmitterIds, playerIds, from: new Date(from), to: new Date(to) });
+  const wearers = playerIds ?? (await idsOfPlayersIn(session.teamId));
+  return wornIn({ transmitterIds, playerIds: wearers, from: new Date(from), to: new Date(to) });
 }
 
 /** Who wore one of them in the session. */
@@ -73,7 +87,9 @@ async function wearersIn(of: SessionOfTeam, transmitterId: string): Promise<stri
   const session = await sessionOf(of);
   if (!session) return [];
   const counted = await wornIn({ teamSessionId: session._id, transmitterIds: [transmitterId] });
-  return [...counted, ...(await wornDuring(session, [transmitterId]))].map(({ playerId }) => playerId);
+  return [...counted, ...(await wornDuring(session, { transmitterIds: [transmitterId] }))].map(
+    ({ playerId }) => playerId,
+  );
 }
 
 interface Reassignment extends SessionOfTeam {
@@ -93,6 +109,10 @@ export async function reassignTransmitterForSession({
   const session = await sessionOf(of);
   if (!session?.startedAt || !session.completedAt) return log.info('no start or end date');
   const open = await players.find(await openPlayers(await callingUser()), { fields: { _id: 1 } });
+  const devices = await wornInSession(session);
+  if (devices.some((device) => device.transmitterId === transmitterId && !device.isExcluded)) {
+    await letIn(of.teamSessionId, [newPlayerId]);
+  }
   await moveToPlayer(transmitterId, spanOf(session), newPlayerId, {
     teamId: of.teamId,
     playerIds: open.map(({ _id }) => _id),
@@ -102,6 +122,22 @@ export async function reassignTransmitterForSession({
   await namedWearers.upsert(on, { $set: { playerId: newPlayerId } });
   await tagPlayerBiometrics(of);
   await sessionChanged.tell({ ...of, settled: true });
+}
+
+/** From the next tagging on the transmitter's packets count for the session, or no longer do. */
+export async function excludeTransmitterFromSession({
+  transmitterId,
+  shouldExcludeTransmitter,
+  ...of
+}: SessionOfTeam & { transmitterId: string; shouldExcludeTransmitter?: boolean | undefined }): Promise<void> {
+  const session = await changeSession(of, ({ excludedTransmitters = [] }) => {
+    const others = excludedTransmitters.filter((excluded) => excluded !== transmitterId);
+    return { excludedTransmitters: shouldExcludeTransmitter ? [...others, transmitterId] : others };
+  });
+  if (!session || shouldExcludeTransmitter) return;
+  // Nobody who wore it was chosen, and now they are.
+  const [wearers, { leftOut }] = await Promise.all([wearersIn(of, transmitterId), playersFor(session)]);
+  if (wearers.every((playerId) => leftOut.includes(playerId))) await letIn(session._id, wearers);
 }
 
 /** Whether the caller sees all players of the team who have the transmitter or wore it in the session. */

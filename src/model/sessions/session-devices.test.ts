@@ -7,9 +7,11 @@ import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { storePacketsArrayFromApp } from '../packets/upload.server';
 import { players } from '../people/records.server';
+import { playersFor } from './chosen-players.server';
 import { namedWearers, noteDaysOfWearers } from './named-wearers.server';
 import { teamSessions } from './records.server';
 import { sessionPacketMethods } from './session-packets.server';
+import type { TeamSessionDoc } from './sessions';
 import { teamSessionMethods } from './team-session.server';
 
 const served = useEndpoint({ methods: [sessionPacketMethods, teamSessionMethods, becoming], publications: [] });
@@ -87,42 +89,77 @@ test('an assistant can’t exclude or reassign a session’s transmitter whose p
     await assistant.call('excludeTransmitterFromSession', { ...of, transmitterId, shouldExcludeTransmitter: true });
   }
   await assistant.call('reassignTransmitterForSession', { ...of, transmitterId: 'lent', newPlayerId: 'leo' });
+  expect((await teamSessions.get('evening'))?.excludedTransmitters).toEqual(['tap-leo']);
+  // Nor does it leave that player out where it chooses others.
   const { result } = await assistant.call('addTeamSession', { teamId: 'lions', date, selectedPlayerIds: ['kit'] });
-  const excluded = (await teamSessions.find({ teamId: 'lions' })).map((stored) => stored.excludedTransmitters);
-  expect([typeof result, excluded]).toEqual(['string', [['tap-leo'], ['tap-leo']]]);
+  const chosen = await playersFor({ _id: String(result), teamId: 'lions' });
+  expect(chosen).toEqual({ counting: ['lea'], leftOut: ['leo'] });
   expect((await packetsWhere('"clientId" = $1', ['lent']))[0]?.playerId).toBe('lea');
 });
 
-test('a session of chosen players goes by who wore the sensors then, and lists those of others too', async () => {
-  const at = (minutes: number) => new Date(Date.UTC(2026, 2, 20, 10, minutes));
-  // Leo and Lea have each other's by now, and Max has got one that wasn't there.
-  await players.insert({ _id: 'max', coach: 'ann', teams: ['lions'], created: at(0), transmitterId: 'new' });
-  const wore = { leo: 'tap-lea', lea: 'tap-leo' };
-  await insertPackets(
-    Object.entries(wore).map(([playerId, transmitterId]) => ({
-      ...{ clientId: `then of ${playerId}`, transmitterId, playerId, reportTime: at(5), storedAt: at(5) },
-    })),
-  );
+test('a session of chosen players has what these measured, whichever sensor they wore, also after it was moved', async () => {
+  const on = (day: number, minutes: number) => new Date(Date.UTC(2026, 2, day, 10, minutes));
+  const measured = (day: number, minutes: number, playerId: string, transmitterId: string) => ({
+    ...{ clientId: `${playerId} ${day} ${minutes}`, transmitterId, playerId },
+    ...{ reportTime: on(day, minutes), storedAt: on(day, minutes) },
+  });
+  await insertPackets([
+    measured(20, 2, 'leo', 'tap-lea'),
+    measured(20, 2, 'lea', 'tap-leo'),
+    // Now each has the own one.
+    measured(20, 5, 'leo', 'tap-leo'),
+    measured(20, 5, 'lea', 'tap-lea'),
+    measured(20, 6, 'lea', 'third'),
+    measured(21, 5, 'leo', 'third'),
+    measured(21, 5, 'lea', 'tap-leo'),
+  ]);
   const ann = await clientOf(served.url(), 'ann');
-  const times = { date: at(0), startedAt: at(0), completedAt: at(10) };
+  const times = { date: on(20, 0), startedAt: on(20, 0), completedAt: on(20, 10) };
   const { result } = await ann.call('addTeamSession', { teamId: 'lions', ...times, selectedPlayerIds: ['leo'] });
   const of = { teamId: 'lions', teamSessionId: String(result) };
-  expect((await teamSessions.get(of.teamSessionId))?.excludedTransmitters).toEqual(['tap-leo', 'new']);
-  await ann.call('tagTeamSession', of);
-  const counted = async () =>
-    (await packetsWhere('"teamSessionId" = $1 order by "clientId"', [of.teamSessionId])).map(
-      ({ playerId }) => playerId,
-    );
-  expect(await counted()).toEqual(['leo']);
-
-  const listed = (await ann.call('getPlayersAndTransmittersForSession', of)).result;
-  expect(listed).toMatchObject([
-    { transmitterId: 'tap-lea', playerId: 'leo' },
-    { transmitterId: 'tap-leo', playerId: 'lea' },
+  const counted = async (teamSessionId = of.teamSessionId) => {
+    await ann.call('tagTeamSession', { ...of, teamSessionId });
+    return (await packetsWhere('"teamSessionId" = $1 order by 1', [teamSessionId])).map(({ clientId }) => clientId);
+  };
+  const devices = async () => (await ann.call('getPlayersAndTransmittersForSession', of)).result;
+  expect(await counted()).toEqual(['leo 20 2', 'leo 20 5']);
+  expect(await devices()).toMatchObject([
+    { transmitterId: 'tap-lea', playerId: 'leo', isExcluded: false },
+    { transmitterId: 'tap-leo', playerId: 'leo', isExcluded: false },
+    { transmitterId: 'third', playerId: 'lea', isExcluded: true },
   ]);
-  await ann.call('excludeTransmitterFromSession', { ...of, transmitterId: 'tap-leo', shouldExcludeTransmitter: false });
+
+  const shift = { teamSessionId: of.teamSessionId, deltaTime: 86_400_000 };
+  const copy = (await ann.call('changeTeamSessionDate', shift)).result as TeamSessionDoc;
+  expect(await counted(copy._id)).toEqual(['leo 21 5']);
+  await ann.call('deleteTeamSession', { ...of, teamSessionId: copy._id });
+  await ann.call('changeTeamSessionDate', { ...shift, move: true });
+  expect(await counted()).toEqual(['leo 21 5']);
+
+  // A coach can still put one back, which brings its wearer, or leave one out.
+  const exclude = (transmitterId: string, shouldExcludeTransmitter: boolean) =>
+    ann.call('excludeTransmitterFromSession', { ...of, transmitterId, shouldExcludeTransmitter });
+  await exclude('tap-leo', false);
+  expect(await counted()).toEqual(['lea 21 5', 'leo 21 5']);
+  await exclude('third', true);
+  expect(await counted()).toEqual(['lea 21 5']);
+  expect(await devices()).toMatchObject([
+    { transmitterId: 'tap-leo', isExcluded: false },
+    { transmitterId: 'third', isExcluded: true },
+  ]);
+});
+
+test('whoever is said to have worn a chosen player’s sensor counts in place of that one', async () => {
+  const at = new Date('2026-03-17T10:00:00Z');
+  const times = { date: at, startedAt: at, completedAt: new Date(at.getTime() + 60_000) };
+  await insertPackets([{ clientId: 'mixed up', transmitterId: 'x', playerId: 'leo', reportTime: at, storedAt: at }]);
+  const ann = await clientOf(served.url(), 'ann');
+  const { result } = await ann.call('addTeamSession', { teamId: 'lions', ...times, selectedPlayerIds: ['leo'] });
+  const of = { teamId: 'lions', teamSessionId: String(result) };
   await ann.call('tagTeamSession', of);
-  expect(await counted()).toEqual(['lea', 'leo']);
+  await ann.call('reassignTransmitterForSession', { ...of, transmitterId: 'x', newPlayerId: 'lea' });
+  await ann.call('tagTeamSession', of);
+  expect(await packetsWhere('"teamSessionId" = $1', [of.teamSessionId])).toMatchObject([{ playerId: 'lea' }]);
 });
 
 test('a transmitter that was given to another player in a session stays with its wearer on other days', async () => {

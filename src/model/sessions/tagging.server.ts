@@ -4,7 +4,7 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
-import { idsOfPlayersIn } from '../people/team-players.server';
+import { chosenPlayers, playersFor } from './chosen-players.server';
 import { dayOfSession, namedWearers } from './named-wearers.server';
 import { sessionStamped } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
@@ -66,17 +66,19 @@ async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<vo
     if (!isGone) throw new Failure(404, 'The team has no such session');
     stampedAs.delete(of.teamSessionId);
     await namedWearers.remove({ teamSessionId: of.teamSessionId });
+    await chosenPlayers.remove({ _id: of.teamSessionId });
     return clearStamps({ ...of, playerIds: [] });
   }
   if (session.completedAt && !retag) return;
-  const stamped = { ...session, ...of, playerIds: await idsOfPlayersIn(of.teamId) };
+  const { counting, leftOut } = await playersFor(session);
+  const stamped = { ...session, ...of, playerIds: counting };
   const now = Date.now();
   const span = spanOf(session, now);
   if (session.completedAt) {
     stampedAs.delete(of.teamSessionId);
     const day = await dayOfSession(session);
     for (const { transmitterId, playerId } of await namedWearers.find({ teamSessionId: of.teamSessionId, day })) {
-      await moveToPlayer(transmitterId, span, playerId, stamped);
+      await moveToPlayer(transmitterId, span, playerId, { ...of, playerIds: [...counting, ...leftOut] });
     }
     await clearStamps(stamped, span);
     return stampPackets(stamped, stretchesOf(session, now));

@@ -22,7 +22,7 @@ import {
   changeTeamSessionDateMove,
 } from './moved-sessions.server';
 import { teamSessions } from './records.server';
-import { seesWearers } from './session-devices.server';
+import { excludeTransmitterFromSession, seesWearers } from './session-devices.server';
 import { tagPlayerBiometrics } from './tagging.server';
 
 /** The team's sessions: planned, run drill by drill, stopped and moved. What came of them is in `results/`. */
@@ -33,6 +33,7 @@ export const TeamSession = {
   changeTeamSessionDateCopy,
   changeTeamSessionDateMove,
   addSessionsFromCSV,
+  excludeTransmitterFromSession,
 
   /** Returns before the packets have their stamps. */
   async tagPlayerBiometrics(asked: Parameters<typeof tagPlayerBiometrics>[0]): Promise<void> {

@@ -50,7 +50,7 @@ interface EditedInputs {
 function EditedSession({ session: loaded, playerData }: EditedInputs) {
   // As the form was filled from it, also when it is loaded again: only what is changed here is stored.
   const [session] = useState(loaded);
-  const { _id: teamSessionId, teamId, excludedTransmitters = [] } = session;
+  const { _id: teamSessionId, teamId } = session;
   const zone = viewerZone();
   const devices = useLoaded(teamSessionId, () =>
     PlayerBiometrics.getPlayersAndTransmittersForSession({ teamId, teamSessionId }),
@@ -70,7 +70,6 @@ function EditedSession({ session: loaded, playerData }: EditedInputs) {
                 teamSessionId={teamSessionId}
                 sessionTransmittersAndPlayers={sessionTransmittersAndPlayers}
                 playerData={playerData}
-                excludedTransmittersForSession={excludedTransmitters}
                 fetchDevicesForSession={devices.reload}
               />
             )}

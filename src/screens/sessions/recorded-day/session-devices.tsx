@@ -22,23 +22,19 @@ interface OfSession {
 interface DevicesInputs extends OfSession {
   sessionTransmittersAndPlayers: readonly SessionDeviceRecord[];
   playerData: readonly PlayerOptionRecord[];
-  excludedTransmittersForSession: readonly string[];
   fetchDevicesForSession: () => void;
 }
 
 /** Which transmitters were worn in the session, and by whom. What is changed here counts at once. */
 export function SessionDevicesContainer({
   sessionTransmittersAndPlayers,
-  excludedTransmittersForSession,
   fetchDevicesForSession,
   ...session
 }: DevicesInputs) {
   // On a phone the drills below would be far away.
   const [isOpen, setIsOpen] = useState(() => window.innerWidth >= 724);
   // Cards that were hidden meanwhile come back as they were left.
-  const [excluded, setExcluded] = useState(excludedTransmittersForSession);
-  const exclude = (transmitterId: string, isExcluded: boolean) =>
-    setExcluded((before) => [...before.filter((one) => one !== transmitterId), ...(isExcluded ? [transmitterId] : [])]);
+  const [changed, setChanged] = useState<Readonly<Record<string, boolean>>>({});
   const count = sessionTransmittersAndPlayers.length;
   if (count === 0) return null;
   return (
@@ -47,14 +43,14 @@ export function SessionDevicesContainer({
       side={<Button onClick={() => setIsOpen(!isOpen)}>{isOpen ? 'Hide' : `Show ${count}`}</Button>}
     >
       {isOpen &&
-        sessionTransmittersAndPlayers.map(({ transmitterId, ...player }) => (
+        sessionTransmittersAndPlayers.map(({ transmitterId, isExcluded, ...player }) => (
           <EditSessionDeviceCard
             key={transmitterId}
             {...session}
             transmitterId={transmitterId}
             playerName={fullNameOf(player)}
-            isExcluded={excluded.includes(transmitterId)}
-            onExclude={(isExcluded) => exclude(transmitterId, isExcluded)}
+            isExcluded={changed[transmitterId] ?? isExcluded}
+            onExclude={(next) => setChanged((before) => ({ ...before, [transmitterId]: next }))}
             onReassign={fetchDevicesForSession}
           />
         ))}
