@@ -5,9 +5,11 @@ import { storeClubs } from '../../../test/clubs';
 import { longSince, nextLooks, nextNotice, onTheWay, pass, withClock } from '../../../test/page-clock';
 import { insertPackets, packetTable } from '../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../model/packets/simulated-wearer';
+import { endForgottenSessions } from '../../model/sessions/forgotten-sessions.server';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
 import type { SessionTagRecord } from '../../model/sessions/sessions';
 import { query } from '../../platform/store/database.server';
+import { hoursAgo, minutesAfter } from '../../platform/time/spans';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -291,6 +293,38 @@ test('a session that is stopped without a network ends at that moment, and the p
   await tap(other, 'Start Press');
   expect(await other.getByRole('button', { name: 'Start Press' }).isVisible()).toBe(true);
   expect((await onlySession())?.tags?.[0]?.startedAt).toBeUndefined();
+});
+
+test('what was tapped in a match counts when the phone has a network again, a day after', async () => {
+  await teamSessions.remove({});
+  const start = hoursAgo(30);
+  const at = (minutes: number) => minutesAfter(start, minutes);
+  const tags = [
+    { _id: 'first', name: 'First half', startedAt: start },
+    { _id: 'second', name: 'Second half' },
+  ];
+  const session = { teamId: 'lions', type: 'game', date: start, startedAt: start, tags };
+  const path = `/main/coach/teamsession/active/${await teamSessions.insert(session)}`;
+  const onOpen = (opened: Page) => opened.clock.install({ time: at(1) });
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen });
+  await page.getByRole('button', { name: 'Start Second half' }).waitFor();
+  const packet = { playerId: 'leo', transmitterId: 'tap-leo', storedAt: new Date() };
+  await insertPackets([{ ...packet, clientId: 'first half', reportTime: at(30) }]);
+  await goOffline(page);
+  await page.clock.setFixedTime(at(60));
+  await tap(page, 'Start Second half');
+  await page.clock.setFixedTime(at(105));
+  await tap(page, 'Break');
+  await drill(page, '2. Second half').getByRole('button', { name: 'Resume' }).waitFor();
+  await endForgottenSessions();
+  expect((await onlySession())?.completedAt).toEqual(at(30 + 1 / 60));
+
+  await page.clock.setFixedTime(new Date());
+  await page.context().setOffline(false);
+  await expect.poll(onlySession).toMatchObject({
+    completedAt: at(105 + 1 / 60),
+    tags: [{ completedAt: at(60) }, { startedAt: at(60), completedAt: at(105) }],
+  });
 });
 
 test('a coach whose session somebody else deletes reads it, instead of tapping on drills that nobody keeps', async () => {
