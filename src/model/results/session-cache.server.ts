@@ -44,14 +44,14 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
 }
 
 /**
- * Where sessions of the same players overlap, the earlier one was mostly forgotten and stopped much later. So a packet belongs to the one
- * that began last, whichever was gone through last, and each counts in one session.
+ * Where sessions of the same players overlap, the earlier one was mostly forgotten and stopped much later. So a packet belongs
+ * to the one that began last, whichever was gone through last, and each counts in one session.
  */
 async function settleOverlaps(session: TeamSessionDoc): Promise<void> {
   const { startedAt } = session;
   for (const other of await overlapping(session)) {
     const of = { teamId: other.teamId, teamSessionId: other._id };
-    if (startedAt && other.startedAt && other.startedAt > startedAt) await reclaimPackets(of);
+    if (startedAt && other.startedAt && other.startedAt > startedAt) await reclaimPackets(of, session);
     else await refreshRecentSessions({ ...of, retag: false });
   }
 }

@@ -186,6 +186,26 @@ test.each([
   },
 );
 
+test('a session that is counted anew changes nothing in one that began after the next', async () => {
+  await teamSessions.remove({});
+  const sessions: string[] = [];
+  for (const [from, to] of [
+    [0, 4],
+    [3, 8],
+    [7, 10],
+  ] as const) {
+    const times = { date: minute(from), startedAt: minute(from), completedAt: minute(to) };
+    sessions.push(await TeamSession.addTeamSession({ teamId: 'lions', ...times }));
+  }
+  for (const teamSessionId of [...sessions, ...sessions.slice(0, 1)]) {
+    await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+  }
+  const packets = sessions.map((_id) =>
+    packetsWhere('"teamSessionId" = $1 and "transmitterId" = $2', [_id, 'tap-leo']),
+  );
+  expect((await Promise.all(packets)).map(({ length }) => length / 60)).toEqual([3, 4, 3]);
+});
+
 test('a past session still names players who were removed, and tells an assistant only how many there were', async () => {
   await teamSessions.remove({});
   const teamSessionId = await storeTraining();

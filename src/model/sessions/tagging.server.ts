@@ -21,18 +21,23 @@ interface Tagging extends SessionOfTeam {
 /** Around the first and the last drill. */
 export const taggingPad = 2 * 60_000;
 
+interface Span {
+  from: number;
+  to: number;
+}
+
 interface Run extends Required<Tagging> {
   /** Whether the session was deleted. */
   isGone: boolean;
-  /** Whether a running session takes packets of others, too. */
-  reclaims: boolean;
+  /** Times of which it takes the packets of other sessions, too. */
+  reclaimed: readonly Span[];
 }
 
 const runs = new MergedRuns<Run>(stampSession, (one, another) => ({
   ...one,
   retag: one.retag || another.retag,
   isGone: one.isGone || another.isGone,
-  reclaims: one.reclaims || another.reclaims,
+  reclaimed: [...one.reclaimed, ...another.reclaimed],
 }));
 
 const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promise<void> =>
@@ -41,15 +46,16 @@ const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promi
     teamSessionId,
     retag: true,
     isGone: false,
-    reclaims: false,
+    reclaimed: [],
     ...how,
   });
 
 /** Fulfilled when every packet that the server has by now has its stamp. */
 export const tagTeamSession = ({ retag = true, ...of }: Tagging): Promise<void> => run(of, { retag });
 
-/** The session gets back what another one has taken that overlaps it. */
-export const reclaimPackets = (of: SessionOfTeam): Promise<void> => run(of, { reclaims: true });
+/** The session gets back what another one has taken, which overlaps it. What was measured at other times may be a third one's. */
+export const reclaimPackets = (of: SessionOfTeam, other: TeamSessionDoc): Promise<void> =>
+  run(of, { retag: false, reclaimed: [spanOf(other)] });
 
 /** Takes the stamp of a session that is gone off its packets, once nobody sets it any more. */
 export const clearDeletedSession = (of: SessionOfTeam): Promise<void> => run(of, { isGone: true });
@@ -60,7 +66,7 @@ export const clearDeletedSession = (of: SessionOfTeam): Promise<void> => run(of,
  */
 const stampedAs = new Map<string, string>();
 
-async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<void> {
+async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<void> {
   const session = await sessionOf(of);
   if (!session) {
     if (!isGone) throw new Failure(404, 'The team has no such session');
@@ -69,24 +75,32 @@ async function stampSession({ retag, isGone, reclaims, ...of }: Run): Promise<vo
     await chosenPlayers.remove({ _id: of.teamSessionId });
     return clearStamps({ ...of, playerIds: [] });
   }
-  if (session.completedAt && !retag) return;
+  if (session.completedAt && !retag && reclaimed.length === 0) return;
   const { counting, leftOut } = await playersFor(session);
   const stamped = { ...session, ...of, playerIds: counting };
   const now = Date.now();
   const span = spanOf(session, now);
-  if (session.completedAt) {
+  const stretches = stretchesOf(session, now);
+  if (session.completedAt && retag) {
     stampedAs.delete(of.teamSessionId);
     const day = await dayOfSession(session);
     for (const { transmitterId, playerId } of await namedWearers.find({ teamSessionId: of.teamSessionId, day })) {
       await moveToPlayer(transmitterId, span, playerId, { ...of, playerIds: [...counting, ...leftOut] });
     }
     await clearStamps(stamped, span);
-    return stampPackets(stamped, stretchesOf(session, now));
+    return stampPackets(stamped, stretches);
   }
+  for (const during of reclaimed) {
+    const taken = stretches.flatMap((each) => {
+      const [from, to] = [Math.max(during.from, each.from), Math.min(during.to, each.to)];
+      return from < to ? { ...each, from, to, takesStamped: true } : [];
+    });
+    await stampPackets(stamped, taken);
+  }
+  if (session.completedAt) return;
   const state = toText(stamped);
-  if (!reclaims && stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
-  const stretches = stretchesOf(session, now);
-  await stampPackets(stamped, reclaims ? stretches.map((each) => ({ ...each, takesStamped: true })) : stretches);
+  if (stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
+  await stampPackets(stamped, stretches);
   stampedAs.set(of.teamSessionId, state);
 }
 
