@@ -176,6 +176,41 @@ test('the form of a group or a team that is saved without a network leaves what 
   });
 });
 
+test('what was typed or ticked and taken back leaves what another coach has stored meanwhile', async () => {
+  await players.insert({
+    _id: 'back',
+    firstName: 'An',
+    lastName: 'Back',
+    coach: 'ann',
+    teams: ['lions'],
+    created: new Date(),
+  });
+  await groups.insert({ _id: 'late', groupName: 'Late', players: ['lea'], coachId: 'ann', teams: ['lions'] });
+  const open = (path: string) => program.open({ path, userId: 'ann' });
+  const [player, group] = await Promise.all([
+    open('/main/coach/players/back/edit'),
+    open('/main/coach/settings/groups/late/edit'),
+  ]);
+  // Taken back before the other coach saves, and after that.
+  await player.getByLabel('Last Name').fill('Beck');
+  await player.getByLabel('Last Name').fill('Back');
+  await player.getByLabel('First Name').fill('Anna');
+  for (const name of ['Young', 'Young', 'Abbot']) await group.getByLabel(name).click();
+  await players.updateOne({ _id: 'back' }, { $set: { firstName: 'Ante', lastName: 'Bach', playerNumber: '5' } });
+  await groups.updateOne({ _id: 'late' }, { $set: { groupName: 'Later', players: ['leo'] } });
+  await expect.poll(() => player.getByLabel('Player Number').inputValue()).toBe('5');
+  await expect.poll(() => group.getByLabel('Group Name').inputValue()).toBe('Later');
+  await player.getByLabel('First Name').fill('An');
+  await expect.poll(() => player.getByLabel('First Name').inputValue()).toBe('Ante');
+  expect(await group.getByLabel('Young').isChecked()).toBe(true);
+
+  await tap(player, 'Update Player Details');
+  await tap(group, 'Save Group');
+  await Promise.all([closed(player, '/edit'), closed(group, '/edit')]);
+  expect(await players.get('back')).toMatchObject({ firstName: 'Ante', lastName: 'Bach', playerNumber: '5' });
+  expect(await groups.get('late')).toMatchObject({ groupName: 'Later', players: ['leo'] });
+});
+
 test('a coach who saves a form of something that another coach has deleted is not told to try again', async () => {
   const gone = { lastName: 'Late', coach: 'ann', teams: ['lions'], created: new Date() };
   await players.insert({ _id: 'late', ...gone });

@@ -3,37 +3,58 @@ import { toText } from '../../platform/values';
 
 const isSame = (one: unknown, other: unknown) => one === other || toText([one]) === toText([other]);
 
-/**
- * The value of a field that a stored value stands behind. It follows the stored one, also when that changes while the form
- * is open, but never over what somebody has typed.
- */
-export function useFollowing<T>(stored: T): [value: T, change: (value: T) => void] {
-  const [held, setHeld] = useState({ value: stored, stored });
-  let { value } = held;
-  if (!isSame(held.stored, stored)) {
-    if (isSame(held.value, held.stored)) value = stored;
-    setHeld({ value, stored });
+/** What a form shows, and what was stored before somebody typed: whoever comes back to that has taken it back. */
+interface Held<T> {
+  values: T;
+  before: T;
+}
+
+/** What nobody has typed is what is stored now. So is what has been stored by now as it was typed. */
+function follow<T extends object>({ values, before }: Held<T>, stored: T): Held<T> {
+  const next = { values: { ...stored }, before: { ...stored } };
+  for (const name in values) {
+    if (isSame(values[name], before[name]) || isSame(values[name], stored[name])) continue;
+    next.values[name] = values[name];
+    next.before[name] = before[name];
   }
-  return [value, (next) => setHeld({ value: next, stored })];
+  return next;
+}
+
+function changedOf<T extends object>({ values, before }: Held<T>): Partial<T> {
+  const changed: Partial<T> = { ...values };
+  for (const name in changed) if (isSame(values[name], before[name])) delete changed[name];
+  return changed;
 }
 
 /**
  * The fields of a form that a stored record stands behind: what somebody has typed here lies over what is stored now. `changed`
- * is all that differs from it. Whoever sends more takes back what others store in the same moment.
+ * is all that somebody has typed, and so is the answer of `change`. Whoever sends more takes back what others store meanwhile.
  */
 export function useTyped<T extends object>(
   stored: T,
-): { values: T; changed: Partial<T>; change: (news: Partial<T>) => void } {
-  const [typed, setTyped] = useState<Partial<T>>({});
-  const changed = { ...typed };
-  for (const name in changed) if (isSame(changed[name], stored[name])) delete changed[name];
-  return { values: { ...stored, ...typed }, changed, change: (news) => setTyped((before) => ({ ...before, ...news })) };
+): { values: T; changed: Partial<T>; change: (news: Partial<T>) => Partial<T> } {
+  const [last, setHeld] = useState<Held<T>>({ values: stored, before: stored });
+  const held = follow(last, stored);
+  if (!isSame(last, held)) setHeld(held);
+  const change = (news: Partial<T>) => {
+    const typed = ({ values, before }: Held<T>) => ({ values: { ...values, ...news }, before });
+    setHeld(typed);
+    return changedOf(typed(held));
+  };
+  return { values: held.values, changed: changedOf(held), change };
+}
+
+/** The same for a single value. */
+export function useFollowing<T>(stored: T): [value: T, change: (value: T) => void] {
+  const { values, change } = useTyped({ value: stored });
+  return [values.value, (value) => change({ value })];
 }
 
 /** The ticks of a list that others may change while the form is open: what somebody has ticked or cleared here goes on top. */
 export function useTicks(stored: readonly string[]): [ticked: readonly string[], toggle: (id: string) => void] {
-  const [changed, setChanged] = useState<ReadonlyMap<string, boolean>>(new Map());
-  const added = [...changed.keys()].filter((id) => changed.get(id) && !stored.includes(id));
-  const ticked = [...stored.filter((id) => changed.get(id) ?? true), ...added];
-  return [ticked, (id) => setChanged((before) => new Map(before).set(id, !ticked.includes(id)))];
+  const { values, change } = useTyped<Record<string, true | undefined>>(
+    Object.fromEntries(stored.map((id) => [id, true])),
+  );
+  const ticked = Object.keys(values).filter((id) => values[id]);
+  return [ticked, (id) => change({ [id]: values[id] ? undefined : true })];
 }

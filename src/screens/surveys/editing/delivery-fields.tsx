@@ -19,15 +19,22 @@ const localTimes = {
   surveyCoachUpdateTime: 'localSurveyCoachUpdateTime',
 } as const;
 type TimeField = keyof typeof localTimes;
+type Times = Pick<Delivery, TimeField>;
 
-const isKept = (field: TimeField, delivery: Delivery, survey: SurveyDoc | undefined) =>
+const isKept = (field: TimeField, delivery: Times, survey: SurveyDoc | undefined) =>
   Number(delivery[field] ?? 0) === Number(survey?.[field] ?? 0);
 
 /** When it comes today. A time that nobody has changed goes by the survey's clocks, wherever its coach is. */
-function todays(field: TimeField, delivery: Delivery, survey: SurveyDoc | undefined): Date | null | undefined {
+function todays(field: TimeField, delivery: Times, survey: SurveyDoc | undefined): Date | null | undefined {
   const { [localTimes[field]]: at, localTimeZone: zone } = survey ?? {};
   if (!at || !isZone(zone) || !isKept(field, delivery, survey)) return delivery[field];
   return instantOf(dayOf(new Date(), zone), at, zone);
+}
+
+/** Who comes back to the stored time has changed nothing, though the field says it as a moment of today. */
+function timeSet(field: TimeField, set: Date, survey: SurveyDoc | undefined): Date | null | undefined {
+  const before = survey && todays(field, survey, survey);
+  return before && clockTime(before) === clockTime(set) ? survey[field] : set;
 }
 
 /** The times as clocks show them. The survey keeps its own zone until one is changed: then all go by this device's clocks. */
@@ -72,7 +79,7 @@ export function DeliveryFields({ delivery, survey, change, labels }: DeliveryInp
     <BrovikTimePicker
       floatingLabelText={label}
       value={todays(field, delivery, survey)}
-      onChange={(set) => change({ [field]: set })}
+      onChange={(set) => change({ [field]: timeSet(field, set, survey) })}
       clearOnTouchTap={() => change({ [field]: null })}
     />
   );

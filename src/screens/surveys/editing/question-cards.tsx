@@ -20,8 +20,8 @@ export interface QuestionEditRecord {
   reportLabel: string;
   questionGroup: string;
   type: string;
-  /** In per cent: what is typed, or, until then, what is stored. */
-  weight: string | number;
+  /** In per cent. */
+  weight: string;
 }
 
 export const editable = (question?: QuestionDoc): QuestionEditRecord => ({
@@ -29,16 +29,16 @@ export const editable = (question?: QuestionDoc): QuestionEditRecord => ({
   reportLabel: question?.reportLabel ?? '',
   questionGroup: question?.questionGroup ?? '',
   type: question?.type ?? 'likert',
-  weight: rounded(100 * (question?.weight || 0), 6),
+  weight: String(rounded(100 * (question?.weight || 0), 6)),
 });
 
 /** As a question is stored: whole per cents, as a fraction. An emptied weight is none. */
 export const storable = ({ weight, ...texts }: Partial<QuestionEditRecord>) => ({
   ...texts,
-  ...(weight !== undefined && { weight: (Number.parseInt(String(weight), 10) || 0) / 100 }),
+  ...(weight !== undefined && { weight: (Number.parseInt(weight, 10) || 0) / 100 }),
 });
 
-/** Told with all that differs from the stored question. */
+/** Told with all that somebody has typed, which is nothing once it is taken back. */
 type QuestionChange = (cardId: string, changed: Partial<QuestionEditRecord>) => void;
 
 interface CardInputs {
@@ -54,11 +54,8 @@ interface CardInputs {
 /** Keeps what is typed, whatever becomes of the stored question in the meantime. */
 export const EditQuestionForm = observer(function EditQuestionForm(inputs: CardInputs) {
   const { qId = '', questionId = qId, surveyId, onChange, removeQuestion } = inputs;
-  const { values: record, changed, change: type } = useTyped(editable(Question.getQuestions([qId])[0]));
-  const change = (news: Partial<QuestionEditRecord>) => {
-    type(news);
-    onChange(questionId, { ...changed, ...news });
-  };
+  const { values: record, change: type } = useTyped(editable(Question.getQuestions([qId])[0]));
+  const change = (news: Partial<QuestionEditRecord>) => onChange(questionId, type(news));
   return (
     <section className="card form-card question-card">
       <RemoveQuestionButton questionId={questionId} surveyId={surveyId} removeQuestion={removeQuestion} />
@@ -84,7 +81,7 @@ export const EditQuestionForm = observer(function EditQuestionForm(inputs: CardI
       <NumberField
         className="question-card__weight"
         label="Weight (%)"
-        value={String(record.weight)}
+        value={record.weight}
         change={(weight) => change({ weight })}
       />
     </section>

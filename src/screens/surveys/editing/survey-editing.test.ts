@@ -1,5 +1,5 @@
 import { DateTime } from 'luxon';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { moveTo, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
@@ -136,6 +136,33 @@ test('two coaches edit one survey: what each has typed stays, and the rest follo
     enableAutoSend: true,
   });
   expect(await questions.get(before.questions[0] ?? '')).toMatchObject({ questionGroup: 'Legs', reportLabel: 'Feet' });
+});
+
+test('what a coach types into a survey and takes back leaves what another coach stores meanwhile', async () => {
+  const { questions: [first = ''] = [] } = await stored();
+  await questions.updateOne({ _id: first }, { $set: { label: 'Sore?', weight: 0.2 } });
+  await surveys.updateOne({ _id: surveyId }, { $set: { localSurveyDeliveryTime: '07:00', localTimeZone: 'UTC' } });
+  const page = await program.open({ path: editor(), userId: 'ann', onOpen: (opened) => moveTo(opened, 'UTC') });
+  const card = page.locator('.question-card').first();
+  const delivery = page.getByLabel('Survey Delivery Time (Local Time)', { exact: true });
+  const isUntouched = () => page.getByRole('button', { name: 'Save Survey' }).isDisabled();
+  const fields: [Locator, string, string][] = [
+    [card.getByLabel('Question', { exact: true }), 'Sore? Or', 'Sore?'],
+    [card.getByLabel('Weight (%)'), '25', '20'],
+    [delivery, '08:00', '07:00'],
+  ];
+  for (const [field, other, before] of fields) {
+    await expect.poll(() => field.inputValue()).toBe(before);
+    await field.fill(other);
+    expect(await isUntouched()).toBe(false);
+    await field.fill(before);
+    expect(await isUntouched()).toBe(true);
+  }
+  await questions.updateOne({ _id: first }, { $set: { label: 'Stiff?', weight: 0.3 } });
+  await page.getByLabel('SMS Greeting').fill('Hello');
+  await tap(page, 'Save Survey');
+  await page.waitForURL((url) => !url.pathname.endsWith('/edit'));
+  expect(await questions.get(first)).toMatchObject({ label: 'Stiff?', weight: 0.3 });
 });
 
 test('questions of a survey are added and removed at once, and its daily sending can be switched off and undone', async () => {

@@ -93,7 +93,9 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
   const [enableAutoSend, setAutoSend] = useFollowing(surveyDoc.enableAutoSend ?? false);
   const [changedQuestions, setChangedQuestions] = useState<ChangedQuestions>(new Map());
   const questionIds = surveyQuestions.map(({ _id }) => _id);
-  const edited = [...changedQuestions].filter(([_id]) => questionIds.includes(_id));
+  const edited = [...changedQuestions].filter(
+    ([_id, record]) => questionIds.includes(_id) && Object.keys(record).length > 0,
+  );
   const isUntouched = edited.length === 0 && Object.keys(changed).length === 0;
   const [showQuestions] = useState(() => Boolean(router.place.query.get('showQuestions')));
   const settling = useSettling(questionIds.length);
