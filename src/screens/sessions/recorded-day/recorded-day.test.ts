@@ -68,10 +68,14 @@ async function mark(page: Page, graph: Locator, from: number, to: number): Promi
   await page.mouse.up();
 }
 
-/** The first call of each of the methods reaches the server, and its answer doesn't come back. */
-function loseAnswers(page: Page, methods: readonly string[]): Promise<void> {
-  const toLose = new Set(methods);
-  return interceptAnswers(page, methods, ({ method, send, fail }) => (toLose.delete(method) ? fail() : send()));
+/** The link breaks before the page hears that the session is stored, and the first try to get its figures fails. */
+function disturb(page: Page): Promise<void> {
+  const undisturbed = new Set(['addTeamSession', 'tagPlayerBiometrics']);
+  return interceptAnswers(page, [...undisturbed], ({ method, send, fail, lose }) => {
+    if (!undisturbed.delete(method)) send();
+    else if (method === 'addTeamSession') lose();
+    else fail();
+  });
 }
 
 const choose = async (within: Page | Locator, page: Page, name: string) => {
@@ -178,7 +182,7 @@ test('on a phone a recorded day becomes a session by typed times, and after a fa
     path: `/main/coach/teamanalysis/createsession?dateStr=${month}/${date}/${year}`,
     userId: 'ann',
     size: phone,
-    onOpen: (opened) => loseAnswers(opened, ['addTeamSession', 'tagPlayerBiometrics']),
+    onOpen: disturb,
   });
   await page.getByText('Select the starting and ending times above.').waitFor();
   // A digit too many makes no other year.
@@ -195,8 +199,6 @@ test('on a phone a recorded day becomes a session by typed times, and after a fa
   await page.getByPlaceholder('Game or practice details').fill('Against the Kites');
 
   await create.click();
-  await page.getByText('The session could not be created. Please try again.').waitFor();
-  await create.click();
   await page.getByText('The session is saved, but its figures are not there yet.').waitFor();
   await create.click();
   await page.waitForURL((url) => !url.pathname.includes('createsession'));
@@ -212,6 +214,29 @@ test('on a phone a recorded day becomes a session by typed times, and after a fa
     ),
     1,
   );
+});
+
+test('another try to create a session leaves the one that the coach has made meanwhile on another device', async () => {
+  let tries = 0;
+  const page = await program.open({
+    path: `/main/coach/teamanalysis/createsession?dateStr=${month}-${date}-${year}`,
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['addTeamSession'], ({ send, fail }) => (++tries === 1 ? fail() : send())),
+  });
+  await page.getByLabel('Start Time').fill('16:00');
+  await page.getByLabel('End Time').fill('16:40');
+  const create = page.getByRole('button', { name: 'Create Session' });
+  await create.click();
+  await page.getByText('The session could not be created. Please try again.').waitFor();
+  // Whichever of the coach's devices has stored it: the page knows nothing of it.
+  const made = await theSession();
+  await create.click();
+  const question = page.getByRole('alertdialog');
+  await question.getByText('There is already a session at this time').waitFor();
+  await question.getByRole('button', { name: 'Open It' }).click();
+  await page.waitForURL(`**/editsession/${made?._id}`);
+  expect(await teamSessions.find({})).toMatchObject([{ _id: made?._id }]);
 });
 
 test('of two coaches who make a session of the same hours the second is led to that of the first', async () => {

@@ -1,8 +1,7 @@
 import { hasOtherTimes } from '../../../model/sessions/drill-edits';
-import { otherSessionThere, startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
+import { startOf, type TeamSessionDoc } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Failure } from '../../../platform/failure';
-import { account } from '../../../platform/server.client';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 import { toText } from '../../../platform/values';
 import { sessionIsGone } from '../session-gone';
@@ -56,7 +55,6 @@ export async function rebuildSession(of: OfSession): Promise<void> {
 /** Stores a new session. Another try goes on with what the one before has stored. */
 export class NewSession {
   private stored: { text: string; teamSessionId: string } | undefined;
-  private firstTry: Date | undefined;
 
   /** Of the session that is stored already, perhaps without its figures. */
   get savedId(): string | undefined {
@@ -86,8 +84,7 @@ export class NewSession {
       this.stored = undefined;
     }
     if (!this.stored) {
-      await this.removeLost(teamId, times);
-      const teamSessionId = given(await TeamSession.addTeamSession({ ...session, alone }).catch(this.refused));
+      const teamSessionId = given(await TeamSession.addTeamSession({ ...session, alone }));
       this.stored = { text, teamSessionId };
     }
     await rebuildSession({ teamId, teamSessionId: this.stored.teamSessionId }).catch((error) => {
@@ -95,33 +92,9 @@ export class NewSession {
       throw new Failure('no-figures', 'The session is saved, but its figures are not there yet. Please try again.');
     });
   }
-
-  /** Where the server has answered so, nothing was lost. */
-  private refused = (error: unknown): never => {
-    if (error instanceof Failure && error.error === otherSessionThere) this.firstTry = undefined;
-    throw error;
-  };
-
-  /** The network may have broken after the server had stored the session, and before it could say so. */
-  private async removeLost(teamId: string, { date, completedAt }: Times): Promise<void> {
-    const { firstTry } = this;
-    this.firstTry ??= new Date();
-    if (!firstTry) return;
-    const atThatTime = await TeamSession.getTeamSessionsForTeam({ teamId, fromDate: date, toDate: date });
-    const lost = atThatTime?.find(
-      (session) =>
-        session.createdBy === account.userId &&
-        Number(session.createdAt) > firstTry.getTime() - clockError &&
-        session.completedAt?.getTime() === completedAt.getTime(),
-    );
-    if (lost) await TeamSession.deleteTeamSession({ teamId, teamSessionId: lost._id });
-  }
 }
 
 type Times = ReturnType<typeof timesOf>;
-
-/** By which this device's clock may be ahead of the server's. */
-const clockError = 60_000;
 
 /** Stores what the form says of a session that is there. */
 export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, zone: string): Promise<void> {
