@@ -129,9 +129,8 @@ function byKey<Drill extends SentDrill>(drills: readonly Drill[]): Map<string, D
 function changesIn(sent: SentDrill, shown: SessionTagRecord, { completedAt }: SessionTagRecord) {
   const isOther = sent._id !== shown._id;
   return {
-    ...(isOther && {
-      _id: sent._id,
-      teamSessionTagId: sent.teamSessionTagId,
+    ...(isOther && { _id: sent._id, teamSessionTagId: sent.teamSessionTagId }),
+    ...((isOther || sent.defaultLoadPerMinute !== shown.defaultLoadPerMinute) && {
       defaultLoadPerMinute: sent.defaultLoadPerMinute,
     }),
     ...(sent.name !== shown.name && { name: sent.name }),

@@ -90,6 +90,9 @@ export interface TeamSessionDoc extends Doc {
 /** Where the session stands in a calendar: when it began, or is planned to. */
 export const startOf = ({ startedAt, date }: Pick<TeamSessionDoc, 'startedAt' | 'date'>): Date => startedAt ?? date;
 
+/** So many days before it a planned session comes to the coaches' home screen. */
+export const daysOnHome = 7;
+
 /** What another session is told by. */
 export type OtherSession = Pick<TeamSessionDoc, '_id' | 'type' | 'notes' | 'startedAt' | 'completedAt'>;
 

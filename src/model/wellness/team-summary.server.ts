@@ -5,7 +5,7 @@ import { SurveyComments } from '../messages/survey-comments.server';
 import { ZoneTimes } from '../people/time-utils';
 import { getTeamSessionsForTeam } from '../results/session-lists.server';
 import { TeamSessionData } from '../results/team-session-data.server';
-import type { TeamSessionDoc } from '../sessions/sessions';
+import { daysOnHome, type TeamSessionDoc } from '../sessions/sessions';
 import { runningSessions } from '../sessions/stored-session.server';
 import { surveys } from '../surveys/records.server';
 import { viewerZone } from '../surveys/survey-zones.server';
@@ -39,7 +39,7 @@ export async function homeSummary({ numSessionsForLoad: numSessions = 7, ...team
   const { teamId } = team;
   const timezone = await viewerZone(team);
   const today = dayOf(new Date(), timezone);
-  const nextDays = { fromDate: startOfDay(today, timezone), toDate: endOfDay(addDays(today, 7), timezone) };
+  const nextDays = { fromDate: startOfDay(today, timezone), toDate: endOfDay(addDays(today, daysOnHome), timezone) };
   const [activeTeamSurveys, wellness, upcomingTeamSessions, loadForRecentSessions, daysWithMissingSessions] =
     await Promise.all([
       surveys.find({ teamId, enableAutoSend: true }, { sort: { created: 1 } }),

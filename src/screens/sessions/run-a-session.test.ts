@@ -9,7 +9,7 @@ import { endForgottenSessions } from '../../model/sessions/forgotten-sessions.se
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
 import type { SessionTagRecord } from '../../model/sessions/sessions';
 import { query } from '../../platform/store/database.server';
-import { hoursAgo, minutesAfter } from '../../platform/time/spans';
+import { daysAfter, hoursAgo, minutesAfter } from '../../platform/time/spans';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -385,4 +385,32 @@ test('a double tap on the start of a drill doesn’t hit what comes to its place
   await tapThere();
   await expect.poll(async () => (await drills())[1]?.startedAt).toBeInstanceOf(Date);
   expect(await page.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
+});
+
+test('the form of a session stores the load that it shows, and offers no start for one that runs', async () => {
+  const teamSessionTagId = await teamSessionTags.insert({
+    teamId: 'lions',
+    name: 'Sprints',
+    sessionType: null,
+    defaultLoadPerMinute: 6,
+    isActive: true,
+  });
+  const tag = { _id: 'sprints', name: 'Sprints', duration: 20, teamSessionTagId, defaultLoadPerMinute: 3 };
+  const session = { teamId: 'lions', type: 'practice', date: new Date(), tags: [tag] };
+  const teamSessionId = await teamSessions.insert({ ...session, plannedDuration: 20, plannedLoad: 60 });
+  const path = `/main/coach/teamsession/edit/${teamSessionId}`;
+  const page = await program.open({ path, userId: 'ann', size: phone });
+  await page.getByText('Total Planned Load: 120').waitFor();
+  await page.getByLabel('Team Session Date').fill(daysAfter(new Date(), 14).toISOString().slice(0, 10));
+  await tap(page, 'Save');
+  await page.getByText('will be under “Upcoming Sessions” from').waitFor();
+  expect(await teamSessions.get(teamSessionId)).toMatchObject({
+    plannedLoad: 120,
+    tags: [{ defaultLoadPerMinute: 6, duration: 20 }],
+  });
+
+  await teamSessions.updateOne({ _id: teamSessionId }, { $set: { startedAt: new Date() } });
+  await page.goto(path);
+  await page.getByLabel('Session Notes').waitFor();
+  expect(await page.getByLabel('Start Time').count()).toBe(0);
 });

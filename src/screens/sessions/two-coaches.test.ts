@@ -159,6 +159,9 @@ test('changes that two coaches make in a planned session at the same time are bo
   const tag = (_id: string, more = {}) => ({ _id, name: _id, duration: 10, defaultLoadPerMinute: 3, ...more });
   const date = daysAfter(new Date(), 1);
   const tags = ['Warm-up', 'Rondo', 'Game'].map((name, sequence) => tag(name, { sequence }));
+  await teamSessionTags.insertMany(
+    tags.map(({ duration: _, ...drill }) => ({ ...drill, teamId: 'lions', sessionType: null, isActive: true })),
+  );
   const _id = await planned('Set pieces', { date, tags });
   const [ann, all] = await Promise.all(
     ['ann', 'all'].map((userId) => program.open({ path: `/main/coach/teamsession/edit/${_id}`, userId })),

@@ -20,15 +20,15 @@ import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
 import { DateField, TimeField } from '../../../ui/kit/moment-fields';
 import { Radios } from '../../../ui/kit/radios';
 import { save } from '../../../ui/kit/saving';
-import { closeNotice, tellProgress } from '../../../ui/notice';
+import { closeNotice, notify, tellProgress } from '../../../ui/notice';
 import { viewerZone } from '../../../ui/zones';
 import { SessionIsGone } from '../missing-session';
 import { useLoneStart } from '../run/lone-start';
 import { sessionIsGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
-import { type PlannedTagRecord, plannedAgain, sentTags } from './planned-tags';
-import { momentOf, nextHour, pickedOf, runningSince } from './session-start';
+import { type PlannedTagRecord, plannedAgain, sentTags, withNewLoad } from './planned-tags';
+import { momentOf, nextHour, pickedOf, runningSince, toldOfFarPlan } from './session-start';
 
 interface FormInputs {
   showTagSessionOptions?: boolean;
@@ -91,10 +91,12 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   const [notes, setNotes] = useState(session?.notes ?? '');
   const [opened] = useState(() => ({
     picked: pickedOf(session?.date ?? inputs.startTime ?? nextHour(new Date(), zone), zone),
-    tags: (session?.tags ?? []).map((tag) => plannedAgain(tag, catalogue)),
+    tags: (session?.tags ?? []).map(plannedAgain),
   }));
   const [picked, setPicked] = useState(opened.picked);
-  const [tags, setTags] = useState<readonly PlannedTagRecord[]>(opened.tags);
+  const [tags, setTags] = useState<readonly PlannedTagRecord[]>(() =>
+    opened.tags.map((tag) => withNewLoad(tag, catalogue)),
+  );
   const [start, question] = useLoneStart();
   const isOnlyPlanned = useRef(false);
 
@@ -112,7 +114,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
         partialUpdate: true,
         ...(type !== (stored.type ?? TeamSessionType.PRACTICE) && { type }),
         ...(notes !== (stored.notes ?? '') && { notes }),
-        ...(!completedAt && toText(picked) !== toText(opened.picked) && { date: momentOf(picked, zone) }),
+        ...(toText(picked) !== toText(opened.picked) && { date: momentOf(picked, zone) }),
         ...(!completedAt && toText(edited) !== toText(shown) && { tags: edited, shownTags: shown }),
       },
     );
@@ -156,6 +158,8 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
     const done = () => {
       closeNotice();
       leave();
+      const told = toldOfFarPlan(picked.date, new Date(), zone);
+      if (told) notify(told);
     };
     await save(send, done, 'The session could not be saved. Please try again.', sessionIsGone);
   };
@@ -177,7 +181,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   return (
     <FormPage button={isForLater ? 'Save' : 'Save & Run Session'} beside={saveForLater} onSubmit={submit}>
       {alreadyStarted && <WholeRow>{time('When did the session start?')}</WholeRow>}
-      {isForLater && (
+      {isForLater && !session?.startedAt && (
         <>
           <DateField
             id="sessionDate"
@@ -201,7 +205,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
           onChange={({ target }) => setNotes(target.value)}
         />
       </WholeRow>
-      {showTagSessionOptions && (
+      {showTagSessionOptions && !session?.completedAt && (
         <WholeRow>
           <PlannedTags catalogue={catalogue} type={type} tags={tags} change={setTags} />
         </WholeRow>

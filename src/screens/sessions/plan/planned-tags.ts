@@ -26,19 +26,29 @@ export const plannedOnce = (name: string): PlannedTagRecord => ({
   duration: 10,
 });
 
-/** A stored drill in the form, with the load per minute that the catalogue gives it now. */
-export function plannedAgain(tag: SessionTagRecord, catalogue: readonly TeamSessionTagDoc[]): PlannedTagRecord {
-  const { _id, name, duration, sequence, notes, teamSessionTagId } = tag;
-  const original = catalogue.find((one) => one._id === _id || one._id === teamSessionTagId);
-  return {
-    _id,
-    name,
-    duration,
-    ...(sequence !== undefined && { sequence }),
-    ...(notes && { notes }),
-    ...(teamSessionTagId && { teamSessionTagId }),
-    defaultLoadPerMinute: original?.defaultLoadPerMinute ?? 0,
-  };
+/** A stored drill in the form, still with its own load per minute. */
+export const plannedAgain = ({
+  _id,
+  name,
+  duration,
+  sequence,
+  notes,
+  teamSessionTagId,
+  defaultLoadPerMinute,
+}: SessionTagRecord): PlannedTagRecord => ({
+  _id,
+  name,
+  duration,
+  sequence,
+  notes,
+  teamSessionTagId,
+  defaultLoadPerMinute,
+});
+
+/** With the load per minute that the catalogue gives it now. */
+export function withNewLoad(tag: PlannedTagRecord, catalogue: readonly TeamSessionTagDoc[]): PlannedTagRecord {
+  const original = catalogue.find(({ _id }) => _id === tag._id || _id === tag.teamSessionTagId);
+  return { ...tag, defaultLoadPerMinute: original?.defaultLoadPerMinute ?? 0 };
 }
 
 /** As the server takes them. */

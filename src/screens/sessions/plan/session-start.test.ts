@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { momentOf, nextHour, pickedOf, runningSince } from './session-start';
+import { momentOf, nextHour, pickedOf, runningSince, toldOfFarPlan } from './session-start';
 
 const zone = 'Pacific/Honolulu';
 
@@ -18,4 +18,10 @@ test('an evening time that is picked after midnight for a running session is tha
 test('the start that is picked for a running session is never in the future', () => {
   const now = new Date('2026-03-06T10:10:00Z');
   expect(runningSince({ date: '2026-03-06', time: '00:20' }, now, zone)).toEqual(now);
+});
+
+test('whoever plans further ahead than home shows hears from which day on the session will be there', () => {
+  const evening = new Date('2026-03-06T09:20:00Z');
+  expect(toldOfFarPlan('2026-03-12', evening, zone)).toBeUndefined();
+  expect(toldOfFarPlan('2026-03-13', evening, zone)).toContain('from Fri, Mar 6th on');
 });

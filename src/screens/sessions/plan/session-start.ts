@@ -1,5 +1,6 @@
+import { daysOnHome } from '../../../model/sessions/sessions';
 import { saidTime } from '../../../platform/time/said-time';
-import { dayOf, daysLater, instantOf, offsetAt } from '../../../platform/time/zones';
+import { addDays, type Day, dayOf, daysLater, instantOf, offsetAt, startOfDay } from '../../../platform/time/zones';
 
 const hour = 60 * 60_000;
 
@@ -31,4 +32,11 @@ export function runningSince(picked: Picked, now: Date, zone: string): Date {
   const isYesterday = start.getTime() - now.getTime() > 12 * hour;
   const began = isYesterday ? daysLater(start, -1, zone) : start;
   return began > now ? now : began;
+}
+
+/** Whoever plans so far ahead that home doesn't show it yet would plan it once more. */
+export function toldOfFarPlan(day: Day, now: Date, zone: string): string | undefined {
+  const first = addDays(day, -daysOnHome);
+  if (first <= dayOf(now, zone)) return undefined;
+  return `The session is saved and will be under “Upcoming Sessions” from ${saidTime(startOfDay(first, zone), 'ddd, MMM Do', zone)} on.`;
 }
