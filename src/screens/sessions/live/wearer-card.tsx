@@ -36,7 +36,7 @@ export const WearerCard = observer(function WearerCard({ totals, isWide, showEMG
       {(isWide || isOpen) && (
         <FigureList
           className="wearer__rest"
-          of={{ ...restOf(totals), ...(!showEMGForPlayer && { 'Right Glute: ': totals.rightGluteLoad }) }}
+          of={{ ...restOf(totals), ...(!showEMGForPlayer && { 'Right Glute: ': rightGluteOf(totals) }) }}
         />
       )}
       <Ways {...{ playerId, playerName, showEMGForPlayer }} isOpen={isOpen} setOpen={isWide ? undefined : setOpen} />
@@ -75,17 +75,23 @@ function leadOf(totals: LiveTransmitterTotalsRecord): Figures {
   };
 }
 
+/** Without muscle sensors there is none. */
+const shareText = (percent: number | undefined) => (percent === undefined ? 'N/A' : `${percent}%`);
+
+const rightGluteOf = ({ lastRightGlute, rightGluteLoad }: LiveTransmitterTotalsRecord) =>
+  lastRightGlute === undefined ? 'N/A' : rightGluteLoad;
+
 const restOf = (totals: LiveTransmitterTotalsRecord): Figures => ({
   '# Total Exp Movements:': totals.totalNumberExplosiveMovements,
   [`# High Movements (${totals.highMovePercent}%):`]: totals.numHighMovement,
   [`# Medium Movements (${totals.mediumMovePercent}%):`]: totals.numMediumMovement,
   [`# Low Movements (${totals.lowMovePercent}%):`]: totals.numLowMovement,
   'Last 3 Jumps: ': totals.prevJumps.map((height) => height.toFixed(1)).join(', ') || 'N/A',
-  'Quad %: ': `${totals.percentQuad ?? ''}%`,
-  'Hamstring %: ': `${totals.percentHamstring ?? ''}%`,
-  'Glute %: ': `${totals.percentGlute ?? ''}%`,
-  'Left %: ': `${totals.percentLeftMuscle ?? ''}%`,
-  'Right %: ': `${totals.percentRightMuscle ?? ''}%`,
+  'Quad %: ': shareText(totals.percentQuad),
+  'Hamstring %: ': shareText(totals.percentHamstring),
+  'Glute %: ': shareText(totals.percentGlute),
+  'Left %: ': shareText(totals.percentLeftMuscle),
+  'Right %: ': shareText(totals.percentRightMuscle),
 });
 
 const FigureList = ({ of, className }: { of: Figures; className: string }) => (
