@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { desktop, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { longSince, nextNotice, onTheWay, withClock } from '../../../../test/page-clock';
+import { longSince, nextLooks, nextNotice, onTheWay, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
 import type { StoragePacket } from '../../../model/packets/packet';
 import { insertPackets, packetTable } from '../../../model/packets/packet-table.server';
@@ -306,4 +306,33 @@ test("an assistant who sees one player reads the whole team's averages", async (
   await page.locator('.wearer').waitFor();
   expect(await cards(page, 'Total Player Load')).toEqual({ 'Ada Number 0': 10 });
   await page.locator('.tile', { hasText: 'Avg Player Load' }).getByText('20.00').waitFor();
+});
+
+test('the monitor keeps saying that its session was stopped, and counts nothing for one that was deleted', async () => {
+  await teamSessions.remove({ teamId: 'lions' });
+  await query(`delete from ${packetTable}`);
+  const startedAt = new Date(Date.now() - 60_000);
+  const session = { teamId: 'lions', type: 'practice', date: startedAt, startedAt, isActive: true, tags: [] };
+  const teamSessionId = await teamSessions.insert(session);
+  const withoutMuscles = { load: { traditionalPlayerLoad: 100 }, transmitterId: 'tap-0', playerId: 'player-0' };
+  const reportTime = new Date(startedAt.getTime() + 1000);
+  const of = { teamId: 'lions', tag: { teamSessionId }, reportTime, storedAt: new Date() };
+  await insertPackets([{ clientId: 'no-muscles', ...withoutMuscles, ...of }]);
+  const path = `/liveteamstats/session/${teamSessionId}`;
+  const page = await program.open({ path, userId: 'ann', size: phone, onOpen: withClock });
+  await page.getByRole('button', { name: 'All figures' }).click();
+  for (const share of ['Quad %', 'Right %']) {
+    await page.locator('.wearer dl > div', { hasText: share }).getByText('N/A').waitFor();
+  }
+
+  await teamSessions.updateOne({ _id: teamSessionId }, { $set: { completedAt: new Date() } });
+  const over = page.getByRole('status').getByText('Session has completed');
+  await nextLooks(page, over);
+  await page.getByRole('tab', { name: 'Tag Session' }).click();
+  expect(await over.isVisible()).toBe(true);
+  await page.getByRole('tab', { name: 'Live Data' }).click();
+
+  await teamSessions.remove({ _id: teamSessionId });
+  await nextLooks(page, page.getByText("This session doesn't exist any more."));
+  expect(await page.getByText('Session Time').count()).toBe(0);
 });

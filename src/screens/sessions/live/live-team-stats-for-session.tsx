@@ -11,8 +11,10 @@ import { BluetoothOff, useBluetoothOff } from '../../../ui/bluetooth-off';
 import { useLayer } from '../../../ui/kit/layer';
 import { Empty } from '../../../ui/kit/states';
 import { useWide } from '../../../ui/kit/tap';
+import { SessionIsGone } from '../missing-session';
 import { PlayerResultsDialog, type ShownPlayer } from '../results/player-results-dialog';
-import { LiveTagTeamSession } from '../run/live-tag-team-session';
+import { LiveTagTeamSession, type SessionEnd } from '../run/live-tag-team-session';
+import { sessionIsOver } from '../run/use-session-run';
 import { PlayerLoadPerMinuteGraph } from './graphs';
 import { LiveData } from './live-data';
 import { PlayerView } from './player-view';
@@ -44,7 +46,9 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const [singlePlayer, setSinglePlayer] = useState<ActivePlayer>();
   useLayer(singlePlayer !== undefined, () => setSinglePlayer(undefined));
   const [summary, setSummary] = useState<Omit<ShownPlayer, 'teamSessionId'>>();
-  useEffect(() => monitor.open(), [monitor]);
+  const [end, setEnd] = useState<SessionEnd>();
+  const isGone = end === 'gone';
+  useEffect(() => (isGone ? undefined : monitor.open()), [monitor, isGone]);
   useEffect(collectPackets, []);
   const isBluetoothOff = useBluetoothOff();
   const onSinglePlayerClick = useCallback((_: string | null, player?: ActivePlayer) => setSinglePlayer(player), []);
@@ -64,6 +68,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   // The same for good, so that a tap on a tab draws no figure anew.
   const [minutes] = useState(<Minutes of={monitor} />);
   const isShown = (which: Panel) => isWide || panel === which;
+  if (isGone) return <SessionIsGone />;
   return (
     <>
       {!isWide && (
@@ -73,12 +78,18 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
         </Tabs>
       )}
       {isBluetoothOff && <BluetoothOff />}
+      {end && (
+        <p className="live__over" role="status">
+          {sessionIsOver}
+        </p>
+      )}
       <div className="live live--session">
         <div className="live__panel" hidden={!isShown('tag-session')}>
           <LiveTagTeamSession
             preventAutoTagging
             singlePlayerId={singlePlayer?._id}
             onSinglePlayer={onSinglePlayerClick}
+            onEnd={setEnd}
           />
         </div>
         {singlePlayer && (

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { memo } from 'react';
+import { memo, useEffect } from 'react';
 import { router } from '../../../frame/navigation';
 import type { ActivePlayer } from '../../../model/results/session-totals.server';
 import { Team } from '../../../model/roster/team.client';
@@ -12,6 +12,9 @@ import { TeamSessionTags } from './team-session-tags';
 import { useSessionRun } from './use-session-run';
 import { WithoutSession } from './without-session';
 
+/** How a session has ended for those who look at it: somebody has stopped it, or deleted it. */
+export type SessionEnd = 'over' | 'gone' | undefined;
+
 interface PanelInputs {
   /** The monitor has packets stamped itself. */
   preventAutoTagging?: boolean;
@@ -19,6 +22,7 @@ interface PanelInputs {
   singlePlayerId: string | undefined;
   /** Told whom a tap has chosen, and with nothing that everybody counts again. */
   onSinglePlayer: (playerId: string | null, player?: ActivePlayer) => void;
+  onEnd: (end: SessionEnd) => void;
 }
 
 /** Runs a session's drills beside the live data. It is drawn by its own changes, not with each reading that comes in. */
@@ -34,8 +38,11 @@ const Panel = observer(function Panel({
   preventAutoTagging = false,
   singlePlayerId,
   onSinglePlayer,
+  onEnd,
 }: PanelInputs & { teamId: string; teamSessionId: string }) {
   const run = useSessionRun({ teamId, teamSessionId, preventAutoTagging });
+  const end = run.isGone ? 'gone' : run.completedAt && 'over';
+  useEffect(() => onEnd(end), [end, onEnd]);
   if (!run.stored) return <WithoutSession run={run} />;
   const choose = (player: ActivePlayer) =>
     player._id === singlePlayerId ? onSinglePlayer(null) : onSinglePlayer(player._id, player);

@@ -4,7 +4,7 @@ import { account } from '../../../platform/server.client';
 import { notify } from '../../../ui/notice';
 import { type RunInputs, SessionRun } from './session-run';
 
-const over = 'Session has completed';
+export const sessionIsOver = 'Session has completed';
 
 /** Whose session was on show last. On a field without a network a coach who comes back to it goes on with its drills. */
 let last: { of: string; run: SessionRun } | undefined;
@@ -16,10 +16,10 @@ export function useSessionRun(inputs: Omit<RunInputs, 'onEndTeamSession' | 'onEn
       ...inputs,
       onEndTeamSession() {
         last = undefined;
-        notify(over);
+        notify(sessionIsOver);
         router.back();
       },
-      onEndedElsewhere: () => notify(over),
+      onEndedElsewhere: () => notify(sessionIsOver),
     });
     const of = `${account.userId} ${inputs.teamId} ${inputs.teamSessionId}`;
     if (last?.of === of) opened.goOnFrom(last.run);
