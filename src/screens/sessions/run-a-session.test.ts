@@ -410,7 +410,8 @@ test('the form of a session stores the load that it shows, and offers no start f
   });
 
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: { startedAt: new Date() } });
+  await teamSessionTags.updateOne({ _id: teamSessionTagId }, { $set: { isActive: false } });
   await page.goto(path);
-  await page.getByLabel('Session Notes').waitFor();
+  await page.getByText('Total Planned Load: 120').waitFor();
   expect(await page.getByLabel('Start Time').count()).toBe(0);
 });

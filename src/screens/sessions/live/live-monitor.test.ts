@@ -335,4 +335,7 @@ test('the monitor keeps saying that its session was stopped, and counts nothing 
   await teamSessions.remove({ _id: teamSessionId });
   await nextLooks(page, page.getByText("This session doesn't exist any more."));
   expect(await page.getByText('Session Time').count()).toBe(0);
+  await tap(page, 'Stop');
+  await tap(page, 'Stop');
+  await page.waitForURL('**/main/**');
 });

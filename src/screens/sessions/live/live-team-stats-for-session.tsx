@@ -18,7 +18,7 @@ import { sessionIsOver } from '../run/use-session-run';
 import { PlayerLoadPerMinuteGraph } from './graphs';
 import { LiveData } from './live-data';
 import { PlayerView } from './player-view';
-import { SessionMonitor } from './session-monitor';
+import { closeWhenStopped, SessionMonitor } from './session-monitor';
 
 /** A running session, live: the drills that the coach runs, beside what the players do. */
 export const LiveTeamStatsForSession = observer(function LiveTeamStatsForSession() {
@@ -49,6 +49,7 @@ const Monitor = observer(function Monitor(of: { teamId: string; teamSessionId: s
   const [end, setEnd] = useState<SessionEnd>();
   const isGone = end === 'gone';
   useEffect(() => (isGone ? undefined : monitor.open()), [monitor, isGone]);
+  useEffect(closeWhenStopped, []);
   useEffect(collectPackets, []);
   const isBluetoothOff = useBluetoothOff();
   const onSinglePlayerClick = useCallback((_: string | null, player?: ActivePlayer) => setSinglePlayer(player), []);

@@ -33,6 +33,15 @@ const pauses = { first: 4000, longest: 60_000, longestOfHidden: 15_000 };
 const stopEvent = 'session-stopped-by-header-button';
 const stopWatch = `ltsfs:${stopEvent}`;
 
+/** The header's button ends the session, also one that is gone, and then the screen closes. */
+export function closeWhenStopped(): () => void {
+  EventUtils.addWatch({ eventId: stopEvent, watchId: stopWatch, onFinished: startAnew });
+  return () => {
+    EventUtils.removeWatch({ watchId: stopWatch });
+    EventUtils.removeEvent({ eventId: stopEvent });
+  };
+}
+
 /**
  * A running session while a coach watches it. Figures follow each packet that the feed brings. Now and then they go on from
  * what the server has, which knows also the packets that nobody here has heard.
@@ -56,11 +65,6 @@ export class SessionMonitor {
 
   /** From now on the session is followed, until the returned function is called. */
   open(): () => void {
-    EventUtils.addWatch({
-      eventId: stopEvent,
-      watchId: stopWatch,
-      onFinished: startAnew,
-    });
     this.team.tell();
     this.getSessionDataFromDB();
     const stamping = setInterval(this.tagBiometrics, stampEvery);
@@ -70,8 +74,6 @@ export class SessionMonitor {
       (isConnected) => isConnected && this.stopFeed && void this.keepUp(),
     );
     return () => {
-      EventUtils.removeWatch({ watchId: stopWatch });
-      EventUtils.removeEvent({ eventId: stopEvent });
       clearInterval(stamping);
       endLink();
       this.stopLiveFeed();

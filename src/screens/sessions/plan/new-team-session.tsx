@@ -95,7 +95,8 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
   }));
   const [picked, setPicked] = useState(opened.picked);
   const [tags, setTags] = useState<readonly PlannedTagRecord[]>(() =>
-    opened.tags.map((tag) => withNewLoad(tag, catalogue)),
+    // What runs keeps the loads with which it was planned.
+    session?.startedAt ? opened.tags : opened.tags.map((tag) => withNewLoad(tag, catalogue)),
   );
   const [start, question] = useLoneStart();
   const isOnlyPlanned = useRef(false);
@@ -159,7 +160,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
       closeNotice();
       leave();
       const told = toldOfFarPlan(picked.date, new Date(), zone);
-      if (told) notify(told);
+      if (told) notify(told, { duration: 10_000 });
     };
     await save(send, done, 'The session could not be saved. Please try again.', sessionIsGone);
   };

@@ -14,7 +14,9 @@ export const PlannedTagRow = ({ item, sequence, ...calls }: RowInputs) => (
   <li className="edited-drill">
     <EditedDrill drill={item} called={item.name} place={sequence} notesField={{ label: 'Notes:' }} {...calls}>
       <strong>{item.name}</strong>
-      <span className="edited-drill__load">Load/min: {item.defaultLoadPerMinute}</span>
+      {typeof item.defaultLoadPerMinute === 'number' && (
+        <span className="edited-drill__load">Load/min: {item.defaultLoadPerMinute}</span>
+      )}
     </EditedDrill>
   </li>
 );
