@@ -186,16 +186,30 @@ test('what was typed or ticked and taken back leaves what another coach has stor
     created: new Date(),
   });
   await groups.insert({ _id: 'late', groupName: 'Late', players: ['lea'], coachId: 'ann', teams: ['lions'] });
+  await teams.insert({
+    _id: 'larks',
+    teamName: 'Larks',
+    coachId: 'ann',
+    playerIds: null,
+    metrics: { distance: 'miles', speed: 'mph' },
+    created: new Date(),
+  });
   const open = (path: string) => program.open({ path, userId: 'ann' });
-  const [player, group] = await Promise.all([
+  const [player, group, team] = await Promise.all([
     open('/main/coach/players/back/edit'),
     open('/main/coach/settings/groups/late/edit'),
+    open('/main/coach/teams/larks/edit'),
   ]);
   // Taken back before the other coach saves, and after that.
   await player.getByLabel('Last Name').fill('Beck');
   await player.getByLabel('Last Name').fill('Back');
   await player.getByLabel('First Name').fill('Anna');
   for (const name of ['Young', 'Young', 'Abbot']) await group.getByLabel(name).click();
+  await team.getByLabel('Enable Passcode').check();
+  await team.getByLabel('Edit Passcode').fill('larks26');
+  await team.getByLabel('Enable Passcode').uncheck();
+  await goOffline(team);
+  await teams.updateOne({ _id: 'larks' }, { $set: { passcode: 'larks27' } });
   await players.updateOne({ _id: 'back' }, { $set: { firstName: 'Ante', lastName: 'Bach', playerNumber: '5' } });
   await groups.updateOne({ _id: 'late' }, { $set: { groupName: 'Later', players: ['leo'] } });
   await expect.poll(() => player.getByLabel('Player Number').inputValue()).toBe('5');
@@ -206,7 +220,10 @@ test('what was typed or ticked and taken back leaves what another coach has stor
 
   await tap(player, 'Update Player Details');
   await tap(group, 'Save Group');
-  await Promise.all([closed(player, '/edit'), closed(group, '/edit')]);
+  await tap(team, 'Update Team');
+  await team.context().setOffline(false);
+  await Promise.all([player, group, team].map((page) => closed(page, '/edit')));
+  expect(await teams.get('larks')).toMatchObject({ passcode: 'larks27' });
   expect(await players.get('back')).toMatchObject({ firstName: 'Ante', lastName: 'Bach', playerNumber: '5' });
   expect(await groups.get('late')).toMatchObject({ groupName: 'Later', players: ['leo'] });
 });

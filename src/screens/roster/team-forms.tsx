@@ -141,7 +141,8 @@ function EditTeamForm({ myTeam }: { myTeam: TeamDoc }) {
   const update = async () => {
     const teamId = myTeam._id;
     const settings = { teamId, teamName: values.teamName.trim(), passcode: sent(values), speedMetric, distanceMetric };
-    const fields = Object.keys(changed);
+    // A code that was typed before the switch went back is none.
+    const fields = Object.keys(changed).filter((name) => name !== 'passcode' || values.hasPasscode);
     if (fields.includes('hasPasscode')) fields.push('passcode');
     // Where none is stored, what the form shows is new too.
     if (!speed) fields.push('speedMetric');
