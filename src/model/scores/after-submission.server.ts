@@ -6,26 +6,23 @@ import { wellnessOf } from './player-history.server';
 import { warningFrom } from './player-warning.server';
 
 /**
- * What a scored survey changes on its player, from one reading of the last weeks and as one change. The colour shows the
- * warning that a survey raises from the next day on, and so at once where the survey is yesterday's.
+ * What a scored survey changes on its player, from one reading of the last weeks and as one change. Its own warning colours the
+ * player with the next survey or from the next day on, and at once where the survey is an earlier day's.
  */
 export async function afterSubmission(answered: AnsweredSurvey, survey: SurveyDoc | undefined): Promise<void> {
   const { playerId } = answered.instance;
   const [player, sleep] = await Promise.all([players.get(playerId), sleepScale()]);
   const wellness = player?.teams?.[0] ? (await wellnessOf([player])).get(playerId) : undefined;
   const { $set, ...latest } = latestResponses(answered, survey, sleep);
-  const coachWarning = warningFrom(answered.answers, answered.questions);
+  const raised = warningFrom(answered.answers, answered.questions);
   const isLate = wellness && answered.instance.created < wellness.since;
-  const warning = (isLate && wellness.low) || player?.coachWarning;
-  await players.updateOne(
-    { _id: playerId },
-    {
-      ...latest,
-      $set: {
-        ...$set,
-        ...(wellness && wellnessFields(wellness, warning)),
-        ...(coachWarning && { coachWarning }),
-      },
+  // The next survey may have gone out meanwhile, and taken an earlier warning with it.
+  await players.updateMany({ _id: playerId }, ({ coachWarning }) => ({
+    ...latest,
+    $set: {
+      ...$set,
+      ...(wellness && wellnessFields(wellness, (isLate && raised) || coachWarning)),
+      ...(raised && { coachWarning: raised }),
     },
-  );
+  }));
 }

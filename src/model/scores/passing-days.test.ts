@@ -9,6 +9,7 @@ import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { Player } from '../roster/player.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { Instances } from '../surveys/instances.server';
 import { questions, surveys } from '../surveys/records.server';
 import { Submission } from '../surveys/submission.server';
 import type { SurveyDoc } from '../surveys/surveys';
@@ -96,13 +97,26 @@ test('old figures of players who have stopped answering are brought up to date o
   expect(latest?.responses).toHaveLength(6);
 });
 
-test('a low answer to yesterday’s survey after midnight marks the player at once, as the morning’s report does', async () => {
-  vi.setSystemTime('2026-12-29T05:30:00Z');
+test('a low answer to yesterday’s survey after midnight marks the player at once, and only until the warning goes', async () => {
   const survey = (await surveys.findOne({ teamId: 'lions', surveyType: 'wellness' })) as SurveyDoc;
-  const created = new Date('2026-12-29T03:00:00Z');
-  const answers = { Soreness: 2, Stress: 5, Motivation: 5, 'Sleep (hrs)': 5, 'Sleep Quality': 5 };
-  await Submission.submitSurveyForUser(
-    await storeAnswered({ survey, playerId: 'leo', created, answers, complete: false }),
-  );
-  expect(await shown('leo')).toMatchObject({ color: 'red', warning: 'TODAY: Soreness' });
+  const answer = async (created: string, Soreness: number) => {
+    const answers = { Soreness, Stress: 5, Motivation: 5, 'Sleep (hrs)': 5, 'Sleep Quality': 5 };
+    const given = { survey, playerId: 'leo', created: new Date(created), answers, complete: false };
+    await Submission.submitSurveyForUser(await storeAnswered(given));
+  };
+  vi.setSystemTime('2026-12-29T05:30:00Z');
+  await answer('2026-12-29T03:00:00Z', 2);
+  expect(await players.get('leo')).toMatchObject({
+    playerColor: 'red',
+    playerHealth: 0.4,
+    coachWarning: 'TODAY: Soreness',
+  });
+  // The next survey goes out, and then yesterday's other one comes in.
+  vi.setSystemTime('2026-12-30T01:00:00Z');
+  await Instances.createSurveyInstanceForUser(survey._id, 'leo');
+  const recovered = { color: 'green', warning: undefined };
+  expect(await shown('leo')).toMatchObject(recovered);
+  expect((await players.get('leo'))?.playerHealth).toBeGreaterThan(0.7);
+  await answer('2026-12-29T02:00:00Z', 5);
+  expect(await shown('leo')).toMatchObject(recovered);
 });

@@ -7,6 +7,7 @@ import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances } from '../surveys/records.server';
 import { highestLow, isLow } from '../surveys/survey';
 import type { QuestionDoc, ResponseDoc } from '../surveys/surveys';
+import { healthOf } from './player-state';
 
 /** A low answer stays a warning for so long, unless a later survey has replaced it. */
 const hoursOfWarning = 20;
@@ -43,7 +44,7 @@ export const PlayerWarning = {
     await PlayerWarning.scanResponsesForTodayWarning((await responses.find({ surveyInstanceId })).filter(isLow));
   },
 
-  /** Removes the warning, or sets it again from the low answers of the last hours. */
+  /** Removes the warning, and with it what it did to health and colour, or sets it again from the low answers of the last hours. */
   async clearWarningForPlayer(playerId: string): Promise<void> {
     const since = hoursAgo(hoursOfWarning);
     const recent = await surveyInstances.find({ playerId, complete: true, created: { $gt: since } });
@@ -52,8 +53,11 @@ export const PlayerWarning = {
       created: { $gt: since },
     });
     const low = answers.filter(isLow);
-    if (low.length > 0) await PlayerWarning.scanResponsesForTodayWarning(low);
-    else await players.updateOne({ _id: playerId }, { $unset: { coachWarning: true } });
+    if (low.length > 0) return PlayerWarning.scanResponsesForTodayWarning(low);
+    await players.updateMany({ _id: playerId, coachWarning: { $ne: null } }, ({ stats, scoreDetail }) => ({
+      $unset: { coachWarning: true },
+      ...(stats && scoreDetail && { $set: healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage) }),
+    }));
   },
 
   async findLowSurveyResponses(): Promise<void> {
