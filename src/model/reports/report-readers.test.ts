@@ -62,7 +62,7 @@ beforeAll(async () => {
       await storeAnswered({ survey, playerId, created: now, answers: 3, playerComments: `From ${playerId}` });
       await storeAnswered({ survey, playerId, created: daysAfter(now, -10), answers: 1 });
     }
-    await storeAnswered({ survey, playerId: 'lea', created: now, answers: {}, complete: false });
+    await storeAnswered({ survey, playerId: 'lea', created: daysAfter(now, -1), answers: {}, complete: false });
   }
   await insertPackets(
     ['leo', 'lea'].map((playerId) => ({

@@ -164,7 +164,10 @@ describe.each([
     const report = await ReportsWeeklyData.getTeamWeeklyData({ ...weekly, reportDate: day });
     expect(clock.format(report.reportDate)).toBe(`${day} 23:59:59`);
 
-    const share = (of: readonly Answered[]) => of.filter(({ complete }) => complete).length / of.length;
+    // Who got the survey several times on a day has taken it with any of them.
+    const dayOf = ({ playerId, local }: Answered) => playerId + local.slice(0, 10);
+    const taken = new Set(answered.filter(({ complete }) => complete).map(dayOf));
+    const share = (of: readonly Answered[]) => of.filter((one) => taken.has(dayOf(one))).length / of.length;
     const [week, before] = [answersFrom(dayBefore(day, 6), day), answersFrom(dayBefore(day, 13), dayBefore(day, 7))];
     expect(report.currentWeekParticipation).toBeCloseTo(share(week), 9);
     expect(report.changeParticipationFromLastWeek).toBeCloseTo(share(week) - share(before), 9);

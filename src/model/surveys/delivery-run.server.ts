@@ -16,7 +16,7 @@ import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { ROUTES } from '../routes';
 import { Instances } from './instances.server';
 import { surveyInstances, surveys } from './records.server';
-import { newestFirst } from './survey';
+import { sentSince } from './sent-surveys.server';
 import { surveyZone } from './survey-zones.server';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 
@@ -79,9 +79,9 @@ whenClockIsPutBack(() => {
 });
 
 /** What the last daily delivery before that time has given out, as long as it can be answered. */
-async function lastDelivery(surveyId: string, due: Date): Promise<SurveyInstanceDoc[]> {
-  const created = { $gte: daysAfter(due, -1), $lt: due };
-  const given = await surveyInstances.find({ surveyId, created, delivery: { $ne: null } }, newestFirst);
+async function lastDelivery(survey: SurveyDoc, due: Date): Promise<SurveyInstanceDoc[]> {
+  const sent = await sentSince(daysAfter(due, -1), { surveyId: survey._id, zone: await surveyZone(survey) });
+  const given = sent.filter(({ delivery, created }) => delivery && created < due);
   return given.filter(({ delivery }) => delivery === given[0]?.delivery);
 }
 
@@ -93,7 +93,7 @@ export async function remindPlayers(surveyId: string, due: Date, settle: Settle)
   const survey = await surveys.get(surveyId);
   if (!survey) return;
   const since = hoursAfter(due, -hoursToRemind);
-  const open = (await lastDelivery(surveyId, due)).filter(({ complete, created }) => !complete && created > since);
+  const open = (await lastDelivery(survey, due)).filter(({ complete, created }) => !complete && created > since);
   const instances = new Map(open.map(({ playerId, _id }) => [playerId, _id]));
   const asked = await askedPlayers(survey);
   await transaction(async () => {
@@ -122,7 +122,7 @@ function textOf(survey: SurveyDoc, player: PlayerDoc, instanceId: string): Playe
 export async function sendCoachUpdate(surveyId: string, due: Date, settle: Settle): Promise<void> {
   const survey = await surveys.get(surveyId);
   if (!survey) return;
-  const given = await lastDelivery(surveyId, due);
+  const given = await lastDelivery(survey, due);
   const asked = await players.find({ _id: { $in: given.map(({ playerId }) => playerId) } }, byLastName);
   const to = await mailAddressOf(survey.coach);
   if (asked.length === 0 || !to) return;

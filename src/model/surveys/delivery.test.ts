@@ -191,6 +191,26 @@ test('a delivery that is cut off and goes on gives each player one survey, and r
   await players.remove({ lastName: 'X' });
 });
 
+test('who answers only what the coach has sent by hand isn’t reminded of the daily survey, nor called late', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: instantOf('2026-03-04', '10:00', 'America/New_York') });
+  const player = { coach: 'ann', teams: ['kites'], created: new Date(), lastName: 'X' };
+  await players.remove({ teams: 'kites' });
+  await players.insertMany(['2025550101', '2025550102'].map((cellPhone) => ({ ...player, _id: cellPhone, cellPhone })));
+  await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites' } });
+  await sendPlayerSurveyInstance(surveyId, new Date());
+  await sendByHand(surveyId, new Date());
+  await messages(4);
+  await surveyInstances.updateOne({ surveyId, playerId: '2025550101', delivery: null }, { $set: { complete: true } });
+
+  vi.setSystemTime(hoursAfter(Date.now(), 1));
+  await remindPlayers(surveyId, new Date(), settle);
+  expect(await messages(1)).toMatchObject([{ to: '+12025550102' }]);
+  await users.updateOne({ _id: 'ann' }, { $set: { emails: [{ address: 'ann@club.example', verified: true }] } });
+  await sendCoachUpdate(surveyId, new Date(), settle);
+  expect(await messages(1)).toMatchObject([{ subject: 'Kites, Wellness: 1 of 2 players have answered' }]);
+  await players.remove({ lastName: 'X' });
+});
+
 test('a player whose app is gone gets a text, at once and from then on', async () => {
   const player = { coach: 'ann', teams: ['kites'], created: new Date(), lastName: 'X' };
   await players.insertMany([

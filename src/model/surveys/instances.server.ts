@@ -7,6 +7,7 @@ import { idsOfPlayersIn } from '../people/team-players.server';
 import { Player } from '../roster/player.server';
 import { clearWarningForPlayer } from '../scores/player-warning.server';
 import { responses, surveyInstances, surveys } from './records.server';
+import { sentSince } from './sent-surveys.server';
 import {
   byQuestion,
   completeInstances,
@@ -15,6 +16,7 @@ import {
   openInstances,
   surveyPath,
 } from './survey';
+import { surveyZoneOfTeam } from './survey-zones.server';
 
 interface SurveyLinks {
   fullLink: string;
@@ -80,9 +82,9 @@ export const Instances = {
   async getPlayerIdsWithIncompleteSurveys(coachId: string, teamId: string) {
     const coach = await users.get(coachId);
     const own = await surveys.find({ coach: coach ? headCoachOf(coach, teamId) : coachId }, { fields: { _id: 1 } });
-    const recent = await surveyInstances.find({
+    const recent = await sentSince(hoursAgo(hoursOfInterest), {
       surveyId: { $in: own.map(({ _id }) => _id) },
-      created: { $gt: hoursAgo(hoursOfInterest) },
+      zone: await surveyZoneOfTeam(teamId),
     });
     const playerIncompleteIds = distinct(recent.filter(({ complete }) => !complete).map(({ playerId }) => playerId));
     const playersIdsAllSurveys = recent.map(({ playerId }) => playerId);

@@ -9,9 +9,12 @@ export async function surveyZone({ localTimeZone, coach }: SurveyDoc): Promise<s
   return [localTimeZone, await getTimezoneForCoach(coach)].find(isZone) ?? 'UTC';
 }
 
-/** The zone in which a team answers: that of its first survey, else its head coach's. */
-export async function surveyZoneOfTeam(teamId: string): Promise<string> {
-  const [first] = await surveys.find({ teamId }, { fields: { localTimeZone: 1 }, limit: 1 });
+/** The zone in which a team answers: that of its first survey, which callers may know already, else its head coach's. */
+export async function surveyZoneOfTeam(
+  teamId: string,
+  known?: readonly Pick<SurveyDoc, 'localTimeZone'>[],
+): Promise<string> {
+  const [first] = known ?? (await surveys.find({ teamId }, { fields: { localTimeZone: 1 }, limit: 1 }));
   return isZone(first?.localTimeZone) ? first.localTimeZone : headCoachZone(teamId);
 }
 

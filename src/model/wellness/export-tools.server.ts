@@ -9,6 +9,7 @@ import { getTimezoneForTeam } from '../people/zones.server';
 import { averageZScore } from '../scores/player-state';
 import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
+import { takenAmong } from '../surveys/survey';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { ResponseDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { type Columns, tableOf } from './export-table';
@@ -98,13 +99,14 @@ export const exportTools = {
     const zone = ofCoach ?? (await surveyZoneOfTeam(teamId));
     const [{ start }, { end }] = [localDays(zone, startDate, 0), localDays(zone, endDate, 0)];
     const sent = await surveyInstances.find({ surveyId: { $in: idsOf(all) }, created: { $gte: start, $lte: end } });
+    const isTaken = takenAmong(sent, zone);
     const byPlayer = groupBy(sent, ({ playerId }) => playerId);
     for (const playerId of byPlayer.keys()) {
       if (!roster.some(({ _id }) => _id === playerId)) log.info(`no player doc found ${playerId}`);
     }
     const rows = roster.flatMap((player) => {
       const instances = byPlayer.get(player._id);
-      const completed = instances?.filter(({ complete }) => complete).length ?? 0;
+      const completed = instances?.filter(isTaken).length ?? 0;
       return instances ? [{ player, sent: instances.length, completed }] : [];
     });
     await writeTable(`${teamId}-complianceReport.csv`, rows, [

@@ -2,6 +2,7 @@ import { date, id, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { log } from '../../platform/log.server';
 import { mean } from '../../platform/statistics';
+import { daysAfter } from '../../platform/time/spans';
 import { Coach } from '../coaches/coach.server';
 import { isCaller } from '../people/access.server';
 import { players } from '../people/records.server';
@@ -13,6 +14,8 @@ import { getTeamSessionForPlayer } from '../results/session-lists.server';
 import { type ChangePoint, changePoints } from '../scores/player-change';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { surveyInstances } from '../surveys/records.server';
+import { takenAmong } from '../surveys/survey';
+import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
 import { playerWeights } from '../weights/records.server';
 import { coachesPlayerOfTeam } from './access.server';
@@ -53,14 +56,17 @@ export const PlayerDetails = {
     if (!playerId) return undefined;
     const zone = await Coach.getTimezoneForCoach(userId);
     const since = ZoneTimes.addDays(new Date(), -7, zone ?? 'UTC');
-    const [playerDoc, surveyInstanceDocs, reactions, weights, change, teamSessions] = await Promise.all([
+    const [playerDoc, sent, reactions, weights, change, teamSessions] = await Promise.all([
       players.get(playerId),
-      surveyInstances.find({ playerId, created: { $gte: since } }),
+      // The other copy of a day may be older.
+      surveyInstances.find({ playerId, created: { $gte: daysAfter(since, -1) } }),
       reactionTimes.find({ playerId, completed: true, created: { $gte: since } }),
       playerWeights.find({ playerId, date: { $gte: since } }),
       PlayerScores.getPlayerChangeForDays(playerId, 7),
       getTeamSessionForPlayer({ playerId }),
     ]);
+    const isTaken = takenAmong(sent, await surveyZoneOfPlayer(playerDoc ?? { teams: [] }));
+    const surveyInstanceDocs = sent.filter(({ created }) => created >= since);
     const last = surveyInstanceDocs.at(-1);
     return {
       playerId,
@@ -73,7 +79,7 @@ export const PlayerDetails = {
       surveyInstanceDocs,
       lastSurveyInstance: last ?? {},
       lastSurveyComments: last?.playerComments,
-      compliancePercentage: surveyInstanceDocs.filter(({ complete }) => complete).length / surveyInstanceDocs.length,
+      compliancePercentage: surveyInstanceDocs.filter(isTaken).length / surveyInstanceDocs.length,
       averageReactionTime: meanOrNone(reactions.map(({ averageMs }) => averageMs)),
       averagePlayerWeight: meanOrNone(weights.flatMap(({ dailyWeight }) => dailyWeight || [])),
       biometrics: {},

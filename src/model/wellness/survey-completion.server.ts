@@ -1,20 +1,22 @@
 import type { PlayerDoc } from '../people/roster';
+import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { SurveyCompletionRecord } from './breakdowns';
 import { type AskedInstances, everSurveyed, surveyedPlayers } from './survey-sums.server';
 import { idsOf, type TeamContext } from './team-context.server';
 
 /**
- * Who of the players has completed the coach's surveys of the span. One complete and one open survey are incomplete. The
+ * Who of the players has taken the coach's surveys of the span. One that is taken and another one that is open are incomplete. The
  * counts are of all, the lists of those whom the asking coach sees.
  */
 export async function surveyCompletion(
-  { surveys, players, seen }: TeamContext,
+  { teamId, surveys, players, seen }: TeamContext,
   asked: readonly PlayerDoc[],
   span: Pick<AskedInstances, 'after' | 'until'>,
 ): Promise<SurveyCompletionRecord> {
   const [surveyIds, playerIds] = [idsOf(surveys), idsOf(asked)];
+  const zone = await surveyZoneOfTeam(teamId, surveys);
   const [surveyed, totalPlayerIdsAlltime] = await Promise.all([
-    surveyedPlayers({ surveyIds, playerIds, ...span }),
+    surveyedPlayers({ zone, surveyIds, playerIds, ...span }),
     everSurveyed(playerIds, surveyIds),
   ]);
   const incompletePlayerIds = surveyed.filter(({ complete }) => !complete).map(({ playerId }) => playerId);

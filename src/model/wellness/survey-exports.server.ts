@@ -16,8 +16,9 @@ import { type DayOrInstant, dayOrInstant } from '../reports/report-days.server';
 import { Team } from '../roster/team.server';
 import { nameOf } from '../surveys/question';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
+import { takenAmong } from '../surveys/survey';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
-import type { SurveyDoc } from '../surveys/surveys';
+import type { SurveyDoc, SurveyInstanceDoc } from '../surveys/surveys';
 import { questionsAnswered } from './answer-sums.server';
 import { type Columns, tableOf } from './export-table';
 import { idsOf } from './team-context.server';
@@ -91,13 +92,12 @@ export const surveyExports = {
       created: { $gte: startOfDay(day, zone), $lte: endOfDay(day, zone) },
     });
     const typeOf = new Map(all.map(({ _id, surveyType }) => [_id, surveyType]));
+    const isTaken = takenAmong(sent, zone);
+    const typesOf = (instances: readonly SurveyInstanceDoc[]) => instances.map(({ surveyId }) => typeOf.get(surveyId));
     const columnOf = new Map(
       [...groupBy(sent, ({ playerId }) => playerId)].map(([playerId, instances]) => {
-        // Who got one twice, such as by hand too, has taken it with either.
-        const taken = new Set(instances.flatMap(({ surveyId, complete }) => (complete ? surveyId : [])));
-        const open = new Set(instances.flatMap(({ surveyId }) => (taken.has(surveyId) ? [] : surveyId)));
-        const typesOf = (surveyIds: Set<string>) => [...surveyIds].map((surveyId) => typeOf.get(surveyId));
-        return [playerId, complianceOf(typesOf(taken), typesOf(open))];
+        const open = instances.filter((instance) => !isTaken(instance));
+        return [playerId, complianceOf(typesOf(instances.filter(isTaken)), typesOf(open))];
       }),
     );
     const listed = complianceColumns.map((column) =>

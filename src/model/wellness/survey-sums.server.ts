@@ -1,5 +1,6 @@
 import { query } from '../../platform/store/database.server';
 import { daysOf, type Span } from '../../platform/time/calendar';
+import { daysAfter } from '../../platform/time/spans';
 import type { Day } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import type { Scale } from '../scores/scale';
@@ -57,29 +58,39 @@ export async function dailyScores({ scale, ...span }: Span & { scale: Scale }): 
 
 const surveysIn = ({ surveys }: Scale): string[] => surveys.map(({ surveyId }) => surveyId);
 
+/** The zone's calendar tells which copies are of one day. */
+type SentSurveys = AskedInstances & { zone: string };
+
+/**
+ * Asks what went out in the span. Of each player, survey and day there is a row, which tells how many `copies` there are and,
+ * by the same rule as `takenAmong`, whether it is `taken`.
+ */
+function querySent<Row extends object>(select: string, asked: SentSurveys, rest = ''): Promise<Row[]> {
+  const { zone, after, until } = asked;
+  // Another copy of the first or the last day may be outside of the span.
+  const around = { after: daysAfter(after, -1), until: until && daysAfter(until, 1) };
+  const { starts } = daysOf({ from: around.after, to: around.until ?? new Date(), zone });
+  return query<Row>(
+    `select ${select} from (
+       select "playerId", min(place) as place, bool_or(doc -> 'complete' = 'true') as taken,
+              count(*) filter (where created > $6::jsonb and ($7::jsonb is null or created <= $7::jsonb)) as copies
+       from surveyinstance where ${isAsked}
+       group by "playerId", "surveyId", width_bucket((created ->> '$date')::bigint, $5::bigint[])
+     ) as sent where copies > 0 ${rest}`,
+    [...parametersOf({ ...asked, ...around }), starts, toText(after), until ? toText(until) : null],
+  );
+}
+
 /** The completed share; not a number without surveys. */
-export async function completedShare(asked: AskedInstances): Promise<number> {
-  const [row] = await query<{ complete: number; all: number }>(
-    `select count(*) filter (where doc -> 'complete' = 'true')::int as complete, count(*)::int as all
-     from surveyinstance where ${isAsked}`,
-    parametersOf(asked),
-  );
-  return row ? row.complete / row.all : Number.NaN;
+export async function completedShare(asked: SentSurveys): Promise<number> {
+  const select = 'sum(copies) filter (where taken)::int as taken, sum(copies)::int as all';
+  const [row] = await querySent<{ taken: number | null; all: number | null }>(select, asked);
+  return row?.all ? Number(row.taken) / row.all : Number.NaN;
 }
 
-interface SurveyedPlayer {
-  playerId: string;
-  /** Whether every survey of the span is complete. */
-  complete: boolean;
-}
-
-/** Who got a survey, in the order of each player's first. */
-export const surveyedPlayers = (asked: AskedInstances): Promise<SurveyedPlayer[]> =>
-  query<SurveyedPlayer>(
-    `select "playerId" #>> '{}' as "playerId", bool_and(doc -> 'complete' = 'true') as complete
-     from surveyinstance where ${isAsked} group by 1 order by min(place)`,
-    parametersOf(asked),
-  );
+/** Who got a survey, in the order of each player's first, and whether every survey of the span is taken. */
+export const surveyedPlayers = (asked: SentSurveys): Promise<{ playerId: string; complete: boolean }[]> =>
+  querySent(`"playerId" #>> '{}' as "playerId", bool_and(taken) as complete`, asked, 'group by 1 order by min(place)');
 
 /** How many of the players ever got one of the surveys. Looks for one survey a player, however long the season. */
 export async function everSurveyed(playerIds: readonly string[], surveyIds: readonly string[]): Promise<number> {

@@ -7,7 +7,8 @@ import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { Group } from '../roster/group.server';
 import { scaleOfSurveys } from '../scores/scored-surveys.server';
-import { surveyInstances, surveys } from '../surveys/records.server';
+import { surveys } from '../surveys/records.server';
+import { sentSince } from '../surveys/sent-surveys.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { askingCoachOfTeam } from './access.server';
 import { dailyAnswers } from './answer-sums.server';
@@ -113,17 +114,15 @@ export const TeamScores = {
   /** The last day's unanswered surveys, by player and by group. */
   async getPlayersMissingSurveys(team: TeamOfCoach) {
     const { incompleteSiDocs, surveyDocs } = await TeamScores.getNumberOfPlayersWithIncompleteSurveys(team);
-    const [open, groupDocs] = await Promise.all([
-      surveyInstances.find(
-        { playerId: { $in: idsOf(incompleteSiDocs) }, complete: false, created: { $gt: daysAgo(1) } },
-        { sort: { created: -1 } },
-      ),
+    const zone = await surveyZoneOfTeam(team.teamId);
+    const [sent, groupDocs] = await Promise.all([
+      sentSince(daysAgo(1), { playerId: { $in: idsOf(incompleteSiDocs) }, zone }),
       Group.getMyGroups(askingCoach(team.coachId), team.teamId),
     ]);
     const playerDocs: MissingPlayer[] = incompleteSiDocs.map((player) => ({
       ...player,
       lastSurvey: lastSurveyOf(player),
-      inCompleteSurveys: open.filter(({ playerId }) => playerId === player._id),
+      inCompleteSurveys: sent.filter(({ playerId, complete }) => playerId === player._id && !complete),
       surveyDocs,
     }));
     return {
@@ -161,9 +160,12 @@ async function participation(
   ...weeks: readonly [current: AskedShare, last: AskedShare]
 ): Promise<ParticipationRecord> {
   const coach = await headCoach(coachId, teamId);
-  const surveyIds = idsOf(await surveys.find({ coach, teamId, enableAutoSend: true }, { fields: { _id: 1 } }));
+  const [sent, zone] = await Promise.all([
+    surveys.find({ coach, teamId, enableAutoSend: true }, { fields: { _id: 1 } }),
+    surveyZoneOfTeam(teamId),
+  ]);
   const [current = Number.NaN, last = Number.NaN] = await Promise.all(
-    weeks.map((week) => completedShare({ surveyIds, ...week })),
+    weeks.map((week) => completedShare({ surveyIds: idsOf(sent), zone, ...week })),
   );
   return { currentWeekParticipation: current, changeParticipationFromLastWeek: current - last };
 }

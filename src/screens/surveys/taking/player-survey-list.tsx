@@ -7,9 +7,11 @@ import { NotSetUp } from '../../../frame/not-set-up';
 import { DevicePlayer } from '../../../frame/player-session';
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { surveyInstances, surveys } from '../../../model/surveys/records.client';
+import { takenAmong } from '../../../model/surveys/survey';
 import { Survey } from '../../../model/surveys/survey.client';
 import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
 import { saidTime } from '../../../platform/time/said-time';
+import { zoneHere } from '../../../platform/time/zone-names';
 import { useLate } from '../../../ui/kit/late';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
@@ -34,6 +36,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
   // What can be tapped here opens at once, without a network too.
   useSubscriptions(['getAllQuestionTypes'], ...open.map(({ _id }) => ['loadSurvey', _id] as const));
   const recent = [...sent, ...Survey.getCompleteOrExpiredSurveysForUser(playerId)];
+  const isTaken = takenAmong(recent, zoneHere());
 
   if (DevicePlayer.isRemoved()) return <NotSetUp />;
   if (surveyInstances().find().length === 0) {
@@ -74,7 +77,7 @@ export const PlayerSurveyList = observer(function PlayerSurveyList() {
             icon={<AssignmentIcon color="disabled" />}
             note={titleOf(instance)}
             side={
-              instance.complete ? (
+              isTaken(instance) ? (
                 <CheckCircleIcon color="success" titleAccess="Complete" />
               ) : (
                 <CancelIcon color="error" titleAccess="Missed" />

@@ -6,6 +6,7 @@ import { nextLooks, withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { Instances } from '../../../model/surveys/instances.server';
 import { questions, responses, surveyInstances, surveys } from '../../../model/surveys/records.server';
+import { daysAgo } from '../../../platform/time/spans';
 
 const program = useBrowsers();
 let surveyIds: { wellnessSurveyId: string; rpeSurveyId: string };
@@ -162,6 +163,10 @@ test('another survey on the same device begins with nothing of the one before, a
   await expect
     .poll(() => surveyInstances.get(first ?? ''))
     .toMatchObject({ complete: true, todaysActivities: ['Practice', 'Game'] });
+
+  // It was the same survey twice, so neither is missed once its time is over.
+  await surveyInstances.updateMany({ playerId: 'lea' }, { $set: { created: daysAgo(2) } });
+  await expect.poll(() => page.getByRole('img', { name: 'Complete' }).count()).toBe(2);
 });
 
 test('a phone whose storage is full sends its answers all the same', async () => {
