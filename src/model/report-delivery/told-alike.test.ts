@@ -199,7 +199,6 @@ describe.each([
       teamId: 'lions',
       startDate: new Date(Date.now() - 7 * 86_400_000),
       numDays: 7,
-      wholeDays: true,
     });
     expect(trends.bodyScoreGroup).toEqual(report?.bodyScoreGroup);
     const bars = report?.bodyScoreGroup.map(({ zScoreDate, score }) => [

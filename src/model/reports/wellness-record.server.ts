@@ -66,8 +66,7 @@ export async function buildDailyRecord({
     surveyCompletion(context, roster, week),
     SurveyComments.getRecentTeamComments({ ...ofCoach, sent: today }),
     groupScoresOfPlayers(roster, { includeDaysBeforeNow: 7, reportDate }),
-    // A day's figure is there at its end.
-    rangeOfZScores({ teamId, startDate: endOfDay(first, teamZone), numDays: 7 }),
+    rangeOfZScores({ teamId, startDate: since.startingFrom, numDays: 7 }),
   ]);
   const reported = roster.map((player): WellnessPlayer => {
     const playerComment = recentTeamComments?.find(({ playerId }) => playerId === player._id)?.comment;

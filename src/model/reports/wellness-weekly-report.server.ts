@@ -50,8 +50,7 @@ export const ReportsWeeklyData = {
         startingFrom: startOfDay(addDays(day, 1), teamZone),
         days: 7,
       }),
-      // A day's figure is there at its end.
-      TeamStats.getZscoresForCoachWeeklyReport({ teamId, startDate: endOfDay(addDays(day, -7), teamZone), weeks }),
+      TeamStats.getZscoresForCoachWeeklyReport({ teamId, startDate: startOfDay(addDays(day, -7), teamZone), weeks }),
       TeamScores.getTeamSummaryData({ ...ofCoach, startingFrom: weekStart, day }),
       TeamScores.getParticipationInWeek({ ...ofCoach, weeks }),
       TeamScores.getTeamStatus({ teamId, day }),

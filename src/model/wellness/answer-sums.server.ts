@@ -16,29 +16,41 @@ export interface AskedAnswers extends Span {
   playerIds?: readonly string[] | undefined;
 }
 
-export interface DailyAnswers extends Total {
+export interface DailyTotal extends Total {
   question: string;
   day: Day;
+}
+
+export interface DailyAnswers extends DailyTotal {
   /** How often each value from 1 to 5 was answered. */
   values: [number, number, number, number, number];
   /** The survey of each answer. */
   instances: string[];
 }
 
+type AskedDays = AskedAnswers & { zone: string };
+
 /** Each question's answers of each of the zone's days, by question id and then by day. */
-export async function dailyAnswers(asked: AskedAnswers & { zone: string }): Promise<DailyAnswers[]> {
+export const dailyAnswers = (asked: AskedDays): Promise<DailyAnswers[]> =>
+  dailyRows(
+    asked,
+    `, array[${[1, 2, 3, 4, 5].map((value) => `count(*) filter (where answer = ${value})`)}]::int[] as values,
+     array_agg("surveyInstanceId" #>> '{}') as instances`,
+  );
+
+/** The same without what only some ask for, which is long. */
+export const dailyTotals = (asked: AskedDays): Promise<DailyTotal[]> => dailyRows(asked);
+
+async function dailyRows<More extends object>(asked: AskedDays, more = ''): Promise<(DailyTotal & More)[]> {
   const { days, starts } = daysOf(asked);
-  const rows = await query<DailyAnswers & { place: number }>(
+  const rows = await query<Omit<DailyTotal, 'day'> & More & { place: number }>(
     `select ("questionId" #>> '{}') collate "C" as question,
             width_bucket((sent ->> '$date')::bigint, $6::bigint[]) as place,
-            sum(answer) as total,
-            count(*)::int as count,
-            array[${[1, 2, 3, 4, 5].map((value) => `count(*) filter (where answer = ${value})`)}]::int[] as values,
-            array_agg("surveyInstanceId" #>> '{}') as instances
+            sum(answer) as total, count(*)::int as count ${more}
      from (${answersAsked}) as answers group by 1, 2 order by 1, 2`,
     [...parametersOf(asked), starts],
   );
-  return rows.map(({ place, ...row }) => ({ ...row, day: days[place - 1] as Day }));
+  return rows.map((row) => Object.assign(row, { day: days[row.place - 1] as Day }));
 }
 
 /** All answers of the span to each question, or of each player. */
@@ -79,7 +91,7 @@ export async function questionsAnswered(surveyIds: readonly string[], playerIds:
  * The answers as rows with an `answer`, and when their survey was `sent`: what is answered after midnight is of the evening before.
  * Takes `parametersOf` the question. Only an answer's own date is indexed beside its survey, and none is older than that.
  */
-export const answersAsked = `
+const answersAsked = `
   select *, (doc -> 'answer')::float8 as answer
   from respones, lateral (select coalesce("instanceCreated", created) as sent) as survey
   where "surveyId" = any($1::jsonb[]) and created >= $2::jsonb and sent >= $2::jsonb and sent <= $3::jsonb
@@ -87,7 +99,7 @@ export const answersAsked = `
     and ($5::jsonb[] is null or "playerId" = any($5::jsonb[]))
     and jsonb_typeof(doc -> 'answer') = 'number'`;
 
-export const parametersOf = ({ surveyIds, from, to, questionIds, playerIds }: AskedAnswers): unknown[] => [
+const parametersOf = ({ surveyIds, from, to, questionIds, playerIds }: AskedAnswers): unknown[] => [
   surveyIds.map(toText),
   toText(from),
   toText(to),

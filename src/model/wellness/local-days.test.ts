@@ -5,6 +5,7 @@ import { clockIn, dayBefore, mean, zScoreOfLast } from '../../../test/recount';
 import { useStore } from '../../../test/store';
 import { Dice } from '../../platform/dice';
 import { watchClock } from '../../platform/jobs/clock.server';
+import { endOfDay, startOfDay } from '../../platform/time/zones';
 import { players, users } from '../people/records.server';
 import { passDays } from '../scores/passing-days.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
@@ -142,20 +143,17 @@ describe.each([
     );
   });
 
-  test('has z-scores of its own days', async () => {
-    const startDate = new Date(Date.now() - 5 * 86_400_000);
-    const start = clock.format(startDate);
-    const range = { teamId: 'lions', startDate, numDays: 6 };
+  test.each(['first', 'last'])('has z-scores of its own days, asked with the %s instant of one', async (which) => {
+    const day = dayBefore(today, 6);
+    const startDate = which === 'first' ? startOfDay(day, zone) : endOfDay(day, zone);
+    expect(clock.format(startDate)).toBe(which === 'first' ? `${day} 00:00:00` : `${day} 23:59:59`);
+    const range = { teamId: 'lions', startDate, numDays: 7 };
     const { bodyScoreGroup } = await TeamStats.calculateRangeOfZScoresForTeam(range);
-    const days = [0, 1, 2, 3, 4, 5].map((later) => dayBefore(start.slice(0, 10), -later));
-    const at = start.slice(11);
-    expect(bodyScoreGroup.map(({ zScoreDate }) => clock.format(zScoreDate))).toEqual(days.map((day) => `${day} ${at}`));
+    const days = [6, 5, 4, 3, 2, 1, 0].map((ago) => dayBefore(today, ago));
+    expect(bodyScoreGroup.map(({ zScoreDate }) => clock.format(zScoreDate).slice(0, 10))).toEqual(days);
     expectClose(
       bodyScoreGroup.map(({ score }) => score),
-      days.map((day) => {
-        const sample = byDay(since(`${dayBefore(day, 21)} ${at}`, `${day} ${at}+`));
-        return sample.at(-1)?.[0] === day ? zScoreOfLast(sample.map(([, average]) => average)) : 0;
-      }),
+      expectedZScores(today),
     );
   });
 

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { date, flag, id, number, optional } from '../../platform/ddp/arguments.server';
+import { date, id, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { groupBy } from '../../platform/group-by';
 import { averageOf, mean, standardDeviation, zScore, zScoreOfLast } from '../../platform/statistics';
@@ -149,7 +149,6 @@ export const teamStatsMethods = methods({
       numDays: number.int().min(1).max(120),
       sampleSize: optional(number.int().min(1).max(120)),
       questionFilter: optional(z.enum(['all', 'body', 'mind'])),
-      wholeDays: optional(flag),
     },
     may: coachOfTeam,
     run: async (asked) => ({ ...(await rangeOfZScores(asked)), zone: await surveyZoneOfTeam(asked.teamId) }),

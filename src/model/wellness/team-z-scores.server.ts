@@ -1,12 +1,13 @@
 import { groupBy } from '../../platform/group-by';
-import { zScoreOfLast } from '../../platform/statistics';
-import { dayOf, endOfDay } from '../../platform/time/zones';
+import { averageOf, zScoreOfLast } from '../../platform/statistics';
+import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { ofGroup, scaleOf } from '../scores/scale';
 import { questions, surveys } from '../surveys/records.server';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import type { QuestionDoc } from '../surveys/surveys';
 import { questionsOf } from '../surveys/surveys-of.server';
-import { type DayPart, partsOfAnswers, partsOfScores, sameTimeOfDays, sampleOf } from './day-parts.server';
+import { type DailyTotal, dailyTotals } from './answer-sums.server';
+import { dailyScores } from './survey-sums.server';
 import { idsOf } from './team-context.server';
 
 export type QuestionFilter = 'all' | 'body' | 'mind';
@@ -18,8 +19,6 @@ export interface RangeOfDays {
   /** How many days before it each day is held against. */
   sampleSize?: number | undefined;
   questionFilter?: QuestionFilter | undefined;
-  /** Each day is told as of its end on the team's calendar, whatever time `startDate` has. */
-  wholeDays?: boolean | undefined;
 }
 
 interface DatedScore {
@@ -45,49 +44,49 @@ export interface ZScoreRangeRecord {
   mindScoreGroup: DatedScore[];
 }
 
-/** The days of the whole range are read once, and each scored day's sample slides over them. */
+interface DayAverage {
+  day: Day;
+  average: number;
+}
+
+/** Every day counts whole, whatever time `startDate` has. The days of all samples are read once. */
 export async function rangeOfZScores({
   teamId,
   startDate,
   numDays,
   sampleSize = 21,
   questionFilter = 'all',
-  wholeDays = false,
 }: RangeOfDays): Promise<ZScoreRangeRecord> {
   const [all, zone] = await Promise.all([surveys.find({ teamId }), surveyZoneOfTeam(teamId)]);
-  const first = wholeDays ? endOfDay(dayOf(startDate, zone), zone) : startDate;
-  const instants = sameTimeOfDays(first, zone, sampleSize, numDays - 1);
   const known = await questionsOf(all);
-  const questionIds = idsIn(known, questionFilter);
-  const asked = { surveyIds: idsOf(all), questionIds, zone, instants };
+  const first = dayOf(startDate, zone);
+  const scoredDays = Array.from({ length: numDays }, (_, later) => addDays(first, later));
+  const [from, to] = [startOfDay(addDays(first, 1 - sampleSize), zone), endOfDay(addDays(first, numDays - 1), zone)];
   const [answers, scores] = await Promise.all([
-    partsOfAnswers(asked),
-    partsOfScores({ ...asked, scale: scaleOf(all, known) }),
+    dailyTotals({ surveyIds: idsOf(all), questionIds: idsIn(known, questionFilter), from, to, zone }),
+    dailyScores({ scale: scaleOf(all, known), from, to, zone }),
   ]);
-  const scoredDays = instants.slice(sampleSize);
-  /** One entry for each day that has values in its sample. A day without any of its own is neither better nor worse. */
-  const zScoresOf = (parts: readonly DayPart[]): DatedScore[] =>
-    scoredDays.flatMap((zScoreDate, index) => {
-      const last = index + 1 + sampleSize;
-      const sample = sampleOf(parts, index + 1, last);
-      if (sample.length === 0) return [];
-      const isAnswered = parts.some(({ day, side }) => day === last && side <= 0);
-      return { score: isAnswered ? zScoreOfLast(sample) : 0, zScoreDate };
-    });
-  const ofEveryDay = (group: string): DatedScore[] => {
-    const scored = zScoresOf(scores.filter(({ series }) => series === group));
-    return scoredDays.map(
-      (day) => scored.find(({ zScoreDate }) => zScoreDate === day) ?? { score: 0, zScoreDate: day },
-    );
+  /** `undefined` without values in the day's sample. A day without any of its own is neither better nor worse. */
+  const scoreOf = (last: Day, averages: readonly DayAverage[]): number | undefined => {
+    const sample = averages.filter(({ day }) => day > addDays(last, -sampleSize) && day <= last);
+    if (sample.length === 0) return undefined;
+    return sample.at(-1)?.day === last ? zScoreOfLast(sample.map(({ average }) => average)) : 0;
   };
-  const [bodyScoreGroup, mindScoreGroup] = [ofEveryDay('body'), ofEveryDay('mind')];
+  const dated = (score: number, day: Day): DatedScore => ({ score, zScoreDate: endOfDay(day, zone) });
+  const ofEveryDay = (part: 'bodyAverage' | 'mindAverage'): DatedScore[] => {
+    const averages = scores.flatMap(({ day, [part]: average }) => (average === null ? [] : { day, average }));
+    return scoredDays.map((day) => dated(scoreOf(day, averages) ?? 0, day));
+  };
+  const [bodyScoreGroup, mindScoreGroup] = [ofEveryDay('bodyAverage'), ofEveryDay('mindAverage')];
   return {
-    scoresByQuestion: await byQuestion(answers, zScoresOf),
-    scoreByQuestionGroup: scoredDays.map((zScoreDate, index) => ({
-      questionGroupZScores: {
-        mindZScore: mindScoreGroup[index]?.score ?? 0,
-        bodyZScore: bodyScoreGroup[index]?.score ?? 0,
-      },
+    scoresByQuestion: await byQuestion(answers, (averages) =>
+      scoredDays.flatMap((day) => {
+        const score = scoreOf(day, averages);
+        return score === undefined ? [] : dated(score, day);
+      }),
+    ),
+    scoreByQuestionGroup: bodyScoreGroup.map(({ score, zScoreDate }, index) => ({
+      questionGroupZScores: { mindZScore: mindScoreGroup[index]?.score ?? 0, bodyZScore: score },
       zScoreDate,
     })),
     bodyScoreGroup,
@@ -97,15 +96,18 @@ export async function rangeOfZScores({
 
 /** In the order of each question's first scored day. Questions that have been removed can't be shown any more. */
 async function byQuestion(
-  answers: readonly DayPart[],
-  zScoresOf: (parts: readonly DayPart[]) => DatedScore[],
+  answers: readonly DailyTotal[],
+  zScoresOf: (averages: readonly DayAverage[]) => DatedScore[],
 ): Promise<Record<string, QuestionZScores>> {
-  const parts = groupBy(answers, ({ series }) => series);
-  const answered = await questions.find({ _id: { $in: [...parts.keys()] } });
+  const days = groupBy(answers, ({ question }) => question);
+  const answered = await questions.find({ _id: { $in: [...days.keys()] } });
   const firstDay = ({ zScores: [first] }: QuestionZScores) => Number(first?.zScoreDate);
   return Object.fromEntries(
     answered
-      .map((questionDoc) => ({ zScores: zScoresOf(parts.get(questionDoc._id) ?? []), questionDoc }))
+      .map((questionDoc) => {
+        const averages = days.get(questionDoc._id)?.map((total) => ({ day: total.day, average: averageOf([total]) }));
+        return { zScores: zScoresOf(averages ?? []), questionDoc };
+      })
       .filter(({ zScores }) => zScores.length > 0)
       .sort((a, b) => firstDay(a) - firstDay(b))
       .map((scored) => [scored.questionDoc._id, scored]),

@@ -15,7 +15,7 @@ const numDays = 7;
 export const Trends = forTeam(function Trends({ teamId }) {
   const found = useLoadedOf({ teamId }, async (of) => {
     const startDate = ZoneTimes.addDays(new Date(), 1 - numDays, headCoachZone(teamId));
-    return answerOf(TeamStats.calculateRangeOfZScoresForTeam({ ...of, startDate, numDays, wholeDays: true }));
+    return answerOf(TeamStats.calculateRangeOfZScoresForTeam({ ...of, startDate, numDays }));
   });
   return (
     <LoadedView of={found} failure="The trends could not be loaded.">
