@@ -14,7 +14,7 @@ import { groups, players, users } from '../people/records.server';
 import { openablePlayers, openingGroups } from '../people/visible';
 import { Group } from '../roster/group.server';
 import { Player } from '../roster/player.server';
-import { type AnnouncementDoc, announcementLists, sentLately } from './messages';
+import { type AnnouncementDoc, announcementLists, newestFirst, sentLately } from './messages';
 import { notifyPlayer } from './notices.server';
 import { announcements } from './records.server';
 
@@ -172,11 +172,11 @@ const toPlayer = (playerId: string, which: Selector<AnnouncementDoc>): LiveQuery
   );
 };
 
-/** When the oldest of those was made that a player finds in the list though they are read. */
+/** When the oldest of those went out that a player finds in the list though they are read. */
 async function firstOfNewest(playerId: string): Promise<Date> {
   const toIt = { playerArray: playerId, status: 'sent' } as const;
-  const [oldest] = await announcements.find(toIt, { sort: { created: -1 }, skip: 29, limit: 1 });
-  return oldest?.created ?? new Date(0);
+  const [oldest] = await announcements.find(toIt, { ...newestFirst, skip: 29, limit: 1 });
+  return oldest?.sendDate ?? new Date(0);
 }
 
 export const announcementPublications = publications({
@@ -190,7 +190,7 @@ export const announcementPublications = publications({
     may: (playerId) => phoneOrCoach({ playerId }),
     run: async (playerId) => {
       const since = await unwatched(() => firstOfNewest(playerId));
-      return toPlayer(playerId, { $or: [{ playersConfirmed: { $ne: playerId } }, { created: { $gte: since } }] });
+      return toPlayer(playerId, { $or: [{ playersConfirmed: { $ne: playerId } }, { sendDate: { $gte: since } }] });
     },
   },
   getRecentUnreadAnnouncementsForPlayer: {

@@ -123,10 +123,12 @@ test('an announcement for later reaches only players whom its coach still sees b
   await players.updateOne({ _id: 'kit' }, { $set: { coach: 'ann', teams: ['kites'] } });
 });
 
-test('a phone loads the unread announcements and the newest 30', async () => {
+test('a phone loads the unread announcements and the 30 that went out last, as all lists have them', async () => {
   const sentOn = (day: number, playersConfirmed: string[]): AnnouncementDoc => {
     const date = new Date(2026, 0, day);
-    const dates = { sendDate: date, created: date, updated: date };
+    // They were planned in another order.
+    const planned = new Date(2025, 0, 100 - day);
+    const dates = { sendDate: date, created: planned, updated: planned };
     const toLea = { audience: 'all_players', coach: 'ann', status: 'sent' } as const;
     return {
       ...now,
@@ -143,4 +145,6 @@ test('a phone loads the unread announcements and the newest 30', async () => {
   await phone.subscribe('s', 'getAnnouncementsForPlayer', 'lea');
   const days = phone.documents().flatMap((message) => ('id' in message ? Number(message.id?.slice(4)) : []));
   expect(days.sort((a, b) => a - b)).toEqual([3, ...Array.from({ length: 30 }, (_, index) => index + 10)]);
+  const lists = [Announcement.getPlayerAnnouncements('lea'), Announcement.getMySentAnnouncements('ann')];
+  for (const [newest, next] of await Promise.all(lists)) expect([newest?._id, next?._id]).toEqual(['day 39', 'day 38']);
 });

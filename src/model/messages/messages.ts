@@ -17,7 +17,8 @@ export interface AnnouncementDoc extends Doc {
   updated: Date;
 }
 
-const newestFirst = { sort: { created: -1 } } as const;
+/** By when it went out: it may have been written long before. */
+export const newestFirst = { sort: { sendDate: -1 } } as const;
 
 /** The lists of announcements, asked of the server's store or of the client's cache, the newest first. */
 export const announcementLists = <Found>(
@@ -31,10 +32,10 @@ export const announcementLists = <Found>(
   getPlayerReadAnnouncements: (playerId: string) => find({ playersConfirmed: playerId, status: 'sent' }, newestFirst),
   getPlayerUnreadAnnouncements: (playerId: string) => find(unreadBy(playerId), newestFirst),
   getRecentUnreadPlayerAnnouncements: (playerId: string) =>
-    find({ ...unreadBy(playerId), ...sentLately() }, { sort: { sendDate: -1 } }),
+    find({ ...unreadBy(playerId), ...sentLately() }, newestFirst),
 });
 
-/** Within a day. It may have been written long before. */
+/** Within a day. */
 export const sentLately = (): Selector<AnnouncementDoc> => ({ sendDate: { $gt: daysAgo(1) } });
 
 const unreadBy = (playerId: string): Selector<AnnouncementDoc> => ({

@@ -2,6 +2,6 @@ import { collection } from '../../platform/store/collection.server';
 import type { AnnouncementDoc } from './messages';
 
 export const announcements = collection<AnnouncementDoc>('announcements', {
-  index: ['coach', 'teamId', 'created'],
+  index: ['coach', 'teamId', 'sendDate'],
   lists: ['playerArray'],
 });
