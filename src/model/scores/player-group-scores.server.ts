@@ -7,7 +7,7 @@ import { questions } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
 import { scoringSurveysOfEach } from './player-history.server';
 
-/** A player's week in one question: the average answer, and by how many per cent it differs from the usual. */
+/** A player's week in one question: the average answer, and by how many per cent it differs from the usual, if there is one. */
 export interface PlayerGroupScoreRecord {
   _id: string;
   reportLabel: string;
@@ -64,12 +64,10 @@ function scoresOf(
         .filter(({ _id }) => survey.questions.includes(_id))
         .map((question) => {
           const reportLabel = nameOf(question);
-          return {
-            _id: question._id,
-            reportLabel,
-            questionPercentChange: own(scores?.percentChange.sevenDayChange, reportLabel),
-            questionTotal: own(scores?.totals.sevenDay, reportLabel),
-          };
+          // The worst answer is more than 0.
+          const questionTotal = own(scores?.totals.sevenDay, reportLabel) || undefined;
+          const change = questionTotal && own(scores?.percentChange.sevenDayChange, reportLabel);
+          return { _id: question._id, reportLabel, questionPercentChange: change, questionTotal };
         });
     })
     .sort(

@@ -136,6 +136,16 @@ test('a player’s questions are ordered by how they changed, then by average, w
   const group = { ...asked, groupType: 'body' };
   const ordered = await PlayerScores.getPlayerGroupScores(group);
   expect(ordered.map(({ reportLabel }) => reportLabel)).toEqual(['c', 'a.b', 'constructor']);
+  // Nobody has asked it this week.
+  const week = `latestSurveyScores.${wellness._id}` as const;
+  await players.updateOne(
+    { _id: 'lea' },
+    { $set: { [`${week}.percentChange.sevenDayChange.c`]: -100, [`${week}.totals.sevenDay.c`]: 0 } },
+  );
+  expect((await PlayerScores.getPlayerGroupScores(group)).at(-1)).toEqual({
+    _id: expect.any(String),
+    reportLabel: 'c',
+  });
   const later = { ...group, reportDate: daysAfter(now, 10) };
   expect(await PlayerScores.getPlayerGroupScores({ ...later, includeDaysBeforeNow: 7 })).toEqual([]);
   expect(await PlayerScores.getPlayerGroupScores({ ...later, includeDaysBeforeNow: 11 })).toHaveLength(3);

@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { players, users } from '../../../model/people/records.server';
+import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
 import { surveyInstances } from '../../../model/surveys/records.server';
 import { playerWeights } from '../../../model/weights/records.server';
 
@@ -64,4 +65,22 @@ test("one player's screen shows nothing of the player before, and its menu delet
   // What comes with the next answer comes after the one to a second tap.
   await page.getByText('My knee hurts.').waitFor();
   expect(await page.getByText('could not be deleted').count()).toBe(0);
+});
+
+test('a question without answers has no share on the page of a player’s body', async () => {
+  const { wellnessSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
+  const scores = { percentChange: { sevenDayChange: { Soreness: 25 } }, totals: { sevenDay: { Soreness: 4 } } };
+  await players.updateOne(
+    { _id: 'leo' },
+    {
+      $set: {
+        [`latestSurveyResponses.${wellnessSurveyId}`]: { lastCompleteSurveyInstance: new Date() },
+        [`latestSurveyScores.${wellnessSurveyId}`]: scores,
+      },
+    },
+  );
+  const page = await program.open({ path: '/main/player/leo/body', userId: 'ann', size: phone });
+  await page.getByRole('img', { name: 'Soreness: 80%' }).waitFor();
+  await page.getByRole('img', { name: 'Sleep Quality: N/A' }).waitFor();
+  expect(await page.getByText('from 21-day average').count()).toBe(1);
 });
