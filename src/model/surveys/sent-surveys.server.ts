@@ -1,8 +1,9 @@
 import type { Selector } from '../../platform/store/documents';
 import { daysAfter } from '../../platform/time/spans';
 import { surveyInstances } from './records.server';
-import { newestFirst, takenAmong } from './survey';
+import { newestFirst } from './survey';
 import type { SurveyInstanceDoc } from './surveys';
+import { takenAmong } from './taken';
 
 /** What went out to players later than that, the newest first. Complete is also what they have taken with another copy. */
 export async function sentSince(

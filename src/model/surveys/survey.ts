@@ -1,5 +1,4 @@
 import type { FindOptions, Selector } from '../../platform/store/documents';
-import { dayOf } from '../../platform/time/zones';
 import { accessFor, isAssistant } from '../people/access';
 import type { UserDoc } from '../people/roster';
 import type { ResponseDoc, SurveyInstanceDoc } from './surveys';
@@ -39,18 +38,6 @@ export const completeOrExpiredInstances = (playerId: string): Instances => [
 ];
 
 export const completeInstances = (playerId: string): Instances => [{ playerId, complete: true }, newestFirst];
-
-type Sent = Pick<SurveyInstanceDoc, 'playerId' | 'surveyId' | 'created' | 'complete'>;
-
-/**
- * Tells of each of the surveys whether the player has taken it. Who got it more than once on a day, such as by hand too, has
- * taken it with any of the copies.
- */
-export function takenAmong(sent: readonly Sent[], zone: string): (one: Sent) => boolean {
-  const keyOf = ({ playerId, surveyId, created }: Sent) => [playerId, surveyId, dayOf(created, zone)].join(' ');
-  const taken = new Set(sent.filter(({ complete }) => complete).map(keyOf));
-  return (one) => one.complete || taken.has(keyOf(one));
-}
 
 /** The page on which a player answers the survey. */
 export const surveyPath = (surveyId: string, instanceId: string): string =>
