@@ -1,8 +1,8 @@
 import { players } from '../people/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { type AnsweredSurvey, latestResponses, sleepScale } from './latest-responses.server';
-import { wellnessFields } from './player-averages.server';
-import { wellnessOf } from './player-history.server';
+import { wellnessFields } from './player-record.server';
+import { wellnessOf } from './player-state.server';
 import { warningFrom } from './player-warning.server';
 
 /**

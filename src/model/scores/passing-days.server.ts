@@ -6,8 +6,8 @@ import { query } from '../../platform/store/database.server';
 import { toText } from '../../platform/values';
 import { outdated, players } from '../people/records.server';
 import { recordLatestSurveys } from './latest-responses.server';
-import { wellnessFields } from './player-averages.server';
-import { wellnessOf } from './player-history.server';
+import { wellnessFields } from './player-record.server';
+import { wellnessOf } from './player-state.server';
 
 /**
  * A player's averages, health and colour are stored, and are of the days before the team's today. They are worked out

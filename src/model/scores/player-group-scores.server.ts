@@ -5,7 +5,7 @@ import type { PlayerDoc } from '../people/roster';
 import { nameOf } from '../surveys/question';
 import { questions } from '../surveys/records.server';
 import type { QuestionDoc, SurveyDoc } from '../surveys/surveys';
-import { scoringSurveysOfEach } from './player-history.server';
+import { scoringSurveysOfEach } from './completed-surveys.server';
 
 /** A player's week in one question: the average answer, and by how many per cent it differs from the usual, if there is one. */
 export interface PlayerGroupScoreRecord {

@@ -1,8 +1,8 @@
 import { callerId } from '../../platform/ddp/caller.server';
 import { players } from '../people/records.server';
 import type { AveragesByLabel } from '../people/roster';
-import { getPlayerAverages } from '../scores/player-averages.server';
-import { completedBefore } from '../scores/player-history.server';
+import { completedBefore } from '../scores/completed-surveys.server';
+import { getPlayerAverages } from '../scores/player-record.server';
 import { answerSums } from '../scores/scored-surveys.server';
 import { surveyInstances, surveys } from './records.server';
 import { averagesOf, calcPercentChangeForGroupedQuestions, latestScore, meanScore } from './scoring';

@@ -5,7 +5,7 @@ import { userIfAny } from '../people/access.server';
 import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
 import { type SeenPlayers, seenPlayers } from '../people/seen.server';
-import { playersAfter } from '../scores/player-averages.server';
+import { playersAfter } from '../scores/player-record.server';
 import { surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 

@@ -6,7 +6,7 @@ import { textOfDay } from '../../platform/time/calendar';
 import { daysAfter } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { groups, players } from '../people/records.server';
-import { getPlayerAverages } from '../scores/player-averages.server';
+import { getPlayerAverages } from '../scores/player-record.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
 import { questions, responses, surveyInstances, surveys } from '../surveys/records.server';
 import { Submission } from '../surveys/submission.server';

@@ -3,45 +3,17 @@ import { watchedNow } from '../../platform/jobs/clock.server';
 import { mapInPieces } from '../../platform/pieces.server';
 import { addDays, type Day, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
-import { players } from '../people/records.server';
 import type { LatestScoresRecord, PlayerDoc } from '../people/roster';
 import { surveys } from '../surveys/records.server';
 import { latestPeriods, latestScoresOf } from '../surveys/scoring';
 import { surveyZoneOfPlayer } from '../surveys/survey-zones.server';
-import type { SurveyDoc } from '../surveys/surveys';
 import { questionsOf } from '../surveys/surveys-of.server';
-import { daysBefore, healthOf, historyDays, scoreDetailOf, scoredWithin, statsOf } from './player-state';
+import { daysBefore, historyDays, scoreDetailOf, statsOf } from './player-state';
 import { lastLowAnswers } from './player-warning.server';
 import { scaleOf } from './scale';
 import { answerSums, scoresOfPlayers } from './scored-surveys.server';
 
-export const scoringSurveysOf = async (player: PlayerDoc): Promise<SurveyDoc[]> =>
-  (await scoringSurveysOfEach([player])).get(player._id) ?? [];
-
-/** By the players' ids. */
-export async function scoringSurveysOfEach(of: readonly PlayerDoc[]): Promise<Map<string, SurveyDoc[]>> {
-  const coaches = new Set(of.map(({ coach }) => coach));
-  const firstTeams = new Set(of.flatMap(({ teams: [teamId] = [] }) => teamId || []));
-  const all = await surveys.find(
-    { coach: { $in: [...coaches] }, teamId: { $in: [...firstTeams] } },
-    { sort: { created: 1 } },
-  );
-  const scoring = ({ coach, teams: [first] = [] }: PlayerDoc) =>
-    all.filter((survey) => survey.coach === coach && survey.teamId === first);
-  return new Map(of.map((player) => [player._id, scoring(player)]));
-}
-
-/** What a player has completed of the surveys in the days before today, on their own scale. */
-export async function completedBefore(playerId: string, of: readonly SurveyDoc[], days: number) {
-  const [player, asked] = await Promise.all([players.get(playerId), questionsOf(of)]);
-  const zone = await surveyZoneOfPlayer(player ?? { teams: [] });
-  const at = { today: dayOf(new Date(), zone), zone };
-  const { start, end } = daysBefore(at, days);
-  const surveyIds = new Set(of.map(({ _id }) => _id));
-  const scores = await scoresOfPlayers({ playerIds: [playerId], scale: scaleOf(of, asked), from: start, to: end });
-  const completed = scoredWithin(scores, days, at).filter(({ surveyId }) => surveyIds.has(surveyId));
-  return { completed, asked, start, end, zone };
-}
+/** How players are, worked out from what they have completed in the last weeks by the rules of `player-state.ts`. */
 
 /** What a player's answers add up to on one day. */
 export interface Wellness extends Required<Pick<PlayerDoc, 'scoreDetail' | 'stats' | 'wellnessUntil'>> {
@@ -119,11 +91,3 @@ async function wellnessOfAlike(alike: readonly PlayerDoc[], when: When): Promise
     return [playerId, state];
   });
 }
-
-/** As fields of the player's record. A warning shows in health and colour. */
-export const recordOf = ({ scoreDetail, stats, wellnessUntil }: Wellness, coachWarning?: string) => ({
-  scoreDetail,
-  stats,
-  wellnessUntil,
-  ...healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage, coachWarning),
-});

@@ -3,14 +3,25 @@ import type { Modifier } from '../../platform/store/documents';
 import type { Day } from '../../platform/time/zones';
 import { players } from '../people/records.server';
 import type { PlayerDoc, PlayerStats } from '../people/roster';
-import { recordOf, type Wellness, wellnessOf } from './player-history.server';
+import { healthOf } from './player-state';
+import { type Wellness, wellnessOf } from './player-state.server';
 
-/** The figures that every dashboard reads off the player's record. */
+/** What players' records say of how they are: as worked out now and kept, or as it was after a day that is over. */
+
+/** A warning shows in health and colour. */
+const figuresOf = ({ scoreDetail, stats, wellnessUntil }: Wellness, coachWarning?: string) => ({
+  scoreDetail,
+  stats,
+  wellnessUntil,
+  ...healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage, coachWarning),
+});
+
+/** What every dashboard reads off the player's record, as a change of it. */
 export const wellnessFields = (
   wellness: Wellness,
   coachWarning?: string,
 ): NonNullable<Modifier<PlayerDoc>['$set']> => ({
-  ...recordOf(wellness, coachWarning),
+  ...figuresOf(wellness, coachWarning),
   ...Object.fromEntries(
     Object.entries(wellness.latestScores).map(([surveyId, scores]) => [`latestSurveyScores.${surveyId}`, scores]),
   ),
@@ -25,7 +36,7 @@ export async function playersAfter(day: Day, of: readonly PlayerDoc[]): Promise<
     const { low, latestScores } = wellness;
     return {
       ...player,
-      ...recordOf(wellness, low),
+      ...figuresOf(wellness, low),
       latestSurveyScores: { ...player.latestSurveyScores, ...latestScores },
       ...(low && { coachWarning: low }),
     };
