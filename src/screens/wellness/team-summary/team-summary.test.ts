@@ -95,7 +95,7 @@ test('a coach who opens another screen while a session is being stopped stays th
 });
 
 test('the home screen follows the answers by itself, and its hint stays away once it was read', async () => {
-  const { wellnessSurveyId: surveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
+  const { wellnessSurveyId: surveyId, rpeSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' });
   await surveys.updateOne({ _id: surveyId }, { $set: { enableAutoSend: true } });
   const sent = await Promise.all(['leo', 'lea'].map((id) => Instances.createSurveyInstanceForUser(surveyId, id)));
 
@@ -129,7 +129,7 @@ test('the home screen follows the answers by itself, and its hint stays away onc
   await page.getByText('All surveys have been taken.').waitFor();
 
   // The next surveys went out while the phone was in a pocket.
-  for (const id of ['leo', 'lea']) await Instances.createSurveyInstanceForUser(surveyId, id);
+  for (const id of ['leo', 'lea']) await Instances.createSurveyInstanceForUser(rpeSurveyId, id);
   await page.clock.setFixedTime(Date.now() + 600_000);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.getByText('0 / 2').waitFor();
