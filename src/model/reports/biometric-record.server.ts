@@ -1,9 +1,11 @@
 import { log } from '../../platform/log.server';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { periodOfTeam } from '../biometrics/team-period.server';
+import { wornIn } from '../packets/worn.server';
 import { players, teams } from '../people/records.server';
-import type { PlayerDoc } from '../people/roster';
 import { headCoachZone } from '../people/zones.server';
+import { playerSessions } from '../results/cached-sessions.server';
+import { playerNameOf } from '../results/summaries';
 import { Group } from '../roster/group.server';
 import { inGroups } from '../roster/in-groups';
 import { TeamSessionType } from '../sessions/sessions';
@@ -36,20 +38,37 @@ export async function buildBiometricRecord({
   ...asked
 }: AskedRecord): Promise<string | undefined> {
   const { teamId } = asked;
-  const [team, roster, span] = await Promise.all([teams.get(teamId), players.find({ teams: teamId }), spanOf(asked)]);
+  const [team, span] = await Promise.all([teams.get(teamId), spanOf(asked)]);
   if (!team || !span) return undefined;
   const { from, to, timezone, teamSessionId } = span;
-  const period = await periodOfTeam({ ...span, teamId, playerIds: idsOf(roster) });
+  const [onTeam, worn] = await Promise.all([
+    players.find({ teams: teamId }, { fields: { playerHealth: 1 } }),
+    teamSessionId ? wornIn({ teamSessionId }) : [],
+  ]);
+  const leaverIds = new Set(worn.map(({ playerId }) => playerId));
+  for (const { _id } of onTeam) leaverIds.delete(_id);
+  const period = await periodOfTeam({ ...span, teamId, playerIds: [...idsOf(onTeam), ...leaverIds] });
   if (!period) {
     log.info(`no biometric data for start: ${from.toISOString()}, end: ${to.toISOString()}`);
     return undefined;
   }
-  const measured = roster.flatMap((player): MeasuredPlayer | [] => {
+  // Whenever it is made, it tells how the players were then.
+  const context = await contextOf({ teamId, coachId: team.coachId, day: dayOf(from, timezone) });
+  const { teamPlayers: roster } = context;
+  const isScored = new Map(onTeam.map(({ _id, playerHealth }) => [_id, playerHealth !== undefined]));
+  const listed = [
+    ...roster.map((player) => ({
+      ...reportedPlayer(player),
+      // A health that is known to be none counts as 0.
+      ...(isScored.get(player._id) && { playerHealthColor: biometricColor(player.playerHealth) }),
+    })),
+    ...(await leaversIn(teamSessionId, [...leaverIds])),
+  ];
+  const measured = listed.flatMap((player): MeasuredPlayer | [] => {
     const biometricData = period.players.get(player._id);
-    return biometricData ? { ...reportedPlayer(player), biometricData, ...healthColorOf(player) } : [];
+    return biometricData ? { ...player, biometricData } : [];
   });
   const loads = { teamId, sessionType: biometricReportType, sessionDate: from, daysBackwards: 7 };
-  const context = await contextOf({ teamId, coachId: team.coachId });
   const [teamBreakdown, teamChronicLoad, teamPlayersLoad, teamGroupsLoad, teamGroups, earlier] = await Promise.all([
     colorsOf(context, { ...context, startingFrom: startOfDay(addDays(dayOf(from, timezone), -7), timezone) }),
     TeamStats.calculateChronicTeamLoad({ teamId, sessionDate: from, daysBackwards: 21 }),
@@ -87,6 +106,17 @@ export async function buildBiometricRecord({
   );
 }
 
+/** Who took part in the session and has left the team since: how they are now is for their new coach alone. */
+async function leaversIn(teamSessionId: string | null, playerIds: readonly string[]) {
+  if (!teamSessionId || playerIds.length === 0) return [];
+  const kept = await playerSessions([{ _id: teamSessionId }], [], playerIds);
+  const names = new Map(kept.map((row) => [row.playerId, row]));
+  return playerIds.map((_id) => {
+    const { playerFirstName, playerLastName } = names.get(_id) ?? {};
+    return { _id, firstName: playerFirstName ?? '', lastName: playerLastName ?? playerNameOf({}) };
+  });
+}
+
 /** The coach's day, or the time of the session; `undefined` for one that hasn't begun. */
 async function spanOf({ teamId, userId, reportDate, teamSessionId }: AskedRecord) {
   if (!teamSessionId) {
@@ -100,7 +130,3 @@ async function spanOf({ teamId, userId, reportDate, teamSessionId }: AskedRecord
   await tagTeamSession({ teamId, teamSessionId, retag: false });
   return { from: session.startedAt, to: session.completedAt ?? new Date(), timezone, teamSessionId };
 }
-
-/** A health that is known to be none counts as 0. */
-const healthColorOf = ({ playerHealth }: PlayerDoc): Pick<MeasuredPlayer, 'playerHealthColor'> =>
-  playerHealth === undefined || Number(playerHealth) < 0 ? {} : { playerHealthColor: biometricColor(playerHealth) };

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { storeAnswered } from '../../../test/answers';
 import { useClubs } from '../../../test/clubs';
 import { clockIn, dayBefore } from '../../../test/recount';
 import { useStore } from '../../../test/store';
@@ -6,7 +7,13 @@ import { Dice } from '../../platform/dice';
 import { query } from '../../platform/store/database.server';
 import { insertPackets, packetTable } from '../packets/packet-table.server';
 import { players, teams, users } from '../people/records.server';
+import { rebuildFigures } from '../results/session-cache.server';
+import { Player } from '../roster/player.server';
 import { teamSessions } from '../sessions/records.server';
+import { TeamSession } from '../sessions/team-session.server';
+import { createInitialSurveys } from '../surveys/initial-surveys.server';
+import { surveys } from '../surveys/records.server';
+import type { SurveyDoc } from '../surveys/surveys';
 import { ReportsBiometricData } from './biometric-report.server';
 import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';
 import { biometricReports, biometricWeeklyReports } from './records.server';
@@ -195,7 +202,6 @@ test('the report of a session has only its own packets, and is never taken for t
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
   await teams.updateOne({ _id: 'lions' }, { $set: { metrics: { distance: 'yards', speed: 'mph' } } });
   await players.updateOne({ _id: 'leo' }, { $set: { playerHealth: null, cellPhone: '5550100199' } });
-  await players.updateOne({ _id: 'lea' }, { $set: { playerHealth: 0.7 } });
   const teamSessionId = await teamSessions.insert({ teamId: 'lions', date: at(0), startedAt, completedAt: at(60) });
   const stamped = { teamId: 'lions', tag: { teamSessionId, teamSessionType: 'practice' } };
   const packet = (playerId: string, minutes: number, load: number, stamp: object = stamped) => ({
@@ -223,8 +229,6 @@ test('the report of a session has only its own packets, and is never taken for t
     traditionalPlayerLoad: 4,
     teamMetrics: { distance: 'yards' },
     teamSessionTagData: { teamSession: { _id: teamSessionId }, playerTeamSessionData: { traditionalPlayerLoad: 400 } },
-    teamStatus: 0.7,
-    teamStatusColor: '#FFC539',
   });
   expect(report?.allPlayerDocsWithBiometricData).toMatchObject([{ _id: 'leo', playerHealthColor: '#F34833' }]);
   expect(JSON.stringify(report)).not.toContain('5550100199');
@@ -249,4 +253,59 @@ test('the report of a session has only its own packets, and is never taken for t
   expect(day).not.toHaveProperty('teamSessionTagData');
   const none = { ...team, reportDate: new Date('2026-05-01T14:00:00Z') };
   expect(await ReportsBiometricData.createTeamBiometricReportData(none)).toBeUndefined();
+});
+
+test('a report tells how the players were on its day, and of all who took part, whenever it is made', async () => {
+  const day = '2026-06-10';
+  const at = (minutes: number) => new Date(Date.parse(`${day}T14:00Z`) + minutes * 60_000);
+  await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone: 'America/New_York' });
+  const survey = (await surveys.findOne({}, { sort: { title: -1 } })) as SurveyDoc;
+  const answer = (on: string, answers: number) =>
+    storeAnswered({ survey, playerId: 'leo', created: new Date(`${on}T12:00Z`), answers });
+  for (const ago of [3, 2, 1, 0]) await answer(dayBefore(day, ago), ago === 0 ? 5 : 4);
+  const wearers = ['leo', 'lea', 'kit', 'rex'];
+  await players.updateMany({ _id: { $in: wearers } }, { $set: { teams: ['lions'], coach: 'ann' } });
+  await insertPackets(
+    wearers.map((playerId, index) => ({
+      ...{ clientId: `of ${playerId}`, playerId, transmitterId: `tap-${playerId}` },
+      ...{ reportTime: at(index), storedAt: at(index), load: { traditionalPlayerLoad: 100 } },
+    })),
+  );
+  const times = { date: at(0), startedAt: at(0), completedAt: at(60), actualTotalDurationSecs: 3600 };
+  const teamSessionId = await TeamSession.addTeamSession({ teamId: 'lions', ...times });
+  await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+
+  const made = async (of: object, readerId?: string) => {
+    const asked = { teamId: 'lions', userId: 'ann', reportDate: at(0), ...of };
+    await ReportsBiometricData.createTeamBiometricReportData(asked);
+    const report = await ReportsBiometricData.getTeamBiometricReportData({ ...asked, readerId });
+    const { greenCount, redCount, teamStatusColor, traditionalPlayerLoadTeamAvg, ...others } = report ?? {};
+    const trained = others.allPlayerDocsWithBiometricData?.map(({ lastName, playerHealthColor }) => [
+      lastName,
+      playerHealthColor,
+    ]);
+    return { greenCount, redCount, teamStatusColor, traditionalPlayerLoadTeamAvg, trained };
+  };
+  const [green, none] = ['#15BF81', undefined];
+  const healths = { greenCount: 1, redCount: 0, teamStatusColor: green, traditionalPlayerLoadTeamAvg: 1 };
+  const everybody = {
+    ...healths,
+    trained: [
+      ['Young', green],
+      ['Abbot', none],
+      ['Miller', none],
+      ['Barker', none],
+    ],
+  };
+  expect(await made({ teamSessionId })).toEqual(everybody);
+  expect(await made({})).toEqual(everybody);
+
+  // Since then one has fallen ill, one has changed teams, and one was removed.
+  await answer(dayBefore(day, -3), 1);
+  await players.updateOne({ _id: 'leo' }, { $set: { playerHealth: 0.2, playerColor: 'red', coachWarning: 'Ill' } });
+  await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
+  await Player.removePlayer('rex');
+  expect(await made({ teamSessionId })).toEqual(everybody);
+  expect((await made({ teamSessionId }, 'grouped')).trained).toEqual([['Abbot', none]]);
+  expect(await made({})).toMatchObject(healths);
 });

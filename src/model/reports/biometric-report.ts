@@ -13,8 +13,9 @@ import type { StoredReport } from './stored-report';
 
 /** What a team's sensors say of one session or of one day of its coach, as the printed report shows it. */
 
-/** A player with packets in the session or on the day. */
-export interface MeasuredPlayer extends ReportedPlayer {
+/** A player with packets in the session or on the day. Of who has left the team since there is only the name. */
+export interface MeasuredPlayer extends Partial<ReportedPlayer> {
+  _id: string;
   biometricData: PeriodStatsRecord;
   /** Absent where nothing is known of the player's health. */
   playerHealthColor?: string;
