@@ -50,18 +50,20 @@ test('a session is looked back at by team, player and drill, and its files hold 
   await card.getByRole('button', { name: `${session?.tags?.length} Tags` }).click();
   await card.getByText(`${session?.tags?.[0]?.name} 15:00`).waitFor();
 
-  expect(await download(page, 'Export Summary')).toHaveLength(1 + loads.size);
-  expect(await download(page, 'Export Summary w/ Tags')).toHaveLength(
-    1 + loads.size * (1 + (session?.tags?.length ?? 0)),
-  );
-  expect(await download(page, 'Export')).toHaveLength(1 + sums.reduce((sum, { packets }) => sum + packets, 0));
-
-  // Who has left the team stays in its sessions.
+  // Who has left the team stays in its sessions, and in their files.
   await Player.removePlayer(playerId);
   await card.getByRole('button', { name: `${loads.size} Players` }).click();
   await card.getByRole('button', { name }).click();
   await results.getByRole('button', { name: 'Symmetry' }).waitFor();
   await results.getByRole('button', { name: 'Close' }).click();
+
+  const summary = await download(page, 'Export Summary');
+  expect(summary).toHaveLength(1 + loads.size);
+  expect(summary.join()).toContain(`"${player?.firstName} ${player?.lastName}","${playerId}"`);
+  expect(await download(page, 'Export Summary w/ Tags')).toHaveLength(
+    1 + loads.size * (1 + (session?.tags?.length ?? 0)),
+  );
+  expect(await download(page, 'Export')).toHaveLength(1 + sums.reduce((sum, { packets }) => sum + packets, 0));
 
   await page.getByRole('button', { name: 'All', exact: true }).click();
   await page.getByRole('article').nth(11).waitFor();

@@ -5,9 +5,10 @@ import { mapInPieces } from '../../platform/pieces.server';
 import { SharedPlaces } from '../../platform/shared-places.server';
 import type { PlayerBiometricsDoc } from '../packets/packet';
 import { allTransmitters, type OrderedPackets, packetsInOrder } from '../packets/packet-reader.server';
-import type { PacketSelection } from '../packets/packet-selection.server';
+import { type PacketSelection, playersIn } from '../packets/packet-selection.server';
 import { players, teams } from '../people/records.server';
 import { seenPlayers } from '../people/seen.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
 import type { Zone } from '../people/time-utils';
 import { TimeUtils } from '../people/time-utils.server';
 import { headCoachZone } from '../people/zones.server';
@@ -50,15 +51,18 @@ interface Found {
 async function packetsOf({ teamId, ...asked }: AskedExport): Promise<Found | undefined> {
   const team = await teams.get(teamId);
   if (!team) return undefined;
+  const { teamSessionId } = asked;
+  // Who took part in a session may have left the team since.
+  const playerIds = await (teamSessionId ? playersIn({ teamId, teamSessionId }) : idsOfPlayersIn(teamId));
   const [roster, seen, zone] = await Promise.all([
-    players.find({ teams: teamId }),
+    players.find({ _id: { $in: playerIds } }),
     seenPlayers({ teamId }),
     headCoachZone(teamId),
   ]);
   const of: PacketSelection = {
-    playerIds: roster.map(({ _id }) => _id).filter(seen.has),
+    playerIds: playerIds.filter(seen.has),
     transmitterIds: asked.transmitterId ? [asked.transmitterId] : undefined,
-    teamSessionId: asked.teamSessionId,
+    teamSessionId,
     from: asked.startingFrom,
   };
   return { table: fullTable({ team, roster, zone }), packets: await packetsInOrder(of) };

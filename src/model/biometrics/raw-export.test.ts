@@ -24,6 +24,7 @@ const packet = (clientId: string, playerId: string, values: Partial<NewPacket> =
   transmitterId: `tap-${playerId}`,
   reportTime: at,
   storedAt: at,
+  teamId: playerId === 'rex' ? 'dogs' : 'lions',
   tag: { teamSessionId: 'monday', teamSessionType: 'practice', tagName: 'Say "go"' },
   ...values,
 });

@@ -21,7 +21,10 @@ export interface AskedPackets {
   endDate?: Date | undefined;
 }
 
-/** A given player goes before a given team, whose players on the roster are meant. */
+/**
+ * A given player goes before a given team, whose players on the roster are meant. In a session of the team it is all who took
+ * part: by now some may have left.
+ */
 export async function selectionOf({
   playerId,
   teamId,
@@ -29,8 +32,9 @@ export async function selectionOf({
   startDate,
   endDate,
 }: AskedPackets): Promise<PacketSelection> {
-  const playerIds = playerId ? [playerId] : teamId ? await idsOfPlayersIn(teamId) : [];
-  if (teamSessionId) return { playerIds, teamSessionId };
+  const only = playerId ? [playerId] : teamId ? undefined : [];
+  if (teamSessionId) return { playerIds: only, teamId, teamSessionId };
+  const playerIds = only ?? (teamId ? await idsOfPlayersIn(teamId) : []);
   if (startDate && endDate) return { playerIds, ...rangeOf(startDate, endDate) };
   const whose = teamId ? { teamId } : { coachId: playerId && (await players.get(playerId))?.coach };
   const lastWeek = await TimeUtils.getStartEndOfRangeForTimezone({ numDaysBack: 7, ...whose });

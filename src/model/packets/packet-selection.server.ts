@@ -136,8 +136,8 @@ async function hasAtMost(packets: number, of: PacketSelection): Promise<boolean>
   return rows.length === 0;
 }
 
-/** Through the index from one player to the next, not through all the packets. */
-async function playersIn(of: PacketSelection): Promise<string[]> {
+/** Whose packets they are. It goes through the index from one player to the next, not through all the packets. */
+export async function playersIn(of: PacketSelection): Promise<string[]> {
   const { where, values } = conditionOf(of);
   const next = `select min("playerId") as id from ${packetTable} where ${where}`;
   const rows = await query<{ id: string }>(

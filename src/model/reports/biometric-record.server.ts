@@ -1,10 +1,10 @@
 import { log } from '../../platform/log.server';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { periodOfTeam } from '../biometrics/team-period.server';
-import { wornIn } from '../packets/worn.server';
+import { playersIn } from '../packets/packet-selection.server';
 import { players, teams } from '../people/records.server';
 import { headCoachZone } from '../people/zones.server';
-import { playerSessions } from '../results/cached-sessions.server';
+import { namesIn } from '../results/player-rows.server';
 import { playerNameOf } from '../results/summaries';
 import { Group } from '../roster/group.server';
 import { inGroups } from '../roster/in-groups';
@@ -41,12 +41,12 @@ export async function buildBiometricRecord({
   const [team, span] = await Promise.all([teams.get(teamId), spanOf(asked)]);
   if (!team || !span) return undefined;
   const { from, to, timezone, teamSessionId } = span;
-  const [onTeam, worn] = await Promise.all([
+  const [onTeam, measuredIds] = await Promise.all([
     players.find({ teams: teamId }, { fields: { playerHealth: 1 } }),
-    teamSessionId ? wornIn({ teamSessionId }) : [],
+    teamSessionId ? playersIn({ teamSessionId }) : [],
   ]);
-  const leaverIds = new Set(worn.map(({ playerId }) => playerId));
-  for (const { _id } of onTeam) leaverIds.delete(_id);
+  const isScored = new Map(onTeam.map(({ _id, playerHealth }) => [_id, playerHealth !== undefined]));
+  const leaverIds = measuredIds.filter((playerId) => !isScored.has(playerId));
   const period = await periodOfTeam({ ...span, teamId, playerIds: [...idsOf(onTeam), ...leaverIds] });
   if (!period) {
     log.info(`no biometric data for start: ${from.toISOString()}, end: ${to.toISOString()}`);
@@ -55,14 +55,18 @@ export async function buildBiometricRecord({
   // Whenever it is made, it tells how the players were then.
   const context = await contextOf({ teamId, coachId: team.coachId, day: dayOf(from, timezone) });
   const { teamPlayers: roster } = context;
-  const isScored = new Map(onTeam.map(({ _id, playerHealth }) => [_id, playerHealth !== undefined]));
+  const called = await namesIn(teamSessionId ?? '');
   const listed = [
     ...roster.map((player) => ({
       ...reportedPlayer(player),
       // A health that is known to be none counts as 0.
       ...(isScored.get(player._id) && { playerHealthColor: biometricColor(player.playerHealth) }),
     })),
-    ...(await leaversIn(teamSessionId, [...leaverIds])),
+    // How they are now is for their new coach alone.
+    ...leaverIds.map((_id) => {
+      const { playerFirstName: firstName, playerLastName: lastName = playerNameOf({}) } = called.get(_id) ?? {};
+      return { _id, firstName, lastName };
+    }),
   ];
   const measured = listed.flatMap((player): MeasuredPlayer | [] => {
     const biometricData = period.players.get(player._id);
@@ -104,17 +108,6 @@ export async function buildBiometricRecord({
     { teamId, biometricReportType, ...key },
     { ...report, ...(earlier && changesSince(earlier, report)) },
   );
-}
-
-/** Who took part in the session and has left the team since: how they are now is for their new coach alone. */
-async function leaversIn(teamSessionId: string | null, playerIds: readonly string[]) {
-  if (!teamSessionId || playerIds.length === 0) return [];
-  const kept = await playerSessions([{ _id: teamSessionId }], [], playerIds);
-  const names = new Map(kept.map((row) => [row.playerId, row]));
-  return playerIds.map((_id) => {
-    const { playerFirstName, playerLastName } = names.get(_id) ?? {};
-    return { _id, firstName: playerFirstName ?? '', lastName: playerLastName ?? playerNameOf({}) };
-  });
 }
 
 /** The coach's day, or the time of the session; `undefined` for one that hasn't begun. */

@@ -279,11 +279,9 @@ test('a report tells how the players were on its day, and of all who took part, 
     const asked = { teamId: 'lions', userId: 'ann', reportDate: at(0), ...of };
     await ReportsBiometricData.createTeamBiometricReportData(asked);
     const report = await ReportsBiometricData.getTeamBiometricReportData({ ...asked, readerId });
-    const { greenCount, redCount, teamStatusColor, traditionalPlayerLoadTeamAvg, ...others } = report ?? {};
-    const trained = others.allPlayerDocsWithBiometricData?.map(({ lastName, playerHealthColor }) => [
-      lastName,
-      playerHealthColor,
-    ]);
+    if (!report) throw new Error('There is no record');
+    const { greenCount, redCount, teamStatusColor, traditionalPlayerLoadTeamAvg } = report;
+    const trained = report.allPlayerDocsWithBiometricData.map((player) => [player.lastName, player.playerHealthColor]);
     return { greenCount, redCount, teamStatusColor, traditionalPlayerLoadTeamAvg, trained };
   };
   const [green, none] = ['#15BF81', undefined];

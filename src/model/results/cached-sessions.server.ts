@@ -83,10 +83,10 @@ export async function playerSessions<const F extends Figure, S extends { _id: st
   playerIds?: readonly string[] | null | undefined,
 ): Promise<PlayerSession<F, S>[]> {
   const found: PlayerSession<F, S>[] = [];
-  const names = figures.map((name) => `, "${name}"`).join('');
+  const names = figures.map((name) => `"${name}"`).join(', ');
   for (const some of partsOf(sessions, sessionsAtATime)) {
     const rows = await query<Omit<PlayerSession<F, S>, 'session'> & { nth: number }>(
-      `select nth::int, "playerId", "playerFirstName", "playerLastName"${names}
+      `select nth::int, "playerId", "playerFirstName", "playerLastName", ${names}
        from unnest($1::text[]) with ordinality as wanted (id, nth) join "${playerRowTable}" on "teamSessionId" = id
        where "tagName" is null and ($2::text[] is null or "playerId" = any($2::text[])) order by nth, place`,
       [some.map(({ _id }) => _id), playerIds ?? null],

@@ -77,8 +77,8 @@ export async function storePlayerRows(
 }
 
 /** Who was removed since then is called as before. */
-async function namesIn(teamSessionId: string) {
-  const named = await query<Pick<Row, 'playerId' | `player${'First' | 'Last'}Name`>>(
+export async function namesIn(teamSessionId: string) {
+  const named = await query<Record<'playerId' | `player${'First' | 'Last'}Name`, string>>(
     `select distinct "playerId", "playerFirstName", "playerLastName" from "${playerRowTable}"
      where "teamSessionId" = $1 and "playerLastName" is not null`,
     [teamSessionId],

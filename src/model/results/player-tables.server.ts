@@ -13,6 +13,8 @@ import type { AskedPackets, GroupBy } from '../biometrics/selections.server';
 import { players } from '../people/records.server';
 import { fullNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
 import { idsShownTo, seenPlayers } from '../people/seen.server';
+import { namesIn } from './player-rows.server';
+import { playerNameOf } from './summaries';
 
 /** What tables of players have in common: rows summed from packets, names, the team's units, and the forms they come in. */
 
@@ -62,9 +64,13 @@ export async function playerRows(
     { _id: { $in: playerIds } },
     { fields: { firstName: 1, lastName: 1, cellPhone: 1 } },
   );
+  const called = await namesIn(of.teamSessionId ?? '');
   const named = rows.map((row): PlayerRow => {
     const player = playerDocs.find(({ _id }) => row.playerIds.includes(_id));
-    return player ? { ...row, playerName: fullNameOf(player), playerId: player._id } : row;
+    if (player) return { ...row, playerName: fullNameOf(player), playerId: player._id };
+    const [playerId] = row.playerIds;
+    if (!playerId || row.playerIds.length > 1) return row;
+    return { ...row, playerName: playerNameOf(called.get(playerId) ?? {}, fullNameOf), playerId };
   });
   return { rows: named, playerIds, playerDocs };
 }
