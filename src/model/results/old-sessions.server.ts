@@ -13,7 +13,7 @@ import { refreshRecentSessions } from './session-cache.server';
 /** What earlier versions have stored of sessions. */
 export async function mendOldSessions(): Promise<void> {
   await once('each run of a drill has its own figures', countRunsApart);
-  await once('sessions have the day on which they began', dateByStart);
+  await once('sessions have the day on which they began, and no later date', dateByStart);
 }
 
 /** All runs of a drill had the figures of them together. The packets still have the stamps that tell them apart. */

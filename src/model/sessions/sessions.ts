@@ -56,7 +56,7 @@ export interface TeamSessionDoc extends Doc {
   teamId: string;
   type?: string | null;
   notes?: string | null;
-  /** When it is planned to begin. Of one that began on another day, that is when it did. */
+  /** When it is planned to begin. Of one that began earlier or on another day, that is when it did. */
   date: Date;
   tags?: SessionTagRecord[];
   plannedDuration?: number | null;

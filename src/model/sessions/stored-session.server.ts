@@ -103,9 +103,12 @@ export function demandFittingDrills(
   }
 }
 
-/** One that begins on another day of the team than planned is a session of that day. */
+/**
+ * One that begins on another day of the team than planned is a session of that day. One that begins early has that date too:
+ * as soon as it is over it is one of those up to now.
+ */
 export const dateOfSession = ({ date, startedAt }: Pick<TeamSessionDoc, 'date' | 'startedAt'>, zone: string): Date =>
-  startedAt && dayOf(startedAt, zone) !== dayOf(date, zone) ? startedAt : date;
+  startedAt && (startedAt < date || dayOf(startedAt, zone) !== dayOf(date, zone)) ? startedAt : date;
 
 /**
  * Changes a session by what it holds at that moment, which nobody else changes meanwhile: of two coaches who run it at once

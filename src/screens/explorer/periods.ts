@@ -37,6 +37,12 @@ export function daysIn({ startDate, endDate }: DateRange, zone: string): number 
   return 1 + Math.max(0, Math.trunc((reading(endDate) - reading(startDate)) / dayLength));
 }
 
+/** As much of the day as the range has: periods begin and end in the middle of one. */
+export const dayWithin = ({ startDate, endDate }: DateRange, day: Day, zone: string): DateRange => ({
+  startDate: new Date(Math.max(Number(startDate), Number(startOfDay(day, zone)))),
+  endDate: new Date(Math.min(Number(endDate), Number(endOfDay(day, zone)))),
+});
+
 /** Whole days, so many later. */
 export const movedBy = (days: number, { startDate, endDate }: DateRange, zone: string): DateRange => ({
   startDate: startOfDay(addDays(dayOf(startDate, zone), days), zone),

@@ -2,11 +2,12 @@ import { observer } from 'mobx-react-lite';
 import { shortNames, type TeamDoc } from '../../../model/people/roster';
 import type { PlayerLoadAveragesRecord } from '../../../model/results/player-averages.server';
 import { TeamSessionData } from '../../../model/results/team-session-data.client';
-import { type Day, endOfDay, startOfDay } from '../../../platform/time/zones';
+import type { Day } from '../../../platform/time/zones';
 import { keyOfData } from '../../../ui/charts/core/key-of-data';
 import { BiometricBarChartPerEntityGraph } from '../../../ui/charts/report/biometric-bar-chart-per-entity-graph';
 import { perMinute, teamDistance, teamSpeed } from '../figures';
 import { CustomizablePane, CustomizablePaneContent } from '../panes/customizable-pane';
+import { dayWithin } from '../periods';
 import { keyOf } from '../player-figures';
 import { questionOf, type ReportInputs } from '../report-view';
 import { useTableRows } from '../table/use-table-rows';
@@ -92,8 +93,7 @@ export const SelectedDayTeamDetailView = observer(function SelectedDayTeamDetail
   day,
   ...of
 }: ReportInputs & { day: Day }) {
-  const onDay = { startDate: startOfDay(day, of.zone), endDate: endOfDay(day, of.zone) };
-  const asked = { ...questionOf({ ...of, ...onDay }, figures), groupBy: 'player-days' };
+  const asked = { ...questionOf({ ...of, ...dayWithin(of, day, of.zone) }, figures), groupBy: 'player-days' };
   const answer = useTableRows(TeamSessionData.getPlayerAveragesForDays, asked, barsOfPlayer);
   const trained = answer.rows ?? [];
   const nameOf = shortNames(trained);

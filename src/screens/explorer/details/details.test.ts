@@ -20,6 +20,9 @@ beforeAll(async () => {
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': timezone } });
   await storePastSessions('lions', {
     old: { at: at(40, '10:00'), loads: { leo: 5000 } },
+    // The last three weeks begin between the two.
+    dawn: { at: at(21, '00:02'), notes: 'Dawn', loads: { kit: 10 } },
+    dusk: { at: at(21, '23:57'), notes: 'Dusk', loads: { kit: 20 } },
     // It ends on the next day.
     late: { at: at(9, '23:30'), notes: 'Late', loads: { leo: 100, lea: 200 }, drills: { Rondo: 30 } },
     away: { at: at(3, '10:00'), notes: 'Away', type: 'game', loads: { leo: 300 }, minutes: 90 },
@@ -66,6 +69,13 @@ test('a day has bars for its players, which stay as the coach arranges them', as
   await page.reload();
   await openDay();
   expect((await titles()).slice(0, 3)).toEqual(arranged);
+});
+
+test('a day of which the range has only a part opens with what its row counts', async () => {
+  const page = await open();
+  await choose(page, 'Dusk');
+  await tap(page, 'View Details');
+  await chart(page, 'Ext. Load Per Player: kit: 20');
 });
 
 test('a session that ends after midnight is one of the day on which it begins, in every view', async () => {
