@@ -6,15 +6,15 @@ import { goTo } from '../../../frame/navigation';
 import { fullNameOf } from '../../../model/people/roster';
 import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
-import { TeamSession } from '../../../model/sessions/team-session.client';
 import { Fold } from '../../../ui/kit/fold';
 import { usePanel } from '../../../ui/kit/layer';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { Row, SectionBar } from '../../../ui/kit/rows';
 import { Empty } from '../../../ui/kit/states';
 import { viewerZone } from '../../../ui/zones';
 import { clockText, longDate } from '../coach-clock';
 import { PlayerResultsDialog } from '../results/player-results-dialog';
+import { useWholeSession } from '../results/whole-session';
 import { sessionIsGone } from '../session-gone';
 import { TeamSessionMetricsListItem } from '../session-metrics';
 import { createScheduleEventFromTeamSession } from './schedule-events';
@@ -27,12 +27,9 @@ interface DrawerInputs {
 
 /** One session at a glance, beside the calendar. */
 export function SessionDrawer({ session, menu, close }: DrawerInputs) {
-  const { _id: teamSessionId, teamId, startedAt } = session;
   const panel = usePanel<HTMLElement>(close);
-  // Its players and drills are most of a session's record, and of one at a time. A move changes the drills.
-  const whole = useLoaded(`${teamSessionId} ${startedAt?.getTime()}`, () =>
-    TeamSession.getTeamSessionById({ teamId, teamSessionId }),
-  );
+  const { _id: teamSessionId } = session;
+  const whole = useWholeSession(session);
   const { Subject, StartTime, EndTime } = createScheduleEventFromTeamSession(session);
   const zone = viewerZone();
   const span = (from: Date, to: Date) => `${clockText(from, zone)} - ${clockText(to, zone)}`;

@@ -2,8 +2,11 @@ import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { interceptAnswers, rest, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
+import { insertPackets } from '../../../model/packets/packet-table.server';
+import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
 import { users } from '../../../model/people/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
+import { minutesAfter } from '../../../platform/time/spans';
 import { addDays, type Day, dayOf, instantOf } from '../../../platform/time/zones';
 
 const program = useBrowsers();
@@ -114,6 +117,20 @@ test('a session that is dragged to another day moves there with its drills, or a
   await page.goBack();
   await drawer.waitFor({ state: 'detached' });
   expect(await page.locator('.schedule__event').count()).toBe(1);
+});
+
+test('the open panel of a session that is moved has the figures of its new day as soon as they are counted', async () => {
+  const start = at(addDays(day, days), '09:00');
+  const packets = new SimulatedWearer('tap-leo', 1).packets({ from: start, to: minutesAfter(start, 1), effort: 1 });
+  await insertPackets(packets.map((packet) => ({ ...packet, playerId: 'leo', storedAt: packet.reportTime })));
+  const page = await open();
+  await page.locator('.schedule__event').click();
+  const drawer = page.getByRole('complementary', { name: 'Selected session' });
+  await drawer.getByText('1 Session Tag').waitFor();
+  await dragSession(page, days);
+  await page.getByText('Move Session Here').click();
+  await drawer.getByText('1 Player').waitFor();
+  await drawer.getByText('Young').waitFor();
 });
 
 test('a session that another coach has moved meanwhile comes to the day on which it is dropped', async () => {

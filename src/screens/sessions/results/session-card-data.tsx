@@ -1,16 +1,16 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { BiometricsConversion } from '../../../model/biometrics/conversion.client';
 import { TimeUtils } from '../../../model/people/time-utils.client';
 import { playerNameOf, type SessionSummaryByPlayerRecord } from '../../../model/results/summaries';
 import type { SessionTagRecord, TeamSessionDoc } from '../../../model/sessions/sessions';
-import { TeamSession } from '../../../model/sessions/team-session.client';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { Empty } from '../../../ui/kit/states';
 import { SubHeader } from '../../../ui/sub-header';
 import { sessionIsGone } from '../session-gone';
 import { MetricRow } from './metric-row';
 import type { ShownPlayer } from './player-results-dialog';
+import { useWholeSession } from './whole-session';
 
 interface OfSession {
   teamSession: TeamSessionDoc;
@@ -26,16 +26,8 @@ type Section = (typeof sections)[number];
 /** What a session's figures are made of, by players, by drills, or by both. One breakdown is open at a time. */
 export function TeamSessionCardData({ teamSession, openPlayerDetailsDialog }: DataInputs) {
   const [open, setOpen] = useState<Section>();
-  const { _id, teamId, tags = [], sessionData, dataCachedOn } = teamSession;
-  // The players' rows are most of a session's record: they come when somebody looks at them.
-  // Those on show stay while newer ones come.
-  const latest = useRef<TeamSessionDoc | null>(undefined);
-  const whole = useLoaded(
-    open && `${_id} ${dataCachedOn?.getTime()}`,
-    () => TeamSession.getTeamSessionById({ teamId, teamSessionId: _id }),
-    latest.current,
-  );
-  latest.current = whole.answer;
+  const { _id, tags = [], sessionData } = teamSession;
+  const whole = useWholeSession(teamSession, open !== undefined);
   const titles: Record<Section, string> = {
     players: `${sessionData?.playerCount ?? 0} Players`,
     tags: `${tags.length} Tags`,
