@@ -1,5 +1,5 @@
 import { query } from '../../platform/store/database.server';
-import { believedBy, nobodys } from './packet-selection.server';
+import { believedBy, nobodys, playersIn } from './packet-selection.server';
 import { packetTable } from './packet-table.server';
 
 /** The session and drill that are stamped on packets, by which all their figures find them. */
@@ -92,6 +92,22 @@ async function busySpans({ playerIds }: StampedSession, stretches: readonly Stre
     }
   }
   return spans;
+}
+
+/** The kind of session on the packets that have its stamp. */
+export async function stampType(teamSessionId: string, type: string | null = null): Promise<void> {
+  for (const playerId of await playersIn({ teamSessionId })) {
+    for (let stamped = atATime; stamped === atATime; ) {
+      const rows = await query(
+        `update ${packetTable} set "teamSessionType" = $3::text where ctid = any (array(
+           select ctid from ${packetTable} where "teamSessionId" = $1 and "playerId" = $2
+             and "teamSessionType" is distinct from $3::text limit ${atATime}))
+         returning 1`,
+        [teamSessionId, playerId, type],
+      );
+      stamped = rows.length;
+    }
+  }
 }
 
 /** Whether a packet of the span has no session's stamp yet, which the index tells. */

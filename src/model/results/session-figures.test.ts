@@ -4,7 +4,8 @@ import { runFor } from '../../../test/people';
 import { hurryJobs } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { stopJobs } from '../../platform/jobs/jobs.server';
-import { startQueue } from '../../platform/jobs/queue.server';
+import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
+import { startQueue, stopQueue } from '../../platform/jobs/queue.server';
 import { query } from '../../platform/store/database.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { SimulatedWearer } from '../packets/simulated-wearer';
@@ -152,6 +153,7 @@ test('the stored figures of a session are those of its packets, whatever has cha
   const left = await next(TeamSession.updateTeamSessionById(of, shorter));
   expect(left.sessionData).toMatchObject({ numPlayers: 1, totalTime: 420_000 });
   expect(left.sessionData?.loadPerMinute).toBeCloseTo((left.sessionData?.avgLoad ?? 0) / 7, 1);
+  await stopQueue();
 });
 
 test.each([
@@ -206,13 +208,22 @@ test('a session that is counted anew changes nothing in one that began after the
   expect((await Promise.all(packets)).map(({ length }) => length / 60)).toEqual([3, 4, 3]);
 });
 
-test('a past session still names players who were removed, and tells an assistant only how many there were', async () => {
+test('a past session has players who were removed, also after other words for it, and tells an assistant how many there were', async () => {
   await teamSessions.remove({});
   const teamSessionId = await storeTraining();
   const of = { teamId: 'lions', teamSessionId };
   const session = () => getTeamSessionById(of);
   await rebuildFigures({ ...of, retag: true });
   await Player.removePlayer('lea');
+  const recounts = () => query('select key, run_at from graphile_worker.jobs');
+  const before = await recounts();
+  await TeamSession.updateTeamSessionById(of, { partialUpdate: true, notes: 'Wet' });
+  await TeamSession.updateTeamSessionById(of, { partialUpdate: true, type: 'game' });
+  await mergedRunsEnded();
+  expect(await recounts()).toEqual(before);
+  const packets = await packetsWhere('"teamSessionId" = $1', [teamSessionId]);
+  const types = new Set(packets.map(({ playerId, tag }) => `${playerId} ${tag?.teamSessionType}`));
+  expect([...types].sort()).toEqual(['lea game', 'leo game']);
   await rebuildFigures({ ...of, retag: false });
   const names = [{ playerLastName: 'Abbot' }, { playerLastName: 'Young' }];
   expect(await session()).toMatchObject({ playerData: names, tags: [{ playerData: names }, { playerData: names }] });

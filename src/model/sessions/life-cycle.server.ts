@@ -70,7 +70,8 @@ export const lifeCycle = {
       partialUpdate ? changesOf(session, sent) : buildTeamSessionDoc(sent, session),
     );
     if (changed && !partialUpdate) await choosePlayers(changed, sent.selectedPlayerIds);
-    await tellIfOver(changed);
+    if (!partialUpdate || isCounted(sent)) await tellIfOver(changed);
+    else if (changed?.completedAt && sent.type) await tagPlayerBiometrics({ ...of, retag: false, createReport: false });
     return changed ? 1 : 0;
   },
 
@@ -225,6 +226,10 @@ async function afterStop(of: SessionOfTeam, isOver: boolean): Promise<void> {
   await tagPlayerBiometrics(of);
   await sessionChanged.tell(of);
 }
+
+/** What a coach calls the session changes no figure: to count it anew would lose those who have left the team since. */
+const isCounted = ({ type: _, notes: __, ...others }: SentSession): boolean =>
+  Object.values(others).some((value) => value !== undefined);
 
 /** Packets carry the names of drills and the kind of session, so a change of a past session reaches them too. */
 async function tellIfOver(changed: TeamSessionDoc | undefined): Promise<void> {

@@ -3,7 +3,7 @@ import { Failure } from '../../platform/failure';
 import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
-import { clearStamps, hasUnstamped, moveToPlayer, stampPackets } from '../packets/stamping.server';
+import { clearStamps, hasUnstamped, moveToPlayer, stampPackets, stampType } from '../packets/stamping.server';
 import { chosenPlayers, playersFor } from './chosen-players.server';
 import { dayOfSession, namedWearers } from './named-wearers.server';
 import { sessionStamped } from './session-events.server';
@@ -14,7 +14,7 @@ import { spanOf, stretchesOf } from './stretches';
 /** How packets get the stamp of their session and drill. Running sessions ask for it every few seconds, from every screen. */
 
 interface Tagging extends SessionOfTeam {
-  /** Whether a session that is over is gone through again. */
+  /** Whether a session that is over is gone through again. Without it only the kind of session is put right on its packets. */
   retag?: boolean | undefined;
 }
 
@@ -75,7 +75,6 @@ async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<v
     await chosenPlayers.remove({ _id: of.teamSessionId });
     return clearStamps({ ...of, playerIds: [] });
   }
-  if (session.completedAt && !retag && reclaimed.length === 0) return;
   const { counting, leftOut } = await playersFor(session);
   const stamped = { ...session, ...of, playerIds: counting };
   const now = Date.now();
@@ -97,7 +96,8 @@ async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<v
     });
     await stampPackets(stamped, taken);
   }
-  if (session.completedAt) return;
+  // Its packets stay, whoever has left the team since.
+  if (session.completedAt) return stampType(of.teamSessionId, session.type);
   const state = toText(stamped);
   if (stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
   await stampPackets(stamped, stretches);

@@ -5,6 +5,7 @@ import { storeClubs } from '../../../../test/clubs';
 import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
 import { players, users } from '../../../model/people/records.server';
+import { rebuildFigures } from '../../../model/results/session-cache.server';
 import { getTeamSessionById } from '../../../model/results/session-lists.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { TeamSession } from '../../../model/sessions/team-session.server';
@@ -353,7 +354,7 @@ test('a session that another coach has moved stays there, to the second, until i
   await correct('Session Description', 'Finishing');
   const drill = { startedAt: earlier('16:10:05'), completedAt: earlier('16:40:45') };
   const moved = { startedAt: earlier('16:00:20'), completedAt: earlier('16:40:45'), tags: [drill] };
-  expect(await theSession()).toMatchObject({ ...moved, notes: 'Finishing', actualTotalDurationSecs: 2425 });
+  expect(await theSession()).toMatchObject({ ...moved, notes: 'Finishing' });
 
   // Words about a drill are no new times either.
   await teamSessions.updateOne({ _id: teamSessionId }, { $set: recorded });
@@ -371,6 +372,23 @@ test('a session that another coach has moved stays there, to the second, until i
     TeamSession.updateTeamSessionById({ teamId: 'lions', teamSessionId }, startLater),
   );
   expect(await theSession()).toMatchObject({ completedAt: at('17:00'), tags: recorded.tags });
+});
+
+test('a recorded session that is called otherwise keeps the figures of a player who has left the team since', async () => {
+  const [startedAt, completedAt] = [at('16:00'), at('16:40')];
+  const times = { date: startedAt, startedAt, completedAt, actualTotalDurationSecs: 2400 };
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', notes: 'Wett', ...times });
+  await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+  const before = await theSession();
+  expect(before?.sessionData?.numPlayers).toBe(3);
+  await players.updateOne({ _id: 'mia' }, { $set: { teams: ['kites'] } });
+  const page = await program.open({ path: `/main/coach/teamanalysis/editsession/${teamSessionId}`, userId: 'ann' });
+  await page.getByLabel('Session Description').fill('Wet');
+  await page.getByLabel('Game').check();
+  await page.getByRole('button', { name: 'Update Session' }).click();
+  await page.waitForURL((url) => !url.pathname.includes('editsession'));
+  expect(await theSession()).toMatchObject({ ...before, notes: 'Wet', type: 'game' });
+  await players.updateOne({ _id: 'mia' }, { $set: { teams: ['lions'] } });
 });
 
 test('what two coaches change in a recorded session and the same drill of it is both kept', async () => {

@@ -40,8 +40,12 @@ function given<T>(answer: T | undefined): T {
   return answer;
 }
 
+/** Sessions in which this page has changed what counts, until they have new figures. */
+const outdated = new Set<string>();
+
 /** Has the session's packets found and summed. Fulfilled when every list shows the new figures. */
 export async function rebuildSession(of: OfSession): Promise<void> {
+  outdated.add(of.teamSessionId);
   await TeamSession.tagPlayerBiometrics({ ...of, sendReport: false, createReport: true });
   await TeamSession.getTeamSessionsForTeam({
     ...of,
@@ -50,6 +54,7 @@ export async function rebuildSession(of: OfSession): Promise<void> {
     forceUpdate: true,
     fields: { date: 1 },
   });
+  outdated.delete(of.teamSessionId);
 }
 
 /** Stores a new session. Another try goes on with what the one before has stored. */
@@ -96,7 +101,10 @@ export class NewSession {
 
 type Times = ReturnType<typeof timesOf>;
 
-/** Stores what the form says of a session that is there. */
+/**
+ * Stores what the form says of a session that is there. Other words for it count nothing anew: who has left the team since would
+ * be missing.
+ */
 export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, zone: string): Promise<void> {
   const { _id: teamSessionId, teamId, notes, type } = session;
   const of = { teamId, teamSessionId };
@@ -109,6 +117,7 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
     ...(form.sessionType !== type && { type: form.sessionType }),
   });
   if (given(found) === 0) throw new Failure('no-session', sessionIsGone);
+  if (!times && newOrUpdatedTags.length === 0 && !outdated.has(teamSessionId)) return;
   await TeamSession.updateTeamSessionTagsWithDuration({
     teamSessionDoc: { _id: teamSessionId, teamId },
     newOrUpdatedTags,
@@ -122,7 +131,7 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
  * times were changed here: they are meant for where it was, so it goes back with all its drills. New times of a drill alone
  * leave a corrected session as it is.
  */
-async function timesToStore(form: DayForm, session: TeamSessionDoc, zone: string): Promise<Times> {
+async function timesToStore(form: DayForm, session: TeamSessionDoc, zone: string): Promise<Times | undefined> {
   const { _id: teamSessionId, teamId, tags = [] } = session;
   const chosen = timesOf(form, zone);
   const startedAt = toTheSecond(chosen.startedAt, session.startedAt, zone);
@@ -131,7 +140,7 @@ async function timesToStore(form: DayForm, session: TeamSessionDoc, zone: string
   const wasMoved = isMoved(session, latest);
   const isDrillMoved = form.tags.some((drill, place) => !drill.flaggedForDeletion && hasOtherTimes(drill, tags[place]));
   if (startedAt === session.startedAt && completedAt === session.completedAt && !(isDrillMoved && wasMoved)) {
-    return timesFrom(latest.startedAt ?? startedAt, latest.completedAt ?? completedAt);
+    return undefined;
   }
   if (wasMoved) {
     await TeamSession.changeTeamSessionDate({ teamSessionId, shownStart: startOf(session), deltaTime: 0, move: true });
