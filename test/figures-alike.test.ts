@@ -4,9 +4,11 @@ import { beforeAll, expect, test } from 'vitest';
 import type { StoragePacket } from '../src/model/packets/packet';
 import { insertPackets } from '../src/model/packets/packet-table.server';
 import { SimulatedWearer } from '../src/model/packets/simulated-wearer';
-import { teams, users } from '../src/model/people/records.server';
+import { players, teams, users } from '../src/model/people/records.server';
 import { ReportsBiometricWeeklyData } from '../src/model/reports/biometric-weekly-report.server';
 import { rebuildFigures } from '../src/model/results/session-cache.server';
+import { pathOf, ROUTES } from '../src/model/routes';
+import { teamSessions } from '../src/model/sessions/records.server';
 import { TeamSession } from '../src/model/sessions/team-session.server';
 import { recordsOfCsv } from '../src/platform/csv';
 import { settings } from '../src/platform/settings.server';
@@ -56,13 +58,32 @@ const drills: Record<Training, Drill[]> = {
 
 interface Sent {
   playerId: string;
-  training: Training;
+  training: string;
   /** Since its start. */
   minute: number;
   packet: StoragePacket;
 }
 const sent: Sent[] = [];
 const ids = {} as Record<Training, string>;
+
+interface Worn {
+  start: Date;
+  worn: Readonly<Record<string, number>>;
+  effort: number;
+}
+
+/** Has players train, each for so many minutes. */
+async function train(training: string, { start, worn, effort }: Worn): Promise<void> {
+  for (const [seed, [playerId, wornFor]] of Object.entries(worn).entries()) {
+    const to = new Date(start.getTime() + wornFor * 60_000);
+    const packets = new SimulatedWearer(`tap-${playerId}`, seed + 3).packets({ from: start, to, effort, jumps: 2 });
+    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
+    for (const packet of packets) {
+      const minute = (packet.reportTime.getTime() - start.getTime()) / 60_000;
+      sent.push({ playerId, training, minute, packet });
+    }
+  }
+}
 
 beforeAll(async () => {
   await storeClubs();
@@ -72,16 +93,9 @@ beforeAll(async () => {
     { $set: { profile, emails: [{ address: 'ann@club.example', verified: true }] } },
   );
   await teams.updateOne({ _id: 'lions' }, { $set: { metrics: { distance: 'yards', speed: 'mph' } } });
-  for (const [training, { start, minutes, worn, effort }] of Object.entries(trainings)) {
-    for (const [seed, [playerId, wornFor]] of Object.entries(worn).entries()) {
-      const to = new Date(start.getTime() + wornFor * 60_000);
-      const packets = new SimulatedWearer(`tap-${playerId}`, seed + 3).packets({ from: start, to, effort, jumps: 2 });
-      await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
-      for (const packet of packets) {
-        const minute = (packet.reportTime.getTime() - start.getTime()) / 60_000;
-        sent.push({ playerId, training: training as Training, minute, packet });
-      }
-    }
+  for (const [training, { minutes, ...worn }] of Object.entries(trainings)) {
+    const { start } = worn;
+    await train(training, worn);
     const moment = (minute: number) => new Date(start.getTime() + minute * 60_000);
     const teamSessionId = await TeamSession.addTeamSession({
       ...{
@@ -115,7 +129,7 @@ function comesTo(of: (one: Sent) => boolean) {
     active: sum(packets.map(({ packet }) => (packet.load.traditionalPlayerLoad >= 3 ? packet.totalTime : 0))) / 60_000,
   };
 }
-const inTraining = (training: Training) => comesTo((one) => one.training === training);
+const inTraining = (training: string) => comesTo((one) => one.training === training);
 const inRun = (training: Training, { from, to }: Drill, playerId?: string) =>
   comesTo(
     (one) =>
@@ -279,4 +293,100 @@ test('the drills of a session stay on its card while newer figures of them are o
   await rebuildFigures({ teamId: 'lions', teamSessionId: ids.day, retag: false });
   await expect.poll(() => isAsked).toBe(true);
   expect(await drill.isVisible()).toBe(true);
+});
+
+/** Sessions whose stories have made a difference, each on a day of its own. */
+const stories: Record<string, () => Promise<Date>> = {
+  async 'began early'() {
+    const start = new Date(Math.floor(Date.now() / 1000) * 1000 - 15 * 60_000);
+    await train('began early', { start, worn: { leo: 10, lea: 6 }, effort: 0.7 });
+    const tonight = instantOf(dayOf(start, zone), '23:59', zone);
+    const planned = { teamId: 'lions', type: 'practice', notes: 'began early', date: tonight };
+    const teamSessionId = await TeamSession.addTeamSession(planned);
+    const of = { teamId: 'lions', teamSessionId };
+    await TeamSession.startTeamSessioinById({ ...of, startDate: start });
+    await TeamSession.stopTeamSessionById({ ...of, endDate: new Date(start.getTime() + 10 * 60_000) });
+    return start;
+  },
+  async 'has lost a player'() {
+    const start = at(5, '10:00');
+    await players.updateOne({ _id: 'kit' }, { $set: { teams: ['lions'] } });
+    await train('has lost a player', { start, worn: { leo: 10, lea: 6, kit: 8 }, effort: 0.6 });
+    const teamSessionId = await teamSessions.insert(overFrom(start, 'has lost a player'));
+    await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+    await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
+    return start;
+  },
+  async 'was moved'() {
+    const [before, start] = [at(6, '10:00'), at(4, '10:00')];
+    await train('elsewhere', { start: before, worn: { leo: 10 }, effort: 0.2 });
+    await train('was moved', { start, worn: { leo: 10, lea: 6 }, effort: 0.8 });
+    const teamSessionId = await teamSessions.insert(overFrom(before, 'was moved'));
+    await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+    await TeamSession.changeTeamSessionDate({ teamSessionId, deltaTime: Number(start) - Number(before), move: true });
+    return start;
+  },
+};
+
+const overFrom = (start: Date, notes: string) => ({
+  ...{ teamId: 'lions', type: 'practice', notes, date: start, startedAt: start, actualTotalDurationSecs: 600 },
+  completedAt: new Date(start.getTime() + 10 * 60_000),
+});
+
+test.each(Object.keys(stories))('a session that %s says the same everywhere', async (story) => {
+  const start = (await stories[story]?.()) ?? new Date();
+  const { load, yards, players: count } = inTraining(story);
+  const [each, way] = [load / count, Math.round(yards / count)];
+  const [year = '', month, day] = dayOf(start, zone).split('-');
+  const loads = [...new Set(sent.flatMap((one) => (one.training === story ? one.playerId : [])))].map(
+    (playerId): [string, number] => [
+      playerId,
+      comesTo((one) => one.training === story && one.playerId === playerId).load,
+    ],
+  );
+
+  const page = await open('/teamsession/list');
+  const card = page.getByRole('article').filter({ hasText: story });
+  await card.getByText(`${Math.round(each)} (`).waitFor();
+  await card.getByText(`${way} (`).waitFor();
+  await card.getByRole('button', { name: `${count} Players` }).waitFor();
+  const lines = await download(page, async () => {
+    await card.getByRole('button', { name: 'More' }).click();
+    await page.getByRole('menuitem', { name: 'Export Summary', exact: true }).click();
+  });
+  expect(Object.fromEntries(lines.map((line) => [line.playerId, Number(line.traditionalPlayerLoad)]))).toEqual(
+    Object.fromEntries(loads.map(([playerId, own]) => [playerId, expect.closeTo(own, 2)])),
+  );
+
+  await card.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'View Report' }).click();
+  await page.locator('#pdf-content-area[data-whole]').waitFor();
+  const printed = (await page.locator('#pdf-content-area').innerText()).replace(/\s+/g, ' ');
+  for (const text of [`Load: ${each.toFixed(2)}`, `Distance: ${way} yds`]) expect(printed).toContain(text);
+
+  for (const [playerId, own] of loads) {
+    await page.goto(pathOf(ROUTES.PLAYER_LEVEL_ONE, { playerId }));
+    await page.getByText(story).click();
+    const figure = page.locator('dt:has-text("External Load") + dd');
+    await expect.poll(async () => Number(await figure.innerText())).toBeCloseTo(own, 2);
+  }
+
+  const reports = await open('/teamreports');
+  const ofDay = reports.locator('tr[data-index]', { hasText: `${month}/${day}` });
+  await ofDay.waitFor();
+  expect((await ofDay.innerText()).split(/\s+/)).toEqual(expect.arrayContaining([`${Math.round(each)}`, `${way}`]));
+  await ofDay.click();
+  await reports.getByRole('button', { name: 'View Details' }).click();
+  const bars = await reports.getByRole('img', { name: 'Ext. Load Per Player' }).getAttribute('aria-label');
+  const inOrder = (values: number[]) => values.sort((a, b) => a - b);
+  expect(inOrder((bars?.match(/[\d.]+(?=,|$)/g) ?? []).map(Number))).toEqual(
+    inOrder(loads.map(([, own]) => own)).map((own) => expect.closeTo(own, 1)),
+  );
+
+  const season = await open('/teamanalysis/dynamicview');
+  const distances = season.locator('#report_bar_graph_distance-output-graph');
+  await distances.waitFor();
+  expect(`${await distances.getAttribute('aria-label')},`).toContain(
+    `${month}/${day}/${year.slice(2)} practice: ${way},`,
+  );
 });

@@ -28,7 +28,8 @@ export const PlayerSessionData = observer(function PlayerSessionData(inputs: Par
   const { sessionId, playerId: named } = router.place.parameters;
   const teamSessionId = sessionId ?? inputs.teamSessionId;
   const playerId = named ?? inputs.playerId;
-  const teamId = Team.getCurrentTeamId();
+  // A player has sessions of other teams too, and of those that the player has left.
+  const teamId = router.place.query.get('teamId') ?? Team.getCurrentTeamId();
   if (!teamId || !teamSessionId || !playerId) return <Empty>Please choose a player and a session first.</Empty>;
   return (
     <Results key={`${teamSessionId} ${playerId}`} teamId={teamId} teamSessionId={teamSessionId} playerId={playerId} />

@@ -201,7 +201,7 @@ function OnTheField({ playerId, sessions }: { playerId: string; sessions: readon
                 <span className="on-the-field__date">{saidTime(date, 'MM/DD/YY', headCoachZone(teamId))}</span>
               </>
             }
-            onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id })}
+            onTouchTap={() => goTo('PLAYER_SESSION_DATA', { playerId, sessionId: _id }, { teamId })}
           />
         ))}
       </TileGroup>
