@@ -11,6 +11,7 @@ import { pathOf, ROUTES } from '../src/model/routes';
 import { teamSessions } from '../src/model/sessions/records.server';
 import { TeamSession } from '../src/model/sessions/team-session.server';
 import { recordsOfCsv } from '../src/platform/csv';
+import { mergedRunsEnded } from '../src/platform/jobs/merged-runs.server';
 import { settings } from '../src/platform/settings.server';
 import { addDays, dayOf, instantOf } from '../src/platform/time/zones';
 import { interceptAnswers, useBrowsers } from './browser';
@@ -314,6 +315,8 @@ const stories: Record<string, () => Promise<Date>> = {
     await train('has lost a player', { start, worn: { leo: 10, lea: 6, kit: 8 }, effort: 0.6 });
     const teamSessionId = await teamSessions.insert(overFrom(start, 'has lost a player'));
     await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
+    // Open lists have asked for the figures too.
+    await mergedRunsEnded();
     await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
     return start;
   },
