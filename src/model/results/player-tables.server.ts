@@ -61,9 +61,10 @@ export async function playerRows(
   if (!includePlayerName) return { rows, playerIds: [], playerDocs: [] };
   const playerIds = [...new Set(rows.flatMap((row) => row.playerIds))].filter(Boolean);
   const playerDocs = await players.find(
-    { _id: { $in: playerIds } },
+    { _id: { $in: playerIds }, teams: teamId },
     { fields: { firstName: 1, lastName: 1, cellPhone: 1 } },
   );
+  // Of who has left the team since there is only the name.
   const called = await namesIn(of.teamSessionId ?? '');
   const named = rows.map((row): PlayerRow => {
     const player = playerDocs.find(({ _id }) => row.playerIds.includes(_id));
