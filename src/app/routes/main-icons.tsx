@@ -115,7 +115,8 @@ const deletions = {
 /** Asks, deletes what the screen edits, and goes back. What could not be deleted stays on show. */
 export const deletes =
   (what: keyof typeof deletions) =>
-  (place: Place): HeaderIcon => ({ icon: <DeletionIcon of={deletions[what]} place={place} /> });
+  // The next screen may have such an icon too: a question about this one isn't asked there.
+  (place: Place): HeaderIcon => ({ icon: <DeletionIcon key={place.url} of={deletions[what]} place={place} /> });
 
 function DeletionIcon({ of, place }: { of: Deletion; place: Place }) {
   const { method, id, title, message, color, ifStarted } = of;
@@ -130,7 +131,12 @@ function DeletionIcon({ of, place }: { of: Deletion; place: Place }) {
       await server().call(method, asked);
     } catch (error) {
       if (ifStarted && error instanceof Failure && error.error === hasStarted) {
-        const isSure = await ask({ title: `Delete ${title}?`, text: ifStarted, choices: ['Delete'] });
+        const isSure = await ask({
+          title: `Delete ${title}?`,
+          text: ifStarted,
+          choices: ['Delete'],
+          undone: 'The session was not deleted.',
+        });
         return isSure ? remove(false) : undefined;
       }
       console.error(error);

@@ -145,7 +145,12 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
         // Another coach may have added the player meanwhile. Two records of one player get each survey twice.
         if (!(error instanceof Failure) || error.error !== 'known-player') throw error;
         const { reason: text = '', details: playerId } = error;
-        const answer = await ask({ title: 'Is it the same player?', text, choices: ['Same Player', 'Add Another'] });
+        const answer = await ask({
+          title: 'Is it the same player?',
+          text,
+          choices: ['Same Player', 'Add Another'],
+          undone: 'The player was not added.',
+        });
         if (answer === 'Add Another') return send(false);
         if (!answer) leave = () => {};
         else if (playerId) leave = () => router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));

@@ -106,6 +106,25 @@ test('who enters a player whom another coach has just added is asked whether it 
   await players.remove({ lastName: { $in: ['Berg', 'Bergman'] } });
 });
 
+test('who leaves the form before that question hears that the player was not added', async () => {
+  const answers: (() => void)[] = [];
+  const page = await program.open({
+    path: '/main/coach/players/add',
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => interceptAnswers(opened, ['addPlayer'], ({ send }) => answers.push(send)),
+  });
+  await players.insert({ _id: 'ida', lastName: 'Holm', coach: 'ann', teams: ['lions'], created: new Date() });
+  await page.getByLabel('Last Name').fill('Holm');
+  await tap(page, 'Add Player');
+  await expect.poll(() => answers.length).toBe(1);
+  await tap(page, 'Back');
+  await closed(page, '/add');
+  answers[0]?.();
+  await page.getByText('The player was not added. “Holm” is on this team already.').waitFor();
+  await players.remove({ _id: 'ida' });
+});
+
 test('a player is deleted once, and the coach hears it though the network broke before the answer', async () => {
   await players.insert({ _id: 'leaves', lastName: 'Gone', coach: 'ann', teams: ['lions'], created: new Date() });
   let answers = 0;

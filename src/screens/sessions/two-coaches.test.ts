@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { withClock } from '../../../test/page-clock';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
@@ -61,6 +61,37 @@ test('a long step back from the question about another session leaves nothing th
   await page.waitForFunction(() => history.state?.layers === 1);
   await page.evaluate(() => history.go(-2));
   await page.getByRole('button', { name: 'New Session' }).waitFor();
+  await page.context().setOffline(true);
+  await page.getByText('No connection.').waitFor();
+  expect(await page.getByText('This is sent as soon as there is a connection.').count()).toBe(0);
+});
+
+test.each([
+  ['start', 'startTeamSessioinById', '/main/team-summary', ['Start'], 'The session was not started.'],
+  ['run', 'addTeamSession', '/main/coach/teamsession/addnow', ['Save & Run Session'], 'The session was not started.'],
+  ['delete', 'deleteTeamSession', '/main/coach/teamsession/edit/next', ['Delete Session', 'Delete'], 'not deleted.'],
+])('whoever leaves before the question about a session to %s hears that it was not done', async (...of) => {
+  const [, method, path, taps, message] = of;
+  const answers: (() => void)[] = [];
+  await planned('Sprints', { _id: 'next' });
+  const page = await program.open({
+    path,
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) => interceptAnswers(opened, [method], ({ send }) => answers.push(send)),
+  });
+  await page.getByRole('button', { name: taps[0] ?? '', exact: true }).waitFor();
+  await teamSessions.insert({ teamId: 'lions', type: 'game', startedAt: new Date(), date: new Date() });
+  if (method === 'deleteTeamSession')
+    await teamSessions.updateOne({ _id: 'next' }, { $set: { startedAt: new Date() } });
+  for (const name of taps) await page.getByRole('button', { name, exact: true }).click();
+  await expect.poll(() => answers.length).toBe(1);
+  // A screen with the same icon in its header.
+  await visit(page, '/main/coach/tags/edit/none');
+  await page.getByText("doesn't exist").waitFor();
+  answers[0]?.();
+  await page.getByRole('alert').getByText(message).waitFor();
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
   await page.context().setOffline(true);
   await page.getByText('No connection.').waitFor();
   expect(await page.getByText('This is sent as soon as there is a connection.').count()).toBe(0);

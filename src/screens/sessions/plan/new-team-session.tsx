@@ -154,9 +154,11 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
     const leave = unlessLeft(() => {
       // The form must not come back: a step back from the monitor would offer to start the session once more.
       if (isRunNow && added) router.replace(`/liveteamstats/session/${added}`);
-      else if (added !== null) Navigation.goBack();
+      else Navigation.goBack();
     });
     const done = () => {
+      // The coach has decided otherwise, or left and reads of it.
+      if (added === null) return;
       closeNotice();
       leave();
       const told = toldOfFarPlan(picked.date, new Date(), zone);

@@ -118,7 +118,7 @@ export function SessionOfDay({
   const submit = async () => {
     const back = unlessLeft(router.back);
     try {
-      if (!(await save(form))) return closeNotice();
+      if (!(await save(form))) return;
     } catch (error) {
       console.error(error);
       return notify(reasonOf(error, texts.failure));

@@ -45,7 +45,8 @@ export function useLoneStart({ isOver = false } = {}): [start: Start, dialog: Re
     const teamSessionId = other._id;
     const runs = isOn(other);
     const [lookAtIt, goOn] = [runs ? 'Go There' : 'Open It', runs && !isOver ? stopIt : anyway];
-    const choice = await ask({ ...toldOf(other), choices: [lookAtIt, goOn] });
+    const undone = `The session was not ${isOver ? 'created' : 'started'}.`;
+    const choice = await ask({ ...toldOf(other), choices: [lookAtIt, goOn], undone });
     if (choice === lookAtIt && runs) router.go(`/liveteamstats/session/${teamSessionId}`);
     else if (choice === lookAtIt) goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId });
     if (choice !== goOn) return null;
