@@ -129,6 +129,22 @@ test('team reports show no days of the last period for one that couldn’t be lo
   await rowOf(page, shown(40)).waitFor();
 });
 
+test('"Export" asks again for figures that couldn’t be loaded', async () => {
+  let tries = 0;
+  const page = await program.open({
+    path: '/main/coach/teamanalysis/dynamicview',
+    userId: 'ann',
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['DataExplorer-getData'], ({ send, fail }) => (tries++ < 2 ? fail() : send())),
+  });
+  await page.getByText('The sessions could not be loaded.').waitFor();
+  const exportThem = page.getByRole('button', { name: 'Export' });
+  await exportThem.click();
+  await page.getByText('The figures could not be loaded. Please try again.').waitFor();
+  const [file] = await Promise.all([page.waitForEvent('download'), exportThem.click()]);
+  expect(await readFile(await file.path(), 'utf8')).toContain(' game,');
+});
+
 test('the back button closes the details of a row, and Escape the settings, from which the focus comes back', async () => {
   const page = await open();
   const button = (name: string) => page.getByRole('button', { name, exact: true });

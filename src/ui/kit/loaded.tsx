@@ -100,10 +100,10 @@ export const useLoadedOf = <Of extends Readonly<Record<string, string | null | u
   );
 
 /**
- * Work on what is on show, such as writing a file of it. While newer figures load it waits for them, and where they can't be
- * loaded it isn't done.
+ * Work on what is on show, such as writing a file of it. While newer figures load it waits for them. Those that couldn't be loaded
+ * are asked for once more, and where they still can't be it isn't done.
  */
-export function useWhenLoaded({ loading, failed }: Pick<Loaded<unknown>, 'loading' | 'failed'>, work: () => void) {
+export function useWhenLoaded({ loading, failed, reload }: Omit<Loaded<unknown>, 'answer'>, work: () => void) {
   const [isAsked, setAsked] = useState(false);
   useEffect(() => {
     if (!isAsked || loading) return;
@@ -111,7 +111,10 @@ export function useWhenLoaded({ loading, failed }: Pick<Loaded<unknown>, 'loadin
     if (failed) notify('The figures could not be loaded. Please try again.');
     else work();
   }, [isAsked, loading, failed, work]);
-  return () => setAsked(true);
+  return () => {
+    if (failed && !loading) reload();
+    setAsked(true);
+  };
 }
 
 interface LoadedViewInputs<T> {

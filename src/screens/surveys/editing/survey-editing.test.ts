@@ -1,7 +1,7 @@
 import { DateTime } from 'luxon';
 import type { Locator, Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { moveTo, phone, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, moveTo, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { withClock } from '../../../../test/page-clock';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -66,6 +66,23 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
     surveyReminderTime: null,
     questions: before.questions,
   });
+});
+
+test('a survey of which only the questions were stored can be saved once more', async () => {
+  let tries = 0;
+  const page = await program.open({
+    path: editor(),
+    userId: 'ann',
+    size: phone,
+    onOpen: (opened) =>
+      interceptAnswers(opened, ['updateSurveyWithQuestionIds'], ({ fail, send }) => (tries++ === 0 ? fail() : send())),
+  });
+  await page.locator('.question-card').first().getByLabel('Report Label').fill('Once more');
+  await tap(page, 'Save Survey');
+  await page.getByText('The survey could not be saved. Please try again.').waitFor();
+  await tap(page, 'Save Survey');
+  await page.waitForURL((url) => !url.pathname.endsWith('/edit'));
+  expect(await questions.count({ reportLabel: 'Once more' })).toBe(1);
 });
 
 test('a coach who travels can change the greeting without moving the survey to another hour', async () => {

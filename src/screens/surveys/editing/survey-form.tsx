@@ -124,8 +124,6 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
       edited.map(([_id, record]) => Question.insertOrUpdate({ _id, ...storable(record) })),
     );
     if (answers.includes(undefined)) return undefined;
-    // What was typed since isn't stored yet.
-    setChangedQuestions((now) => new Map([...now].filter(([_id, record]) => record !== changedQuestions.get(_id))));
     const { title: surveyTitle, ...settings } = fields;
     return Survey.updateSurveyWithQuestionIds({
       surveyId,
