@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { followReady, interceptAnswers, phone, rest, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { players } from '../../../model/people/records.server';
 import type { HealthColor } from '../../../model/people/roster';
@@ -25,18 +25,24 @@ beforeAll(async () => {
 
 test('a coach finds a player by status, by name and by order, and comes back to the same place', async () => {
   const asked: string[] = [];
+  let ready: ReturnType<typeof followReady> | undefined;
   const page = await program.open({
-    path: '/main/players',
+    path: '/main/team-summary',
     userId: 'ann',
     size: phone,
-    onOpen: (opened) =>
+    onOpen: (opened) => {
+      ready = followReady(opened);
       opened.on('websocket', (socket) =>
         socket.on('framesent', ({ payload }) => {
           const [, method] = /"method":"(getFilteredPlayers)"/.exec(String(payload)) ?? [];
           if (method) asked.push(method);
         }),
-      ),
+      );
+    },
   });
+  // A list that came before all of the roster is asked for again at the way back.
+  for (const name of ['userData', 'getTeamsForCoach', 'getMyGroups', 'teamNews', 'getMyPlayers']) await ready?.(name);
+  await page.getByRole('button', { name: 'Players', exact: true }).click();
   const cards = page.locator('.player-card');
   await page.getByRole('button', { name: 'ALL 62' }).waitFor();
   // Only what is in view exists.
@@ -106,6 +112,32 @@ test('the Tab key goes through the players in the order of their names, over all
   );
   const read = rows.toSorted((a, b) => a.box.top - b.box.top || a.box.left - b.box.left).map(({ name }) => name);
   expect([...names]).toEqual(read.slice(0, 6));
+});
+
+test('cards that are opened and closed after the list has changed cover none below them', async () => {
+  const page = await program.open({ path: '/main/players', userId: 'ann' });
+  const cards = page.locator('.player-card');
+  await cards.nth(8).waitFor();
+  // One more at the beginning: each card goes on to the next column.
+  await players.insert({ _id: 'new', lastName: 'Aa', coach: 'ann', teams: ['lions'], created: new Date() });
+  await cards.first().getByText('Aa').waitFor();
+  /** How many cards reach below the top of the next one in their column. */
+  const covered = () =>
+    cards.evaluateAll((all) => {
+      const boxes = all.map((card) => card.getBoundingClientRect()).sort((a, b) => a.left - b.left || a.top - b.top);
+      return boxes.filter(({ left, bottom }, nth) => {
+        const next = boxes[nth + 1];
+        return next && next.left === left && next.top < bottom;
+      }).length;
+    });
+  for (const isOpen of [false, true]) {
+    for (let nth = 0; nth < 6; nth++) {
+      await cards.nth(nth).getByRole('button', { name: 'Scores', expanded: isOpen }).click();
+      await rest(page);
+      await expect.poll(covered).toBe(0);
+    }
+  }
+  await players.remove({ _id: 'new' });
 });
 
 test('with letters of 150 % the list of players fits a small phone', async () => {

@@ -94,9 +94,18 @@ function Columns({ kind, players, nameOf, scroller, open }: ColumnsInputs) {
   const count = 1 + Number(two) + Number(three);
   const place = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState<number>();
-  const of = { players, scroller, top, count };
-  const columns = [useColumn(0, of), useColumn(1, of), useColumn(2, of)];
-  const cards = columns.flatMap((column) => column.cards).sort((a, b) => a.index - b.index);
+  const gap = useWide() ? 16 : 10;
+  // Only the cards in view exist, and a few around them.
+  const cards = useVirtualizer({
+    count: top === undefined ? 0 : players.length,
+    lanes: count,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => cardHeight + gap,
+    getItemKey: (index) => players[index]?._id ?? index,
+    initialOffset: () => masterController.playerListScrollTop,
+    scrollMargin: top ?? 0,
+    overscan: 3 * count,
+  });
 
   useLayoutEffect(() => setTop(place.current?.offsetTop ?? 0), []);
   useLayoutEffect(() => {
@@ -104,51 +113,31 @@ function Columns({ kind, players, nameOf, scroller, open }: ColumnsInputs) {
     if (top !== undefined) scroller.current?.scrollTo(0, masterController.playerListScrollTop);
   }, [top, scroller]);
 
-  const height = Math.max(...columns.map((column) => column.height));
   return (
-    <div ref={place} className="players__columns" style={{ height, '--columns': count } as CSSProperties}>
-      {cards.map(({ player, row, column, start, measure }) => (
-        <div
-          key={`${kind}-player-card-${count}-${player._id}`}
-          ref={measure}
-          data-index={row}
-          className="players__place"
-          style={{ '--column': column, transform: `translateY(${start}px)` } as CSSProperties}
-        >
-          <PlayerCard playerDoc={player} name={nameOf(player)} onTouchTap={open} />
-        </div>
-      ))}
+    <div
+      ref={place}
+      className="players__columns"
+      style={{ height: cards.getTotalSize(), '--columns': count } as CSSProperties}
+    >
+      {cards.getVirtualItems().map(({ index, lane, start }) => {
+        const player = players[index];
+        return (
+          player && (
+            <div
+              key={`${kind}-player-card-${count}-${player._id}`}
+              ref={cards.measureElement}
+              data-index={index}
+              className="players__place"
+              style={{ '--column': lane, transform: `translateY(${start - (top ?? 0)}px)` } as CSSProperties}
+            >
+              <PlayerCard playerDoc={player} name={nameOf(player)} onTouchTap={open} />
+            </div>
+          )
+        );
+      })}
     </div>
   );
 }
 
 /** Of a closed card. */
 const cardHeight = 177;
-
-interface ColumnInputs extends Pick<ColumnsInputs, 'players' | 'scroller'> {
-  /** Where the columns begin, once that is known. */
-  top: number | undefined;
-  /** Of the columns. */
-  count: number;
-}
-
-/** The cards of one column. Only those in view exist, and a few around them. */
-function useColumn(column: number, { players, scroller, top, count }: ColumnInputs) {
-  const gap = useWide() ? 16 : 10;
-  const indexOf = (row: number) => row * count + column;
-  const rows = useVirtualizer({
-    count: top !== undefined && column < count ? Math.ceil((players.length - column) / count) : 0,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => cardHeight + gap,
-    getItemKey: (row) => players[indexOf(row)]?._id ?? row,
-    initialOffset: () => masterController.playerListScrollTop,
-    scrollMargin: top ?? 0,
-    overscan: 3,
-  });
-  const cards = rows.getVirtualItems().flatMap(({ index: row, start }) => {
-    const index = indexOf(row);
-    const player = players[index];
-    return player ? { player, index, row, column, start: start - (top ?? 0), measure: rows.measureElement } : [];
-  });
-  return { cards, height: rows.getTotalSize() };
-}
