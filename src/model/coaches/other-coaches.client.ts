@@ -1,6 +1,6 @@
 import { remote } from '../../platform/server.client';
 import type { Fields } from '../../platform/store/documents';
-import { zoneHere } from '../../platform/time/zone-names';
+import { ownZone } from '../../platform/time/zone-names';
 import { accessFor, isAssistant } from '../people/access';
 import { assistantsOf, byLastNameInProfile } from '../people/assistants';
 import { groups, players, users } from '../people/records.client';
@@ -12,7 +12,7 @@ const server = remote<typeof otherCoachesMethods>();
 
 /** A team's assistant coaches, read from what the server has sent of them. */
 export const OtherCoaches = {
-  addCoach: (coach: Parameters<typeof server.addCoach>[0]) => server.addCoach({ timezone: zoneHere(), ...coach }),
+  addCoach: (coach: Parameters<typeof server.addCoach>[0]) => server.addCoach({ timezone: ownZone(), ...coach }),
   updateCoach: server.updateCoach,
   removeCoach: server.removeCoach,
 

@@ -151,3 +151,22 @@ test('a chosen group that another coach deletes is taken from the choice, and th
     playerArray: ['lea'],
   });
 });
+
+test.each([
+  ['/player/announcements', 'Bus leaves at 9.'],
+  ['/player/list-weights', 'RECORD NEW WEIGHT'],
+])('a player whose device has no time zone can open %s', async (path, text) => {
+  const page = await program.open({
+    path,
+    size: phone,
+    onOpen: (opened) =>
+      opened.addInitScript(() => {
+        localStorage.setItem('playerId', 'leo');
+        const { resolvedOptions } = Intl.DateTimeFormat.prototype;
+        Intl.DateTimeFormat.prototype.resolvedOptions = function () {
+          return { ...resolvedOptions.call(this), timeZone: 'Etc/Unknown' };
+        };
+      }),
+  });
+  await page.getByText(text).waitFor();
+});

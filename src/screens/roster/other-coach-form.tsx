@@ -12,7 +12,7 @@ import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { account } from '../../platform/server.client';
-import { zoneHere } from '../../platform/time/zone-names';
+import { ownZone } from '../../platform/time/zone-names';
 import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks } from '../../ui/kit/following';
@@ -85,7 +85,7 @@ function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
       playerAccess,
       playerArray: [...playerArray],
       groupArray: [...groupArray],
-      timezone: zoneHere(),
+      timezone: ownZone(),
     };
     const caller = account.userId ?? '';
     await save(

@@ -7,7 +7,7 @@ import { ROUTES } from '../../model/routes';
 import { keepsTexts } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { zoneHere } from '../../platform/time/zone-names';
+import { ownZone } from '../../platform/time/zone-names';
 import { closeNotice, notify } from '../../ui/notice';
 import { NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
@@ -65,7 +65,7 @@ export function Login() {
   const createAccount = async () => {
     if (!keepsTexts()) return notify(needsStorage);
     const email = typed.email.trim();
-    const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: zoneHere() };
+    const profile = { firstName: typed.firstName, lastName: typed.lastName, timezone: ownZone() };
     try {
       await account.createUser({ username: email, email, password: typed.password, profile });
     } catch (error) {
