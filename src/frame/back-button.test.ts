@@ -76,6 +76,23 @@ test('neither steps back in quick succession nor a long one lead out of the app 
   await page.waitForURL('**/main/players');
 });
 
+test('a second step back right after the first doesn’t lose typed text', async () => {
+  const page = await program.open({ path: '/main/players', userId: 'ann', size: phone });
+  await button(page, 'More').click();
+  await page.getByRole('menuitem', { name: 'Add Player', exact: true }).click();
+  const name = page.getByLabel('First Name');
+  await name.pressSequentially('Mia');
+  await page.waitForFunction(() => history.state?.layers === 1);
+  const browser = await page.context().newCDPSession(page);
+  const { currentIndex, entries } = await browser.send('Page.getNavigationHistory');
+  const left = page.waitForEvent('framenavigated', (frame) => frame.url().endsWith('/main/players'));
+  for (const steps of [1, 2])
+    await browser.send('Page.navigateToHistoryEntry', { entryId: entries[currentIndex - steps]?.id ?? 0 });
+  await left;
+  await page.waitForURL('**/players/add');
+  expect(await name.inputValue()).toBe('Mia');
+});
+
 test('a step back passes over a list that was shown twice, and makes no kiosk of the device again', async () => {
   const player = await program.open({ path: '/player/announcements', size: phone, onOpen: asLea });
   await player.getByRole('button', { name: 'Surveys' }).click();

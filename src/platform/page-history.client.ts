@@ -24,6 +24,8 @@ interface Entry {
 const present = (): Entry => window.history.state ?? {};
 const depth = (entry = present()): number => entry.depth ?? 0;
 const layers = (entry = present()): number => entry.layers ?? 0;
+/** How many entries of this app lie behind it: each screen behind the last one has a single entry. */
+const place = (entry = present()): number => depth(entry) + layers(entry);
 
 /** Browsers leave out steps of a page that takes very many of them. */
 const longestStep = 1000;
@@ -31,8 +33,8 @@ const longestStep = 1000;
 const longestLeave = 30_000;
 
 const lying: Layer[] = [];
-/** A step of our own: the browser takes it later than it is asked to. */
-let underWay: { arrived: (() => void) | undefined } | undefined;
+/** A step of our own, and the place to which it leads: the browser takes it later than it is asked to. */
+let underWay: { to: number; arrived: (() => void) | undefined } | undefined;
 /**
  * What waits while somebody leaves for another page, which a step of ours would call off. It is done if he stays after all, as
  * with a link to a file or to his mail.
@@ -53,7 +55,7 @@ let show = (): void => {};
 let goHome = (): void => {};
 
 function step(count: number, arrived?: () => void): void {
-  const own = { arrived };
+  const own = { to: place() - count, arrived };
   underWay = own;
   setTimeout(() => {
     if (underWay !== own) return;
@@ -78,14 +80,17 @@ function stay(): void {
 
 /** The browser is at another entry: one that we have asked for, or somebody has gone back or forth. */
 function arrive(): void {
-  const own = underWay;
+  const meant = underWay;
   underWay = undefined;
-  // Each screen behind the last one has a single entry.
-  const steps = depth(last) + layers(last) - depth() - layers();
+  // Somebody who goes back or forth at the same moment ends elsewhere.
+  const astray = meant ? place() - meant.to : 0;
+  const own = astray === 0 ? meant : undefined;
+  const steps = place(last) - place();
   if (!own) {
     isTouched = false;
     layersAhead = depth(last) === depth() ? layers(last) : 0;
   }
+  if (astray !== 0 && meant?.arrived) return step(astray, meant.arrived);
   const isOtherScreen = depth(last) > depth();
   last = present();
   if (own?.arrived) own.arrived();

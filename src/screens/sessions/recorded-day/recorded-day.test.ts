@@ -260,6 +260,9 @@ test('of two coaches who make a session of the same hours the second is led to t
   await create(first);
   await first.waitForURL((url) => !url.pathname.includes('createsession'));
   await third.getByText('The practice “Seen by ann” was from').waitFor();
+  await third.getByRole('button', { name: 'Open It' }).click();
+  await third.getByRole('alertdialog', { name: 'Discard what you typed?' }).getByText('Cancel').click();
+  expect(await third.getByLabel('Session Description').inputValue()).toBe('Seen by all');
 
   await create(slow);
   const question = slow.getByRole('alertdialog');

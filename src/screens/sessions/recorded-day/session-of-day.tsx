@@ -10,6 +10,7 @@ import { PlayerBiometrics } from '../../../model/biometrics/player-biometrics.cl
 import { sessionTypeNames, type TeamSessionDoc, wasIn } from '../../../model/sessions/sessions';
 import { TeamSession } from '../../../model/sessions/team-session.client';
 import { reasonOf } from '../../../platform/failure';
+import { pageHistory } from '../../../platform/page-history.client';
 import { textOfDay } from '../../../platform/time/calendar';
 import { dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { BusyForm } from '../../../ui/busy-form';
@@ -228,12 +229,13 @@ const none: readonly never[] = [];
 /** Perhaps another coach has made it already, and this one need not be. */
 function OtherSession({ session }: { session: TeamSessionDoc }) {
   const { title, text } = toldOf(session);
+  const open = () => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId: session._id });
   return (
     <Card title={title}>
       <p className="card__note" role="status">
         {text}
       </p>
-      <Button variant="outlined" onClick={() => goTo('TEAM_SESSION_EDIT_WITH_TAGS', { teamSessionId: session._id })}>
+      <Button variant="outlined" onClick={() => pageHistory.leave(open)}>
         Open It
       </Button>
     </Card>

@@ -68,7 +68,7 @@ test('a coach changes a survey, its times and its questions, and a failure keeps
   });
 });
 
-test('a survey of which only the questions were stored can be saved once more', async () => {
+test('what is typed into a survey waits for an answer at its preview, and for another try when only the questions were stored', async () => {
   let tries = 0;
   const page = await program.open({
     path: editor(),
@@ -78,6 +78,8 @@ test('a survey of which only the questions were stored can be saved once more', 
       interceptAnswers(opened, ['updateSurveyWithQuestionIds'], ({ fail, send }) => (tries++ === 0 ? fail() : send())),
   });
   await page.locator('.question-card').first().getByLabel('Report Label').fill('Once more');
+  await tap(page, 'Preview');
+  await page.getByRole('alertdialog', { name: 'Discard what you typed?' }).getByText('Cancel').click();
   await tap(page, 'Save Survey');
   await page.getByText('The survey could not be saved. Please try again.').waitFor();
   await tap(page, 'Save Survey');

@@ -15,6 +15,7 @@ import {
   scheduleManualSurveySend,
 } from '../../../model/surveys/survey-sends.client';
 import type { QuestionDoc, SurveyDoc } from '../../../model/surveys/surveys';
+import { pageHistory } from '../../../platform/page-history.client';
 import { BusyButton } from '../../../ui/busy-button';
 import { BusyForm } from '../../../ui/busy-form';
 import { TypedArea } from '../../../ui/dialog';
@@ -149,6 +150,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
       'The survey could not be deleted. Please try again.',
     );
 
+  const preview = () => goTo('SURVEY_PREVIEW', { surveyId });
   return (
     <div className="form-page survey-form">
       <BusyForm id={form} onSubmit={onSubmitSurvey}>
@@ -158,7 +160,7 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
               Survey Basics:{' '}
               <small>
                 (
-                <Link component="button" type="button" onClick={() => goTo('SURVEY_PREVIEW', { surveyId })}>
+                <Link component="button" type="button" onClick={() => pageHistory.leave(preview)}>
                   Preview
                 </Link>
                 )
