@@ -15,3 +15,12 @@ export function useSettling(content: string | number | undefined): CSSProperties
   }, [content]);
   return settled === content ? undefined : { pointerEvents: 'none' };
 }
+
+/** The same for a tap that leads to another screen: the whole page takes no other one for a moment. */
+export function settleScreen(): void {
+  const { style } = document.body;
+  style.pointerEvents = 'none';
+  setTimeout(() => {
+    style.pointerEvents = '';
+  }, doubleTap);
+}

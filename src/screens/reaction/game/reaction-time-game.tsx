@@ -6,6 +6,7 @@ import { BackArrow, Bar } from '../../../frame/bar';
 import { router } from '../../../frame/navigation';
 import { DevicePlayer } from '../../../frame/player-session';
 import { useSubscriptions } from '../../../frame/subscriptions';
+import { settleScreen } from '../../../ui/kit/settling';
 import { ReactionGame, type ReactionGameStateRecord } from './game';
 import './reaction-time-game.css';
 
@@ -17,6 +18,7 @@ export const ReactionTimeGame = observer(function ReactionTimeGame({ nextGame }:
   const playerId = DevicePlayer.id();
   useSubscriptions(['getPlayerReactionTimes', playerId ? { playerId } : null]);
   const onExitGame = () => {
+    settleScreen();
     game.forget();
     router.back();
   };

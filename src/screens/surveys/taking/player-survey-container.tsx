@@ -15,6 +15,7 @@ import type { SurveyInstanceDoc } from '../../../model/surveys/surveys';
 import { phoneShell } from '../../../platform/phone-shell';
 import { server } from '../../../platform/server.client';
 import { useLate } from '../../../ui/kit/late';
+import { settleScreen } from '../../../ui/kit/settling';
 import { Empty } from '../../../ui/kit/states';
 import { LoadingIndicator } from '../../../ui/loading-indicator';
 import { nameInKiosk, offeredInKiosk, surveysOfKiosk } from '../kiosk-data';
@@ -161,14 +162,17 @@ function OpenSurvey({
     [change, surveyId, surveyInstanceId],
   );
 
-  const list = teamId ? pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId }) : '/player/surveys';
+  const leave = () => {
+    settleScreen();
+    router.replace(teamId ? pathOf(ROUTES.COACH_SETTINGS_KIOSK_MODE, { teamId }) : '/player/surveys');
+  };
 
   const submit = () => {
     const extra = extraOf(latest.current);
     sendSurvey({ surveyInstanceId, startedOn: new Date(latest.current.startedOn), ...(extra && { extra }) });
     change({ complete: true });
     logserver({ status: 'survey submitted', surveyInstanceId });
-    if (phoneShell.isPhoneApp) router.replace(list);
+    if (phoneShell.isPhoneApp) leave();
   };
 
   const chooseActivity = ({ choice, index }: { choice: string; index: string }) => {
@@ -191,7 +195,7 @@ function OpenSurvey({
       onCommentsChange={(text) => change({ comments: text })}
       onAnswer={answer}
       onSubmitSurvey={submit}
-      onDoneButtonTouchTap={() => router.replace(list)}
+      onDoneButtonTouchTap={leave}
     />
   );
 }
