@@ -56,6 +56,16 @@ test('a new coach is led to a team with players, survey times and reports, also 
     await page.getByText(`#${number} - ${firstName} Young`).waitFor();
   }
   await settled(page);
+  // Once more by mistake: the record that is there can be corrected, and the set-up goes on.
+  await tap(page, 'ADD PLAYER');
+  await page.getByLabel('Last Name').fill('Leo Young');
+  await tap(page, 'Add Player');
+  await page.getByText('“Leo Young” is on this team already.').waitFor();
+  await tap(page, 'Same Player');
+  await page.waitForURL('**/edit');
+  await expect.poll(() => page.getByLabel('Mobile Phone').inputValue()).toBe('(202) 555-0107');
+  await page.goBack();
+  await page.getByText('#7 - Leo Young').waitFor();
   // Opened by mistake.
   await tap(page, 'ADD PLAYER');
   await page.goBack();
@@ -70,7 +80,9 @@ test('a new coach is led to a team with players, survey times and reports, also 
   await tap(page, 'SET UP SURVEY NOW');
   await tap(page, 'GO TO REPORT SETUP');
   // Two steps back, without leaving the set-up.
+  await page.getByRole('heading', { name: 'REPORT SETTINGS' }).waitFor();
   await page.goBack();
+  await page.getByRole('heading', { name: 'EDIT SURVEY' }).waitFor();
   await page.goBack();
   await tap(page, 'SET UP SURVEY NOW');
   await page.getByLabel('Survey Delivery Time (Local Time)').first().fill('23:45');

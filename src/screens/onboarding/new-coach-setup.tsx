@@ -1,10 +1,9 @@
 import { when } from 'mobx';
-import { type ComponentType, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { type ComponentType, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { switchTeam } from '../../frame/coach-session';
 import { masterController } from '../../frame/master-controller';
-import { router } from '../../frame/navigation';
+import { goTo, router } from '../../frame/navigation';
 import { ReportSendTimes } from '../../model/report-delivery/send-times.client';
-import { Player } from '../../model/roster/player.client';
 import { Team } from '../../model/roster/team.client';
 import { ROUTES } from '../../model/routes';
 import { Survey } from '../../model/surveys/survey.client';
@@ -13,6 +12,7 @@ import { account } from '../../platform/server.client';
 import { zoneHere } from '../../platform/time/zone-names';
 import { useLayer } from '../../ui/kit/layer';
 import { notify } from '../../ui/notice';
+import { useAddPlayer } from '../roster/adding-player';
 import {
   emptyPlayer,
   isSamePlayer,
@@ -34,7 +34,10 @@ export function NewCoachSetupContainer() {
   const [state, setState] = useState(startState);
   const change: Change = (changes) =>
     setState((now) => ({ ...now, ...(typeof changes === 'function' ? changes(now) : changes) }));
-  const handlers = handlersOf(state, change);
+  const latest = useRef(state);
+  latest.current = state;
+  const [addPlayer, question] = useAddPlayer();
+  const handlers = handlersOf(state, change, addPlayer, () => latest.current);
   const { nextStep } = state;
 
   const enter = useEffectEvent((step: StepKey) => viewTable[step].entered?.(state, handlers));
@@ -66,7 +69,12 @@ export function NewCoachSetupContainer() {
   }, []);
 
   const { view: View } = viewTable[nextStep];
-  return View ? <View {...state} {...handlers} /> : null;
+  return (
+    <>
+      {View && <View {...state} {...handlers} />}
+      {question}
+    </>
+  );
 }
 
 const unreachable = 'That could not be saved. Please try again.';
@@ -77,7 +85,12 @@ type Change = (changes: Changes | ((now: SetupStateRecord) => Changes)) => void;
 
 export type SetupHandlers = ReturnType<typeof handlersOf>;
 
-function handlersOf(state: SetupStateRecord, change: Change) {
+function handlersOf(
+  state: SetupStateRecord,
+  change: Change,
+  addPlayer: ReturnType<typeof useAddPlayer>[0],
+  latest: () => SetupStateRecord,
+) {
   const setter =
     <K extends keyof SetupStateRecord>(field: K) =>
     (value: SetupStateRecord[K]) =>
@@ -124,7 +137,14 @@ function handlersOf(state: SetupStateRecord, change: Change) {
         teamId: state.teamId ?? '',
       };
       try {
-        if (!(await Player.addPlayer(player))) return notify('The player could not be added.');
+        const added = await addPlayer(player);
+        if (added === undefined) return notify('The player could not be added.');
+        if (added === null) return;
+        if (added.wasKnown) {
+          // What the coach knows better belongs there. The way back leads on with the set-up.
+          if (added.playerId && isSamePlayer(latest(), state)) goTo('EDIT_PLAYER', { playerId: added.playerId });
+          return;
+        }
         change((now) => {
           const players = [...now.players, player];
           // Meanwhile the coach may have gone on, and typed the next one.
@@ -230,7 +250,13 @@ const viewTable: Readonly<Record<StepKey, SetupStepRecord>> = {
     },
   },
   'survey-setup': { view: SetupSurveysView, entered: () => bareHeader('EDIT SURVEY') },
-  'set-survey-times': { view: SetSurveyTimesView },
+  'set-survey-times': {
+    view: SetSurveyTimesView,
+    // As before it; a step back leads here from the reports.
+    entered: () => {
+      header.title = 'EDIT SURVEY';
+    },
+  },
   'set-report-settings': {
     view: SetReportSettingsView,
     entered: () => {

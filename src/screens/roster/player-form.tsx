@@ -15,7 +15,6 @@ import type { GroupDoc, PlayerDoc } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
 import { pathOf, ROUTES } from '../../model/routes';
-import { Failure } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { Dialog } from '../../ui/dialog';
 import { CheckedField } from '../../ui/kit/checked-field';
@@ -27,7 +26,7 @@ import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 import { notify } from '../../ui/notice';
 import { PhoneNumberField } from '../../ui/phone-number-field';
-import { useQuestion } from '../../ui/question';
+import { useAddPlayer } from './adding-player';
 
 /** Adds a player to the current team, or edits the one that the path names. */
 export const PlayerForm = withTeam<{ edit?: boolean }>(function PlayerForm({ teamId, edit = false }) {
@@ -131,33 +130,20 @@ function AddPlayer({ groups }: { groups: readonly GroupDoc[] }) {
   const [surveysEnabled, setSurveys] = useState(true);
   const [announcementsEnabled, setAnnouncements] = useState(true);
   const [joined, setJoined] = useState<readonly string[]>([]);
-  const [ask, question] = useQuestion();
+  const [addPlayer, question] = useAddPlayer();
 
   const add = async () => {
-    let leave = unlessLeft(Navigation.goBack);
-    const send = async (unlessKnown = true): Promise<string | null | undefined> => {
-      const player = { ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined], unlessKnown };
-      try {
-        const playerId = await Player.addPlayer(player);
-        if (playerId) masterController.set({ playerId });
-        return playerId;
-      } catch (error) {
-        // Another coach may have added the player meanwhile. Two records of one player get each survey twice.
-        if (!(error instanceof Failure) || error.error !== 'known-player') throw error;
-        const { reason: text = '', details: playerId } = error;
-        const answer = await ask({
-          title: 'Is it the same player?',
-          text,
-          choices: ['Same Player', 'Add Another'],
-          undone: 'The player was not added.',
-        });
-        if (answer === 'Add Another') return send(false);
-        if (!answer) leave = () => {};
-        else if (playerId) leave = () => router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId }));
-        return null;
-      }
+    let added: Awaited<ReturnType<typeof addPlayer>>;
+    const send = async () => {
+      added = await addPlayer({ ...names, surveysEnabled, announcementsEnabled, groupIds: [...joined] });
+      if (added?.playerId && !added.wasKnown) masterController.set({ playerId: added.playerId });
+      return added;
     };
-    await save(send, () => leave(), 'The player could not be added. Please try again.');
+    const leave = unlessLeft(() => {
+      if (added?.wasKnown && added.playerId) router.replace(pathOf(ROUTES.EDIT_PLAYER, { playerId: added.playerId }));
+      else if (added) Navigation.goBack();
+    });
+    await save(send, leave, 'The player could not be added. Please try again.');
   };
 
   return (
