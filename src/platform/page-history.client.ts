@@ -184,6 +184,7 @@ export const pageHistory = {
     // The browser may have kept the page as it was when a step led out of it.
     window.addEventListener('pageshow', ({ persisted }) => {
       if (!persisted) return;
+      underWay = undefined;
       arrive();
       stay();
     });

@@ -141,8 +141,8 @@ function handlersOf(
         if (added === undefined) return notify('The player could not be added.');
         if (added === null) return;
         if (added.wasKnown) {
-          // What the coach knows better belongs there. The way back leads on with the set-up.
-          if (added.playerId && isSamePlayer(latest(), state)) goTo('EDIT_PLAYER', { playerId: added.playerId });
+          // What the coach knows better belongs there, unless he has gone on. The way back leads on with the set-up.
+          if (added.playerId && latest() === state) goTo('EDIT_PLAYER', { playerId: added.playerId });
           return;
         }
         change((now) => {

@@ -100,8 +100,8 @@ export const useLoadedOf = <Of extends Readonly<Record<string, string | null | u
   );
 
 /**
- * Work on what is on show, such as writing a file of it. While newer figures load it waits for them. Those that couldn't be loaded
- * are asked for once more, and where they still can't be it isn't done.
+ * Work on what is on show, such as writing a file of it. While newer figures load it waits for them. Those that couldn't be
+ * loaded are asked for once more, and if they still can't be it isn't done.
  */
 export function useWhenLoaded({ loading, failed, reload }: Omit<Loaded<unknown>, 'answer'>, work: () => void) {
   const [isAsked, setAsked] = useState(false);

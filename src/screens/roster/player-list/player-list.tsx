@@ -104,7 +104,7 @@ function Columns({ kind, players, nameOf, scroller, open }: ColumnsInputs) {
     getItemKey: (index) => players[index]?._id ?? index,
     initialOffset: () => masterController.playerListScrollTop,
     scrollMargin: top ?? 0,
-    overscan: 3 * count,
+    overscan: 3,
   });
 
   useLayoutEffect(() => setTop(place.current?.offsetTop ?? 0), []);
