@@ -153,9 +153,23 @@ test('a chosen group that another coach deletes is taken from the choice, and th
 });
 
 test.each([
-  ['/player/announcements', 'Bus leaves at 9.'],
+  ['/player/announcements', 'Helmets on.'],
   ['/player/list-weights', 'RECORD NEW WEIGHT'],
 ])('a player whose device has no time zone can open %s', async (path, text) => {
+  const now = new Date();
+  await announcements.insert({
+    message: 'Helmets on.',
+    schedule: 'send_now',
+    audience: 'all_players',
+    sendDate: now,
+    coach: 'ann',
+    teamId: 'lions',
+    playerArray: ['leo'],
+    playersConfirmed: ['leo'],
+    status: 'sent',
+    created: now,
+    updated: now,
+  });
   const page = await program.open({
     path,
     size: phone,
@@ -168,5 +182,5 @@ test.each([
         };
       }),
   });
-  await page.getByText(text).waitFor();
+  await page.getByText(text).first().waitFor();
 });

@@ -82,8 +82,11 @@ test.each([
   });
   await page.getByRole('button', { name: taps[0] ?? '', exact: true }).waitFor();
   await teamSessions.insert({ teamId: 'lions', type: 'game', startedAt: new Date(), date: new Date() });
-  if (method === 'deleteTeamSession')
+  if (method === 'deleteTeamSession') {
+    // The icon is there before the page knows the team.
+    await page.getByLabel('Session Notes').waitFor();
     await teamSessions.updateOne({ _id: 'next' }, { $set: { startedAt: new Date() } });
+  }
   for (const name of taps) await page.getByRole('button', { name, exact: true }).click();
   await expect.poll(() => answers.length).toBe(1);
   // A screen with the same icon in its header.
