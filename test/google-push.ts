@@ -12,8 +12,8 @@ interface Notice {
 }
 
 /**
- * Gives the tests of a file a push service for Android phones, which knows no phone called "gone". The returned function
- * gives what it has taken since it was last asked.
+ * Gives the tests of a file a push service for Android phones, which knows no phone called "gone" and has no time for "busy".
+ * The returned function gives what it has taken since it was last asked.
  */
 export function useGooglePush(): () => Notice[] {
   const taken: Notice[] = [];
@@ -21,7 +21,8 @@ export function useGooglePush(): () => Notice[] {
     const body = await text(request);
     if (request.url === '/token') return response.end('{"access_token":"pass","expires_in":3600}');
     const { message } = JSON.parse(body);
-    if (message.token === 'gone') return response.writeHead(404).end('{}');
+    const failure = { gone: 404, busy: 503 }[String(message.token)];
+    if (failure) return response.writeHead(failure).end('{}');
     taken.push(message);
     return response.end('{}');
   });

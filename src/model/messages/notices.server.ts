@@ -33,12 +33,12 @@ const ended = [404, 410];
 /** The answer to an address that is wrong, or to a notice that is: trying again doesn't help. */
 const wrong = 400;
 
-/** One notice for one player. While a push service can't be reached it is tried again, for half an hour. */
+/** One notice for one player. While its push service fails it is tried again, for half an hour, and then the text goes. */
 const notices = jobKind(
   'notices',
-  async ({ playerId, notice, text, until }: ToPlayer) => {
+  async ({ playerId, notice, text, until }: ToPlayer, _, isLastTry) => {
     if (isOver(until)) return log.info(`Too late to tell the player ${playerId}`);
-    const phone = await phoneOf(playerId);
+    const phone = text && isLastTry ? undefined : await phoneOf(playerId);
     try {
       if (phone) return await sendPush({ ...notice, token: phone.token, service: phone.service });
     } catch (error) {

@@ -4,6 +4,7 @@ import { dueJobsDone } from '../../../test/due-jobs';
 import { useGooglePush } from '../../../test/google-push';
 import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
+import { hurryRetries } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
 import { watchClock, watchedNow } from '../../platform/jobs/clock.server';
@@ -228,6 +229,21 @@ test('a player whose app is gone gets a text, at once and from then on', async (
   await sendByHand(surveyId, new Date());
   expect(await messages(2)).toMatchObject(both);
   await players.remove({ lastName: 'X' });
+});
+
+test('a player whose push service fails for half an hour gets a text then', async () => {
+  await players.insert({ _id: 'ben', coach: 'ann', teams: ['kites'], created: new Date(), cellPhone: '2025550103' });
+  await savePhone({ _id: 'ben', token: 'busy', service: 'GCM' });
+  await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites' } });
+  const failures = vi.spyOn(log, 'error').mockImplementation(() => {});
+  await sendByHand(surveyId, new Date());
+  for (let tries = 1; tries < 8; tries++) {
+    await vi.waitFor(() => expect(failures).toHaveBeenCalledTimes(tries));
+    expect(await takeOutbox()).toEqual([]);
+    await hurryRetries();
+  }
+  expect(await messages(1)).toMatchObject([{ kind: 'text', to: '+12025550103' }]);
+  await players.remove({ _id: 'ben' });
 });
 
 test('a survey comes once a morning, also when its clock moves west after it came', async () => {

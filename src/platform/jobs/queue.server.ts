@@ -67,7 +67,7 @@ const tasks: TaskList = {};
 /** Declares a kind of job. Its name is stored with each job, so it never changes. */
 export function jobKind<Details extends object>(
   name: string,
-  run: (details: Details, settle: Settle) => Promise<unknown>,
+  run: (details: Details, settle: Settle, isLastTry: boolean) => Promise<unknown>,
   { attempts = 25, pause: longer, inTurn, owner, places }: JobOptions<Details> = {},
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
@@ -76,9 +76,9 @@ export function jobKind<Details extends object>(
       await query(`update graphile_worker._private_jobs set ${what} where id = $1`, [job.id, ...values]);
     };
     try {
-      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details, () =>
-        change('attempts = max_attempts, key = null'),
-      );
+      const settle = () => change('attempts = max_attempts, key = null');
+      const isLastTry = job.attempts >= job.max_attempts;
+      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details, settle, isLastTry);
     } catch (error) {
       if (longer) await change('run_at = $2', new Date(Date.now() + longer * 1000));
       throw error;
