@@ -9,6 +9,8 @@ export class Failure extends Error {
     readonly error: string | number,
     readonly reason?: string,
     readonly details?: string,
+    /** What is behind it, for the log alone. */
+    override readonly cause?: Error,
   ) {
     super(reason ? `${reason} [${error}]` : `[${error}]`);
   }

@@ -1,6 +1,7 @@
 import { Failure } from '../../platform/failure';
-import { jobKind, type Settle } from '../../platform/jobs/queue.server';
-import { mailAttempts, type OutgoingMail, sendMail, sendQueuedMail } from '../../platform/outgoing/mail.server';
+import type { Settle } from '../../platform/jobs/queue.server';
+import { type OutgoingMail, sendMail } from '../../platform/outgoing/mail.server';
+import { mailJobs } from '../../platform/outgoing/mail-jobs.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import { mailAddressOf } from '../coaches/coach.server';
@@ -15,12 +16,7 @@ export interface ReportToSend extends ReportTextRecord {
   file?: ReportFileRecord;
 }
 
-/** One that hangs holds up only these. */
-const reportMails = jobKind('reportMails', sendQueuedMail, {
-  attempts: mailAttempts,
-  owner: ({ to }) => `mails to ${to}`,
-  places: { of: 'reportMails', atMost: 1 },
-});
+const reportMails = mailJobs('reportMails', { owner: ({ to }) => `mails to ${to}` });
 
 /** Has the report mailed, exactly once however often the job is run that asks for it. */
 export async function mailLater(report: ReportToSend, settle: Settle): Promise<void> {
@@ -39,10 +35,11 @@ async function mailWith(report: ReportToSend, how: { isAwaited: boolean }): Prom
   const { coachId, subject, text, page } = report;
   const to = await mailAddressOf(coachId);
   if (!to) throw new Failure('no-address', 'There is no email address to send the report to.');
+  const letter = { to, subject, whose: `user ${coachId}` };
   if (page && (await Org.enforceReportLinksOnly(coachId))) {
     const link = settings().rootUrl + page.path;
-    return { to, subject, text: `${text.replace('Attached is a copy of', 'Here is a link to')}\n\n${link}` };
+    return { ...letter, text: `${text.replace('Attached is a copy of', 'Here is a link to')}\n\n${link}` };
   }
   const file = report.file ?? (page && (await printReport(page, coachId, how)));
-  return { to, subject, text, attachments: file ? [{ filename: file.filename, content: file.data }] : [] };
+  return { ...letter, text, attachments: file ? [{ filename: file.filename, content: file.data }] : [] };
 }

@@ -1,8 +1,8 @@
 import { inTurn } from '../../platform/in-turn';
 import { whenClockIsPutBack } from '../../platform/jobs/clock.server';
-import { jobKind, type Settle } from '../../platform/jobs/queue.server';
+import type { Settle } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
-import { mailAttempts, sendQueuedMail } from '../../platform/outgoing/mail.server';
+import { mailJobs } from '../../platform/outgoing/mail-jobs.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
 import { saidTime } from '../../platform/time/said-time';
@@ -23,8 +23,7 @@ import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 /** For how long a survey still helps. Later in the day an answer no longer tells how somebody came to the training. */
 export const hoursOfSurvey = 2;
 
-/** While the mail server can't be reached, mails are tried again for half an hour. */
-const coachMails = jobKind('surveyCoachMails', sendQueuedMail, { attempts: mailAttempts });
+const coachMails = mailJobs('surveyCoachMails');
 
 /** The daily delivery: a new survey for each player of the team, once for each of its times and days. */
 export const sendPlayerSurveyInstance = (surveyId: string, due: Date): Promise<void> =>
@@ -142,6 +141,8 @@ export async function sendCoachUpdate(surveyId: string, due: Date, settle: Settl
       `Your team today: ${settings().rootUrl}${ROUTES.TEAM_SUMMARY}`,
       '',
     ].join('\n\n'),
+    whose: `user ${survey.coach}`,
+    done: `sent coach report for survey ${surveyId}`,
   };
   await transaction(async () => {
     await coachMails.add(mail);

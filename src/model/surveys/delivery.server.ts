@@ -25,7 +25,7 @@ interface Delivery {
 function delivered(
   { time, job }: Omit<Delivery, 'schedule'>,
   run: (surveyId: string, due: Date, settle: Settle) => Promise<void>,
-  done: (surveyId: string) => string,
+  done?: (surveyId: string) => string,
 ): Delivery {
   const when = async (surveyId: string) => {
     const survey = await surveys.get(surveyId);
@@ -34,7 +34,7 @@ function delivered(
   };
   const work = async (surveyId: string, due: Date, settle: Settle) => {
     await run(surveyId, due, settle);
-    log.info(done(surveyId));
+    if (done) log.info(done(surveyId));
   };
   return { time, job, schedule: schedule(job, { when, run: work, helps: forHours(hoursOfSurvey) }) };
 }
@@ -56,8 +56,8 @@ const secondReminder = delivered(
 );
 const coachUpdate = delivered(
   { time: 'localSurveyCoachUpdateTime', job: 'coachUpdateDeliveryJob' },
+  // Its mail tells the log once it is out.
   sendCoachUpdate,
-  (surveyId) => `sent coach report for survey ${surveyId}`,
 );
 /** In the order in which a survey's jobs are made. */
 export const deliveries = [delivery, reminder, secondReminder, coachUpdate];

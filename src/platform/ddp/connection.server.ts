@@ -325,10 +325,13 @@ const isRequest = ({ id, params = [] }: { id: unknown; params?: unknown }, name:
 
 /** A coded failure as it stands; of any other error the caller learns nothing, and its text is for the log. */
 function asWireError(error: unknown, where: string, { userId, connectionId }: Caller): WireError {
+  const tell = (what: unknown) =>
+    log.error(`The ${where} failed for ${userId ? `user ${userId}` : `device ${connectionId}`}`, what);
   if (error instanceof Failure) {
-    const { error: code, reason, details, message } = error;
+    const { error: code, reason, details, message, cause } = error;
+    if (cause) tell(cause);
     return { error: code, message, ...(reason !== undefined && { reason }), ...(details !== undefined && { details }) };
   }
-  log.error(`The ${where} failed for ${userId ? `user ${userId}` : `device ${connectionId}`}`, error);
+  tell(error);
   return { error: 500, reason: 'Internal server error', message: 'Internal server error [500]' };
 }

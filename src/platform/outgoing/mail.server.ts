@@ -1,7 +1,10 @@
 import { createTransport } from 'nodemailer';
+import type { SMTPError } from 'nodemailer/lib/smtp-connection';
 import { makeWay } from '../ddp/callers.server';
+import { Failure } from '../failure';
 import { settings } from '../settings.server';
 import { keepInOutbox } from './outbox.server';
+import { silence } from './silence.server';
 
 /** A mail to one address. */
 export interface OutgoingMail {
@@ -12,6 +15,10 @@ export interface OutgoingMail {
   attachments?: Attachment[];
   /** Mails about somebody's own account also leave a server that isn't in production. */
   kind?: 'account';
+  /** Whom the log names when it fails, such as "user 17". */
+  whose?: string;
+  /** Of two mails with the same one, mail programs show one. */
+  messageId?: string;
 }
 
 interface Attachment {
@@ -21,16 +28,12 @@ interface Attachment {
   contentType?: string;
 }
 
-/** How long the mail server may keep silent, in milliseconds. The address of the server can say otherwise. */
+/** How long the mail server may take to greet, in milliseconds. Its address can say otherwise. */
 const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000 };
-/** Somebody waits for it, or a job: many look through a mail and its files before they say that they have it. */
-const silence = { awaited: 30_000, queued: 10 * 60_000 };
 
 /** Hands the mail to the mail server, and fails when that doesn't take it. */
-export async function sendMail(
-  { to, subject, text, html, attachments = [], kind }: OutgoingMail,
-  socketTimeout = silence.awaited,
-): Promise<void> {
+export async function sendMail(mail: OutgoingMail, socketTimeout = silence.awaited): Promise<void> {
+  const { to, subject, text, html, attachments = [], kind, messageId } = mail;
   const { mailUrl, mailFrom, rootUrl, sendExternalEmail, devEmail } = settings();
   const mayLeave = sendExternalEmail || kind === 'account' || to === devEmail;
   if (!mailUrl || !mayLeave) {
@@ -45,25 +48,48 @@ export async function sendMail(
     });
   }
   makeWay();
-  await createTransport({ url: mailUrl, ...patience, socketTimeout }).sendMail({
-    from: mailFrom ?? `no-reply@${new URL(rootUrl).hostname}`,
+  const { hostname } = new URL(rootUrl);
+  let isHandedOver = false;
+  const transport = createTransport({ url: mailUrl, ...patience, socketTimeout });
+  transport.use('stream', ({ message }, next) => {
+    message.processFunc((content) => content.once('end', () => (isHandedOver = true)));
+    next();
+  });
+  const sending = transport.sendMail({
+    from: mailFrom ?? `no-reply@${hostname}`,
     // As an object it is one address, whatever it contains.
     to: { name: '', address: to },
     subject,
     text,
     html,
+    ...(messageId && { messageId: `<${messageId}@${hostname}>` }),
     attachments: attachments.map(({ content, ...file }) => ({
       ...file,
       content: typeof content === 'string' ? content : Buffer.from(content),
     })),
   });
+  await sending.catch((error: SMTPError) => {
+    throw explained(error, mail, isHandedOver);
+  });
 }
 
-/** The same for a job. One given up too early would be sent again by the next try, although it has arrived. */
-export const sendQueuedMail = (mail: OutgoingMail): Promise<void> => sendMail(mail, silence.queued);
+/** Says what became of the mail, to who waits for it where that helps, and always to the log. */
+function explained(error: SMTPError, { to, whose = 'somebody' }: OutgoingMail, isHandedOver: boolean): Error {
+  const { message, command, responseCode } = error;
+  const cause = new Error(`The mail server doesn't take a mail for ${whose}: ${message}`);
+  if (command === 'RCPT TO' && responseCode && responseCode >= 500) {
+    return new Failure('refused-address', `The mail server refuses the address ${to}.`, undefined, cause);
+  }
+  return isHandedOver && !responseCode ? new MayHaveArrived(cause) : cause;
+}
 
-/** While the mail server can't be reached, a job tries for three and a half hours. */
-export const mailAttempts = 10;
+/** The link broke after the mail server had got the mail, and before it said whether it takes it. */
+export class MayHaveArrived extends Failure {
+  constructor(cause: Error) {
+    const reason = "The mail server didn't confirm the email, so it may not arrive. Please try again.";
+    super('unconfirmed-mail', reason, undefined, cause);
+  }
+}
 
 function asText({ content, ...file }: Attachment) {
   return typeof content === 'string'

@@ -6,14 +6,14 @@ import { createServer as createHttp2Server } from 'node:http2';
 import { type AddressInfo, createServer as createSocketServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
-import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { useMailServer } from '../../../test/mail-server';
 import { readSettings, useSettings } from '../settings.server';
-import { sendMail, sendQueuedMail } from './mail.server';
+import { MayHaveArrived, sendMail } from './mail.server';
 import { Refused } from './post.server';
 import { sendPush } from './push.server';
+import { silence } from './silence.server';
 import { sendText } from './text.server';
 
 let dataDir = '';
@@ -90,73 +90,56 @@ describe('the outbox', () => {
 });
 
 describe('mail', () => {
-  let arrived: { from: string; to: string[]; content: string }[] = [];
-  let url = '';
-
-  beforeAll(async () => {
-    const server = createSocketServer(async (socket) => {
-      const say = (line: string) => socket.write(`${line}\r\n`);
-      let mail = { from: '', to: [] as string[], content: '' };
-      let inContent = false;
-      say('220 ready');
-      for await (const line of createInterface(socket)) {
-        if (inContent && line !== '.') mail.content += `${line}\n`;
-        else if (inContent) {
-          inContent = false;
-          arrived.push(mail);
-          if (mail.content.includes('Subject: Large')) await pause(300);
-          mail = { from: '', to: [], content: '' };
-          say('250 taken');
-        } else if (line.startsWith('MAIL FROM:')) {
-          mail.from = line.slice(10);
-          say('250 ok');
-        } else if (line.startsWith('RCPT TO:')) {
-          mail.to.push(line.slice(8));
-          say(line.includes('unknown') ? '550 no such mailbox' : '250 ok');
-        } else if (line === 'DATA') {
-          inContent = true;
-          say('354 go on');
-        } else if (line === 'QUIT') socket.end('221 bye\r\n');
-        else say('250 ok');
-      }
-    });
-    url = `smtp://${await listen(server)}`;
-  });
+  const server = useMailServer();
   beforeEach(() => {
-    arrived = [];
+    server.be('working');
+    server.taken();
   });
 
   const mail = { to: 'ann@club.example', subject: 'Grüße', text: 'Hello Ann', html: '<b>Hello</b>' };
 
   test('reaches its server with its files', async () => {
-    configure({ MAIL_URL: url, MAIL_FROM: 'Team <team@club.example>', SEND_EXTERNAL_EMAIL: 'true' });
+    configure({ MAIL_URL: server.url(), MAIL_FROM: 'Team <team@club.example>', SEND_EXTERNAL_EMAIL: 'true' });
     await sendMail({ ...mail, attachments: [{ filename: 'r.pdf', content: Uint8Array.of(37, 80, 0, 255) }] });
 
-    expect(arrived).toMatchObject([{ from: '<team@club.example>', to: ['<ann@club.example>'] }]);
+    const [arrived, ...more] = server.taken();
+    expect(arrived).toMatchObject({ from: '<team@club.example>', to: ['<ann@club.example>'] });
+    expect(more).toEqual([]);
     for (const part of ['Subject: =?UTF-8?', 'Hello Ann', '<b>Hello</b>', 'filename=r.pdf', 'JVAA/w==']) {
-      expect(arrived[0]?.content).toContain(part);
+      expect(arrived?.content).toContain(part);
     }
     expect(await outbox()).toEqual([]);
   });
 
   test('goes out outside production only about accounts, or to the developers', async () => {
-    configure({ MAIL_URL: url, DEV_EMAIL: 'dev@club.example' });
+    configure({ MAIL_URL: server.url(), DEV_EMAIL: 'dev@club.example' });
     await sendMail(mail);
     await sendMail({ ...mail, kind: 'account' });
     await sendMail({ ...mail, to: 'dev@club.example' });
-    expect(arrived.map(({ to }) => to)).toEqual([['<ann@club.example>'], ['<dev@club.example>']]);
+    expect(server.taken().map(({ to }) => to)).toEqual([['<ann@club.example>'], ['<dev@club.example>']]);
     expect(await outbox()).toMatchObject([{ to: 'ann@club.example', subject: 'Grüße' }]);
   });
 
   test('a text that pretends to be one address reaches no second one', async () => {
-    configure({ MAIL_URL: url, SEND_EXTERNAL_EMAIL: 'true' });
+    configure({ MAIL_URL: server.url(), SEND_EXTERNAL_EMAIL: 'true' });
     await sendMail({ ...mail, to: 'ann@club.example, eve@club.example\r\nBcc: eve@club.example' }).catch(() => {});
-    expect(arrived.flatMap(({ to }) => to).filter((to) => to === '<eve@club.example>')).toEqual([]);
+    const receivers = server.taken().flatMap(({ to }) => to);
+    expect(receivers.filter((to) => to === '<eve@club.example>')).toEqual([]);
   });
 
-  test('tells when it is refused, not answered or not reached', async () => {
-    configure({ MAIL_URL: url, SEND_EXTERNAL_EMAIL: 'true' });
-    await expect(sendMail({ ...mail, to: 'unknown@club.example' })).rejects.toThrow('no such mailbox');
+  test('tells what became of it when it isn’t taken, and the log whose it was', async () => {
+    configure({ MAIL_URL: server.url(), SEND_EXTERNAL_EMAIL: 'true' });
+    const ann = { ...mail, whose: 'user ann' };
+    const refused = sendMail({ ...ann, to: 'unknown@club.example' });
+    await expect(refused).rejects.toMatchObject({
+      reason: 'The mail server refuses the address unknown@club.example.',
+      cause: { message: expect.stringMatching(/^The mail server .* user ann: .*no such mailbox/) },
+    });
+
+    server.be('hanging up');
+    await expect(sendMail(ann)).rejects.toBeInstanceOf(MayHaveArrived);
+    server.be('away');
+    await expect(sendMail(ann)).rejects.toThrow(/^The mail server .* user ann: Connection closed/);
 
     const silent = await listen(createSocketServer());
     configure({ MAIL_URL: `smtp://${silent}?greetingTimeout=100`, SEND_EXTERNAL_EMAIL: 'true' });
@@ -168,11 +151,11 @@ describe('mail', () => {
   });
 
   test('in a job waits for a server that looks through it at length, so that it isn’t sent twice', async () => {
-    configure({ MAIL_URL: url, SEND_EXTERNAL_EMAIL: 'true' });
+    configure({ MAIL_URL: server.url(), SEND_EXTERNAL_EMAIL: 'true' });
     const large = { ...mail, subject: 'Large' };
-    await expect(sendMail(large, 100)).rejects.toThrow('Timeout');
-    await sendQueuedMail(large);
-    expect(arrived).toHaveLength(2);
+    await expect(sendMail(large, 100)).rejects.toBeInstanceOf(MayHaveArrived);
+    await sendMail(large, silence.queued);
+    expect(server.taken()).toHaveLength(2);
   });
 });
 
