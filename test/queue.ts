@@ -6,6 +6,7 @@ export const hurryJobs = () => query('update graphile_worker._private_jobs set r
 
 /** Has it try again now what has failed, once it has noted so. */
 export async function hurryRetries(): Promise<void> {
-  const late = 'update graphile_worker._private_jobs set run_at = now() where run_at > now() and attempts > 0 returning id';
+  const late =
+    'update graphile_worker._private_jobs set run_at = now() where run_at > now() and attempts > 0 returning id';
   await vi.waitFor(async () => expect(await query(late)).not.toEqual([]));
 }

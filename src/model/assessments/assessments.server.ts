@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { counted } from '../../platform/accounts/counted.server';
 import { countFileMail } from '../../platform/accounts/guesses.server';
 import { flag, id, longText, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
@@ -142,19 +143,16 @@ async function mail({ fileContents, fileName, emailAddress }: Mail): Promise<tru
   const name = nameIn(fileName);
   if (!name) throw new Failure('no-assessment', 'This is not an assessment');
   if (!z.email().safeParse(emailAddress).success) throw new Failure('no-address', 'This is not an email address');
-  const takeBack = countFileMail(callerId() ?? '');
-  try {
-    await sendMail({
+  await counted(countFileMail(callerId() ?? ''), () =>
+    sendMail({
       to: emailAddress,
       subject: 'Muscle Assessment',
       text: 'The muscle assessment is attached as a table (CSV).',
       // Whatever else was written into the name doesn't go along, such as another ending.
       attachments: [{ filename: fileNameOf(name), content: fileContents, contentType: 'text/csv' }],
-    });
-  } catch (error) {
-    takeBack();
-    throw error;
-  }
+      whose: `user ${callerId()}`,
+    }),
+  );
   return true;
 }
 

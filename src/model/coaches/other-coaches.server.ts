@@ -5,6 +5,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { methods, publications } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { log } from '../../platform/log.server';
+import { MayHaveArrived } from '../../platform/outgoing/mail.server';
 import { transaction } from '../../platform/store/database.server';
 import type { Those } from '../../platform/store/documents';
 import { accessFor, headCoachOf, isAssistant } from '../people/access';
@@ -85,8 +86,8 @@ export const OtherCoaches = {
     try {
       await Accounts.sendEnrolment(newCoachId, invitation);
     } catch (error) {
-      // Nobody could ever sign in to it, and the next attempt would invite nobody.
-      await Accounts.remove(newCoachId);
+      // Nobody could ever sign in to it, unless the link has arrived after all.
+      if (!(error instanceof MayHaveArrived)) await Accounts.remove(newCoachId);
       throw error;
     }
     note({ status: 'Adding new coach to system and team.', addedBy, newCoachId, teamId });

@@ -14,7 +14,7 @@ import { OtherCoaches, otherCoachesMethods, otherCoachesPublications } from './o
 
 const mails = vi.hoisted(() => [] as { to: string; text: string }[]);
 const sendMail = vi.hoisted(() => vi.fn(async (mail: (typeof mails)[number]) => void mails.push(mail)));
-vi.mock('../../platform/outgoing/mail.server', () => ({ sendMail }));
+vi.mock('../../platform/outgoing/mail.server', async (load) => ({ ...(await load<object>()), sendMail }));
 
 const served = useEndpoint({
   methods: [becoming, accountMethods, otherCoachesMethods],

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { counted } from '../../platform/accounts/counted.server';
 import { countReport } from '../../platform/accounts/guesses.server';
 import { date, id, longText, optional, text } from '../../platform/ddp/arguments.server';
 import { callerId } from '../../platform/ddp/caller.server';
@@ -41,14 +42,11 @@ const chosenSends = jobKind<Run>(
 );
 
 /** Does what has a report mailed, unless that was too often: anybody can sign up with somebody else's address. */
-async function counted<T>(sending: () => Promise<T>): Promise<T> {
+async function withinLimit<T>(sending: () => Promise<T>): Promise<T> {
   const coachId = callerId() ?? '';
-  let takeBack = () => {};
   try {
-    takeBack = countReport(coachId);
-    return await sending();
+    return await counted(countReport(coachId), sending);
   } catch (error) {
-    takeBack();
     if (error instanceof Failure) tellOf(`user ${coachId}`, `gets no report mailed: ${error.message}`);
     throw error;
   }
@@ -169,26 +167,26 @@ export const reportSendMethods = methods({
       reportUrl: optional(text),
     },
     may: signedIn,
-    run: (mail) => counted(() => sendPDFReport(mail)).then(sent),
+    run: (mail) => withinLimit(() => sendPDFReport(mail)).then(sent),
     unblock: true,
   },
   sendSpecificDateBiometricReport: {
     args: { ...dated, teamSessionId: optional(id) },
     may: ownReports,
-    run: (asked) => counted(() => sendSpecificDateBiometricReport(asked)).then(sent),
+    run: (asked) => withinLimit(() => sendSpecificDateBiometricReport(asked)).then(sent),
     unblock: true,
   },
   hasMailServer: { args: {}, may: signedIn, run: () => Boolean(settings().mailUrl), unblock: true, again: true },
   createSurveyComplianceReport: {
     args: dated,
     may: ownReports,
-    run: (asked) => counted(() => createSurveyComplianceReport(asked)).then(sent),
+    run: (asked) => withinLimit(() => createSurveyComplianceReport(asked)).then(sent),
     unblock: true,
   },
   sendSurveyResultsToAllCoaches: {
     args: { teamId: id, createdBy: id },
     may: ({ teamId, createdBy }) => ownReports({ teamId, coachId: createdBy }),
-    run: (asked) => counted(() => sendSurveyResultsToAllCoaches(asked)),
+    run: (asked) => withinLimit(() => sendSurveyResultsToAllCoaches(asked)),
     unblock: true,
   },
   getManuallyScheduledReportJobs: {
@@ -201,7 +199,7 @@ export const reportSendMethods = methods({
   scheduleManualCoachReportSend: {
     args: { ...ofTeam, date },
     may: coachOfTeam,
-    run: ({ teamId, date: due }) => counted(() => order({ teamId, coachId: callerId() ?? '', due })),
+    run: ({ teamId, date: due }) => withinLimit(() => order({ teamId, coachId: callerId() ?? '', due })),
     unblock: true,
     again: 'unless answered',
   },

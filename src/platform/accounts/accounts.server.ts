@@ -5,11 +5,21 @@ import { methods, publications } from '../ddp/contract.server';
 import { Failure } from '../failure';
 import { newId } from '../ids';
 import { transaction } from '../store/database.server';
+import { counted } from './counted.server';
 import { callersNetwork, countInvitation, countMail, countSignUp, mayMailTo, startGuess } from './guesses.server';
 import { hasLink, isOpen, mailLink, openLink, takeLink, withdrawLinks } from './links.server';
 import { closeLogins, endLogin, endLogins, enter, isDeviceOf, newLogin, resume, type SignedIn } from './logins.server';
 import { isRight, type Password, passwords, secretOf } from './passwords.server';
-import { type Account, claimName, type NameKind, releaseNames, userNamed, users } from './users.server';
+import {
+  type Account,
+  addressOf,
+  claimName,
+  isSame,
+  type NameKind,
+  releaseNames,
+  userNamed,
+  users,
+} from './users.server';
 
 interface NewAccount {
   username?: string;
@@ -53,31 +63,40 @@ export const Accounts = {
 
   /**
    * Changes the address of somebody else's account, and the user name where that is the address. An address in use is
-   * refused. Only who reads the mail of the new one can use the account from then on: its password, links and logins end,
-   * and an invitation goes there. While `check` runs, nobody else changes the account; it fails where this may not be.
+   * refused. Only who reads the mail of the new one can use the account from then on: an invitation goes there, and its
+   * password, links and logins end. While `check` runs, nobody else changes the account; it fails where this may not be.
    */
   async setEmail(userId: string, email: string, check = async (): Promise<void> => {}): Promise<void> {
     const address = checkedAddress(email);
-    const isNew = await transaction(async () => {
-      const user = await users.getLocked(userId);
-      const before = user?.emails?.[0]?.address;
-      if (!user || before === address) return false;
-      await check();
-      await claimName('email', address, userId);
-      if (before && !isSame(before, address)) await releaseNames(userId, { kind: 'email', name: before });
-      const verified = isSame(before, address) && user.emails?.[0]?.verified === true;
-      const emails = [{ address, verified }, ...(user.emails ?? []).slice(1)];
-      if (before && isSame(user.username, before)) {
-        await claimName('username', address, userId);
-        if (!isSame(before, address)) await releaseNames(userId, { kind: 'username', name: before });
-        await users.updateOne({ _id: userId }, { $set: { emails, username: address } });
-      } else await users.updateOne({ _id: userId }, { $set: { emails } });
-      if (isSame(before, address)) return false;
-      countInvitation(address);
-      await shutOut(userId);
-      return true;
-    });
-    if (isNew) await mailLink('enrolment', userId, address);
+    const change = ({ isInvited }: { isInvited: boolean }) =>
+      transaction(async () => {
+        const user = await users.getLocked(userId);
+        const before = addressOf(user);
+        if (!user || before === address) return;
+        await check();
+        await claimName('email', address, userId);
+        if (before && !isSame(before, address)) await releaseNames(userId, { kind: 'email', name: before });
+        const verified = isSame(before, address) && user.emails?.[0]?.verified === true;
+        const emails = [{ address, verified }, ...(user.emails ?? []).slice(1)];
+        if (before && isSame(user.username, before)) {
+          await claimName('username', address, userId);
+          if (!isSame(before, address)) await releaseNames(userId, { kind: 'username', name: before });
+          await users.updateOne({ _id: userId }, { $set: { emails, username: address } });
+        } else await users.updateOne({ _id: userId }, { $set: { emails } });
+        if (isSame(before, address)) return;
+        if (!isInvited) throw notInvited;
+        await passwords.remove({ _id: userId });
+        await withdrawLinks(userId, address);
+        await endLogins(userId);
+      });
+    try {
+      await change({ isInvited: false });
+    } catch (error) {
+      if (error !== notInvited) throw error;
+      // Nothing else is in the way of the change. Where this fails, the account stays as it was.
+      await invite(userId, address);
+      await change({ isInvited: true });
+    }
   },
 
   /** Removes the account with all that belongs to it, and signs the user out everywhere. */
@@ -85,41 +104,40 @@ export const Accounts = {
     transaction(async () => {
       await users.remove({ _id: userId });
       await releaseNames(userId);
-      await shutOut(userId, closeLogins);
+      await passwords.remove({ _id: userId });
+      await withdrawLinks(userId);
+      await closeLogins(userId);
     }),
 
   /** Mails a new user the link with which to choose the first password. */
-  async sendEnrolment(userId: string, invitation?: string): Promise<void> {
-    const address = await addressOf(userId);
-    countInvitation(address);
-    await mailLink('enrolment', userId, address, invitation);
-  },
+  sendEnrolment: async (userId: string, invitation?: string): Promise<void> =>
+    invite(userId, await mailedAddress(userId), invitation),
 
   /** From now on only who reads the mail of the account's address can use it. Nothing changes where that was shown before. */
   async demandProof(userId: string, invitation?: string): Promise<void> {
-    if ((await users.get(userId))?.emails?.[0]?.verified) return;
+    const isProved = async () => (await users.get(userId))?.emails?.[0]?.verified;
+    if (await isProved()) return;
+    if (!(await hasLink(userId))) await Accounts.sendEnrolment(userId, invitation);
     await transaction(async () => {
+      // Somebody may have followed the link already.
+      if (await isProved()) return;
       await passwords.remove({ _id: userId });
       await endLogins(userId);
     });
-    if (!(await hasLink(userId))) await Accounts.sendEnrolment(userId, invitation);
   },
 
   /** Mails a link for a new password. Who has just got some gets no more for a while: those still work. */
   async sendReset(userId: string): Promise<void> {
-    const address = await addressOf(userId);
-    if (mayMailTo(address)) await mailLink('reset', userId, address);
+    const address = await mailedAddress(userId);
+    const takeBack = mayMailTo(address);
+    if (takeBack) await counted(takeBack, () => mailLink('reset', userId, address));
   },
 };
 
-/** Ends all by which somebody could use the account. */
-async function shutOut(userId: string, end = endLogins): Promise<void> {
-  await passwords.remove({ _id: userId });
-  await withdrawLinks(userId);
-  await end(userId);
-}
+const notInvited = new Error('The invitation goes first');
 
-const isSame = (one: string | undefined, other: string) => one?.toLowerCase() === other.toLowerCase();
+const invite = (userId: string, address: string, invitation?: string): Promise<void> =>
+  counted(countInvitation(address), () => mailLink('enrolment', userId, address, invitation));
 
 /** One address and nothing else, since mail programs take a list of them where they expect one. */
 function checkedAddress(email: string): string {
@@ -129,8 +147,8 @@ function checkedAddress(email: string): string {
   return address;
 }
 
-async function addressOf(userId: string): Promise<string> {
-  const address = (await users.get(userId))?.emails?.[0]?.address;
+async function mailedAddress(userId: string): Promise<string> {
+  const address = addressOf(await users.get(userId));
   if (!address) throw new Failure(400, 'The account has no email address');
   return address;
 }
@@ -238,11 +256,11 @@ export const accountMethods = methods({
   forgotPassword: {
     args: [z.object({ email: shortText })],
     may: anyone,
-    run: async ({ email }) => {
-      countMail();
-      const user = await Accounts.findByEmail(email);
-      if (user) await Accounts.sendReset(user._id);
-    },
+    run: ({ email }) =>
+      counted(countMail(), async () => {
+        const user = await Accounts.findByEmail(email);
+        if (user) await Accounts.sendReset(user._id);
+      }),
   },
   /** Tells whoever follows a mailed link whether it still works. */
   isLinkOpen: { args: [shortText], may: anyone, run: isOpen, again: true },

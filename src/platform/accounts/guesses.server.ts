@@ -102,8 +102,13 @@ export const countFileMail = (userId: string): (() => void) =>
 export const countReport = (userId: string): (() => void) =>
   charge([{ name: `report for ${userId}`, ...paces.reports }], 'mails');
 
-/** Whether the address gets another mail about its password now, or has enough of them already. */
-export const mayMailTo = (address: string): boolean => fits([mailTo(address)]);
+type TakeBack = () => void;
+
+const chargeIfFits = (charges: readonly Charge[]): TakeBack | undefined =>
+  charges.some((one) => waitFor(one) > 0) ? undefined : charge(charges);
+
+/** Counts another mail about a password, unless the address has enough of them already. The returned function takes it back. */
+export const mayMailTo = (address: string): TakeBack | undefined => chargeIfFits([mailTo(address)]);
 
 interface Text {
   phone: string;
@@ -114,11 +119,11 @@ interface Text {
 }
 
 /** The same for a phone and its sign-in codes. What others ask for leaves the owner's device its own share. */
-export function mayTextTo({ phone, device, teamId }: Text): boolean {
+export function mayTextTo({ phone, device, teamId }: Text): TakeBack | undefined {
   const share: Charge = { name: `text to ${phone} for ${device ?? callersNetwork()}`, ...paces.textsToPhone };
   const fromAll: Charge = { name: `text to ${phone}`, ...paces.textsToPhoneFromAll };
   const joining: Charge[] = teamId ? [{ name: `text for ${teamId}`, ...paces.textsForTeam }] : [];
-  return fits(device ? [share] : [share, fromAll, ...joining]);
+  return chargeIfFits(device ? [share] : [share, fromAll, ...joining]);
 }
 
 export const countWeightOf = (playerId: string): (() => void) =>

@@ -15,6 +15,11 @@ export interface Account extends Doc {
 
 export const users = collection<Account>('users');
 
+/** Where the account's mail goes. */
+export const addressOf = (user: Account | undefined): string | undefined => user?.emails?.[0]?.address;
+
+export const isSame = (one: string | undefined, other: string): boolean => one?.toLowerCase() === other.toLowerCase();
+
 /** The same collection, seen with the fields that the rest of the system adds to its users. */
 export const usersAs = <T extends Account>(): Collection<T> => users as unknown as Collection<T>;
 
