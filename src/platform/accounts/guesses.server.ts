@@ -104,11 +104,11 @@ export const countReport = (userId: string): (() => void) =>
 
 type TakeBack = () => void;
 
-const chargeIfFits = (charges: readonly Charge[]): TakeBack | undefined =>
-  charges.some((one) => waitFor(one) > 0) ? undefined : charge(charges);
+const chargeIfFits = (charges: readonly Charge[]): TakeBack | false =>
+  charges.some((one) => waitFor(one) > 0) ? false : charge(charges);
 
 /** Counts another mail about a password, unless the address has enough of them already. The returned function takes it back. */
-export const mayMailTo = (address: string): TakeBack | undefined => chargeIfFits([mailTo(address)]);
+export const mayMailTo = (address: string): TakeBack | false => chargeIfFits([mailTo(address)]);
 
 interface Text {
   phone: string;
@@ -119,7 +119,7 @@ interface Text {
 }
 
 /** The same for a phone and its sign-in codes. What others ask for leaves the owner's device its own share. */
-export function mayTextTo({ phone, device, teamId }: Text): TakeBack | undefined {
+export function mayTextTo({ phone, device, teamId }: Text): TakeBack | false {
   const share: Charge = { name: `text to ${phone} for ${device ?? callersNetwork()}`, ...paces.textsToPhone };
   const fromAll: Charge = { name: `text to ${phone}`, ...paces.textsToPhoneFromAll };
   const joining: Charge[] = teamId ? [{ name: `text for ${teamId}`, ...paces.textsForTeam }] : [];
