@@ -1,9 +1,11 @@
 import { mayTextPlayersOf } from '../../platform/accounts/guesses.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
-import { Refused } from '../../platform/outgoing/post.server';
+import { Refused } from '../../platform/outgoing/not-taken.server';
 import { type OutgoingPush, reaches, sendPush } from '../../platform/outgoing/push.server';
+import { silence } from '../../platform/outgoing/silence.server';
 import { type OutgoingText, sendText } from '../../platform/outgoing/text.server';
+import { minutesAfter } from '../../platform/time/spans';
 import type { PlayerDoc } from '../people/roster';
 import { forgetToken, phoneOf } from '../roster/phones.server';
 
@@ -24,6 +26,8 @@ interface ToTell {
 interface ToPlayer extends ToTell {
   playerId: string;
   notice: Notice;
+  /** Jobs of earlier versions don't say. */
+  since?: Date;
 }
 
 const isOver = (until: Date | undefined): boolean => until !== undefined && until < new Date();
@@ -33,14 +37,24 @@ const ended = [404, 410];
 /** The answer to an address that is wrong, or to a notice that is: trying again doesn't help. */
 const wrong = 400;
 
-/** One notice for one player. While its push service fails it is tried again, for half an hour, and then the text goes. */
+/** A service that hangs holds up only these. */
+const placesOf = (of: string) => ({ places: { of, atMost: 4 } });
+
+/** So long (minutes) a notice is tried before the text goes. */
+const patience = 25;
+
+/** One notice for one player. While its push service fails it is tried again, for half an hour. */
 const notices = jobKind(
   'notices',
-  async ({ playerId, notice, text, until }: ToPlayer, _, isLastTry) => {
+  async ({ playerId, notice, text, until, since }: ToPlayer, _, isLastTry) => {
     if (isOver(until)) return log.info(`Too late to tell the player ${playerId}`);
-    const phone = text && isLastTry ? undefined : await phoneOf(playerId);
+    const isLate = isLastTry || isOver(since && minutesAfter(since, patience));
+    const phone = text && isLate ? undefined : await phoneOf(playerId);
     try {
-      if (phone) return await sendPush({ ...notice, token: phone.token, service: phone.service });
+      if (phone) {
+        const { token, service } = phone;
+        return await sendPush({ ...notice, token, service, whose: `player ${playerId}` }, silence.queued);
+      }
     } catch (error) {
       if (!(error instanceof Refused && [...ended, wrong].includes(error.status))) throw error;
       log.error(`The phone of player ${playerId} takes no notices`, error);
@@ -48,16 +62,17 @@ const notices = jobKind(
     }
     if (text) await sendInstead(text, until);
   },
-  { attempts: 8 },
+  { attempts: 8, ...placesOf('notices') },
 );
 
+/** While the text service fails a text is tried again, for as long as it helps. */
 const texts = jobKind(
   'surveyTexts',
   async ({ until, ...text }: OutgoingText & Pick<ToTell, 'until'>) => {
     if (isOver(until)) return log.info('Too late for a text to a player');
-    await sendText(text);
+    await sendText(text, silence.queued);
   },
-  { attempts: 8 },
+  { attempts: 10, ...placesOf('surveyTexts') },
 );
 
 /** Shows the notice on the player's phone, if that has registered for notices. Where it can't be reached the text goes. */
@@ -66,7 +81,7 @@ export async function notifyPlayer(
   notice: Notice,
   { text, until }: ToTell = {},
 ): Promise<void> {
-  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text, until });
+  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text, until, since: new Date() });
   else if (text) await sendInstead(text, until);
 }
 

@@ -114,6 +114,7 @@ function textOf(survey: SurveyDoc, player: PlayerDoc, instanceId: string): Playe
     teamId: survey.teamId ?? '',
     to,
     body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}`,
+    whose: `player ${player._id}`,
   };
 }
 

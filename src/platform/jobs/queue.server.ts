@@ -141,9 +141,12 @@ const options = {
   noHandleSignals: true,
   // One clock counts for jobs, the one that documents are dated by.
   useNodeTime: true,
-  concurrency: 4,
+  // Two more than kinds with few places have together: reports and mails two each, notices and texts four.
+  concurrency: 14,
   pollInterval: 2000,
-  logger: new Logger(() => (level, message) => {
+  logger: new Logger(() => (level, message, meta) => {
+    // It warns of fewer connections, which workers need only for a moment.
+    if (meta?.concurrency) return;
     if (level === 'error' || level === 'warning') log.error(message);
   }),
   // The end of a job is stored before the worker counts as stopped.

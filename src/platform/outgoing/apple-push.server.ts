@@ -1,7 +1,7 @@
 import type { KeyObject } from 'node:crypto';
 import { type ClientHttp2Session, connect } from 'node:http2';
 import { text as read } from 'node:stream/consumers';
-import { Refused } from './post.server';
+import { NotTaken, Refused } from './not-taken.server';
 import type { OutgoingPush } from './push.server';
 import { nowInSeconds, signedClaims } from './signed-claims.server';
 
@@ -20,14 +20,15 @@ const service = "Apple's push service";
 /** The service wants one lasting connection. One that has been quiet for long may be dead without telling. */
 let connection: ClientHttp2Session | undefined;
 const quiet = 5 * 60_000;
-const patience = 15_000;
+/** While an answer is awaited a connection has to show that it lives, each time within this. */
+const beat = 10_000;
 
 /** The service takes a pass for an hour, and a new one at most every 20 minutes. */
 const passLife = 40 * 60;
 let pass: { text: string; expires: number } | undefined;
 
-export async function pushThroughApple(apple: ApplePush, push: OutgoingPush): Promise<void> {
-  const { token, title, text, badge, sound, payload } = push;
+export async function pushThroughApple(apple: ApplePush, push: OutgoingPush, patience: number): Promise<void> {
+  const { token, title, text, badge, sound, payload, whose } = push;
   const session = connected(apple.url);
   const request = session.request({
     ':method': 'POST',
@@ -37,7 +38,9 @@ export async function pushThroughApple(apple: ApplePush, push: OutgoingPush): Pr
     'apns-push-type': 'alert',
     'apns-priority': '10',
   });
-  const silence = setTimeout(() => session.destroy(new Error('it keeps silent')), patience);
+  // Others may be waiting for answers on the same connection.
+  const silence = setTimeout(() => request.destroy(new Error('it keeps silent')), patience);
+  const heart = setInterval(() => feel(session), beat);
   try {
     let status = 0;
     request.on('response', (headers) => {
@@ -45,12 +48,20 @@ export async function pushThroughApple(apple: ApplePush, push: OutgoingPush): Pr
     });
     request.end(JSON.stringify({ ...payload, aps: { alert: { title, body: text }, badge, sound } }));
     const answer = await read(request);
-    if (status !== 200) throw new Refused(service, status, reasonIn(answer));
+    if (status !== 200) throw new Refused(service, whose, status, reasonIn(answer));
   } catch (error) {
-    throw error instanceof Refused ? error : new Error(`${service} can't be reached: ${error}`);
+    throw error instanceof Refused ? error : new NotTaken(service, whose, String(error));
   } finally {
     clearTimeout(silence);
+    clearInterval(heart);
   }
+}
+
+/** Ends a connection that is dead. All that it carries fails then. */
+function feel(session: ClientHttp2Session): void {
+  if (session.destroyed) return;
+  const death = setTimeout(() => session.destroy(new Error('the connection is dead')), beat);
+  session.ping(() => clearTimeout(death));
 }
 
 function connected(url: string): ClientHttp2Session {

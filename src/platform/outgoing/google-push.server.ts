@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { json, post, Refused } from './post.server';
+import { NotTaken, Refused } from './not-taken.server';
+import { form, json, post } from './post.server';
 import type { OutgoingPush } from './push.server';
 import type { GoogleCredentials } from './push-credentials.server';
 import { nowInSeconds, signedClaims } from './signed-claims.server';
@@ -14,7 +15,7 @@ const scope = 'https://www.googleapis.com/auth/firebase.messaging';
 const passAnswer = z.object({ access_token: z.string(), expires_in: z.number() });
 
 /** What all notices show to be let in, fetched once for as long as it holds. */
-let pass: Pass | undefined;
+let latest: Pass | undefined;
 
 interface Pass {
   text: Promise<string>;
@@ -22,16 +23,22 @@ interface Pass {
   expires: number;
 }
 
-export async function pushThroughGoogle(google: GooglePush, push: OutgoingPush): Promise<void> {
-  const { token, title, text, badge, sound, payload } = push;
+export async function pushThroughGoogle(google: GooglePush, push: OutgoingPush, patience: number): Promise<void> {
+  const { token, title, text, badge, sound, payload, whose } = push;
   const android = { priority: 'high', notification: { notification_count: badge, sound } };
   const message = { token, notification: { title, body: text }, data: payload, android };
   const shown = validPass(google);
+  const pass = await shown.text.catch((error) => {
+    // Nothing was refused to the phone, so this isn't a `Refused`.
+    throw new NotTaken(service, whose, `there is no pass for it. ${error.message}`);
+  });
   try {
     await post({
       service,
+      whose,
+      patience,
       url: `${google.url}/v1/projects/${encodeURIComponent(google.project)}/messages:send`,
-      headers: { ...json, authorization: `Bearer ${await shown.text}` },
+      headers: { ...json, authorization: `Bearer ${pass}` },
       body: JSON.stringify({ message }),
     });
   } catch (error) {
@@ -41,7 +48,7 @@ export async function pushThroughGoogle(google: GooglePush, push: OutgoingPush):
 }
 
 function validPass(google: GooglePush): Pass {
-  if (pass && pass.expires > nowInSeconds()) return pass;
+  if (latest && latest.expires > nowInSeconds()) return latest;
   const fetched: Pass = {
     expires: Number.POSITIVE_INFINITY,
     text: fetchPass(google).then(
@@ -52,18 +59,17 @@ function validPass(google: GooglePush): Pass {
       },
       (error) => {
         forget(fetched);
-        // Nothing was refused to the phone, so this isn't a `Refused`.
-        throw new Error(`No pass for the notice: ${error instanceof Error ? error.message : error}`);
+        throw error;
       },
     ),
   };
-  pass = fetched;
+  latest = fetched;
   return fetched;
 }
 
 /** The next notice fetches another one. */
 function forget(refused: Pass): void {
-  if (pass === refused) pass = undefined;
+  if (latest === refused) latest = undefined;
 }
 
 async function fetchPass({ account, key, tokenUrl }: GooglePush) {
@@ -73,5 +79,6 @@ async function fetchPass({ account, key, tokenUrl }: GooglePush) {
     grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer',
     assertion: signedClaims({ alg: 'RS256' }, claims, key),
   });
-  return passAnswer.parse(JSON.parse(await post({ service, url: tokenUrl, body })));
+  const answer = await post({ service, whose: 'this server', url: tokenUrl, headers: form, body: body.toString() });
+  return passAnswer.parse(JSON.parse(answer));
 }

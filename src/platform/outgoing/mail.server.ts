@@ -3,6 +3,7 @@ import type { SMTPError } from 'nodemailer/lib/smtp-connection';
 import { makeWay } from '../ddp/callers.server';
 import { Failure } from '../failure';
 import { settings } from '../settings.server';
+import { NotTaken } from './not-taken.server';
 import { keepInOutbox } from './outbox.server';
 import { silence } from './silence.server';
 
@@ -74,9 +75,9 @@ export async function sendMail(mail: OutgoingMail, socketTimeout = silence.await
 }
 
 /** Says what became of the mail, to who waits for it where that helps, and always to the log. */
-function explained(error: SMTPError, { to, whose = 'somebody' }: OutgoingMail, isHandedOver: boolean): Error {
+function explained(error: SMTPError, { to, whose }: OutgoingMail, isHandedOver: boolean): Error {
   const { message, command, responseCode } = error;
-  const cause = new Error(`The mail server doesn't take a mail for ${whose}: ${message}`);
+  const cause = new NotTaken('The mail server', whose, message);
   if (command === 'RCPT TO' && responseCode && responseCode >= 500) {
     return new Failure('refused-address', `The mail server refuses the address ${to}.`, undefined, cause);
   }

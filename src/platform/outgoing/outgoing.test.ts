@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage } from 'node:http';
 import { createServer as createHttp2Server } from 'node:http2';
-import { type AddressInfo, createServer as createSocketServer, type Server } from 'node:net';
+import { type AddressInfo, connect, createServer as createSocketServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -11,7 +11,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { useMailServer } from '../../../test/mail-server';
 import { readSettings, useSettings } from '../settings.server';
 import { MayHaveArrived, sendMail } from './mail.server';
-import { Refused } from './post.server';
+import { Refused } from './not-taken.server';
 import { sendPush } from './push.server';
 import { silence } from './silence.server';
 import { sendText } from './text.server';
@@ -195,8 +195,8 @@ describe('text messages', () => {
 
   test.each([
     ['refusing', /402/],
-    ['moved', /redirect/],
-    ['silent', /timeout/],
+    ['moved', /302/],
+    ['silent', /silent/],
   ])('tell when the service is %s, without the message or the password', async (path, reason) => {
     patienceOf(200);
     configure({ TEXT_URL: `http://club:secret@${host}/${path}`, SEND_EXTERNAL_EMAIL: 'true' });
@@ -292,6 +292,7 @@ describe("Apple's push service", () => {
   const push = { ...notice, token: 'iphone', service: 'APN', sound: 'default' } as const;
   const arrived: Record<string, unknown>[] = [];
   let connections = 0;
+  let isDead = false;
 
   beforeAll(async () => {
     const server = createHttp2Server();
@@ -305,7 +306,14 @@ describe("Apple's push service", () => {
       stream.respond({ ':status': gone ? 410 : 200 });
       stream.end(gone ? '{"reason":"Unregistered"}' : '');
     });
-    const url = `http://${await listen(server)}`;
+    const service = Number((await listen(server)).split(':')[1]);
+    const network = createSocketServer((socket) => {
+      const onward = connect(service, '127.0.0.1');
+      socket.on('data', (sent) => isDead || onward.write(sent));
+      onward.pipe(socket);
+      for (const end of [socket, onward]) end.on('error', () => {}).on('close', () => onward.destroy());
+    });
+    const url = `http://${await listen(network)}`;
     const file = join(dataDir, 'apple.p8');
     await writeFile(file, inFile(keys.privateKey));
     configure({
@@ -332,15 +340,22 @@ describe("Apple's push service", () => {
     expect(checked(pass, keys.publicKey)).toMatchObject({ alg: 'ES256', kid: 'KEY1', iss: 'TEAM1' });
   });
 
-  test('tells when a phone is gone, and a silent connection is replaced', async () => {
-    await expect(sendPush({ ...push, token: 'gone' })).rejects.toThrow('410 Unregistered');
+  test('tells when a phone is gone, or no answer comes', async () => {
+    await expect(sendPush({ ...push, token: 'gone', whose: 'player leo' })).rejects.toThrow(
+      "Apple's push service doesn't take a message for player leo: 410 Unregistered",
+    );
+    await expect(sendPush({ ...push, token: 'silent' }, 100)).rejects.toThrow('silent');
+  });
 
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const waiting = expect(sendPush({ ...push, token: 'silent' })).rejects.toThrow('silent');
+  test('is asked over another connection when the old one is dead', async () => {
+    isDead = true;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+    const waiting = expect(sendPush(push, silence.queued)).rejects.toThrow('dead');
     await vi.advanceTimersByTimeAsync(20_000);
     await waiting;
     vi.useRealTimers();
 
+    isDead = false;
     await sendPush(push);
     expect(connections).toBe(2);
   });

@@ -8,15 +8,19 @@ export interface OutgoingText {
   body: string;
   /** Sign-in codes also leave a server that isn't in production. */
   kind?: 'account';
+  /** Whom the log names when it fails, such as "player 17". */
+  whose?: string;
 }
 
 /** Hands the text message to the text service, and fails when that doesn't take it. */
-export async function sendText({ to, body, kind }: OutgoingText): Promise<void> {
+export async function sendText({ to, body, kind, whose }: OutgoingText, patience?: number): Promise<void> {
   const { textUrl, textFrom: from, sendExternalEmail } = settings();
   if (!textUrl || !(sendExternalEmail || kind === 'account')) return keepInOutbox({ kind: 'text', to, body });
   const { url, headers } = withoutPassword(textUrl);
   await post({
     service: 'The text service',
+    whose,
+    patience,
     url,
     headers: { ...json, ...headers },
     body: JSON.stringify({ to, from, body }),
