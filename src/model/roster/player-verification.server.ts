@@ -1,11 +1,12 @@
 import { randomInt } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
 import { z } from 'zod';
+import { counted } from '../../platform/accounts/counted.server';
 import { countNumber, countWrongCode, countWrongPasscode, mayTextTo } from '../../platform/accounts/guesses.server';
 import { flag, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { groupBy } from '../../platform/group-by';
-import { log } from '../../platform/log.server';
 import { sendText } from '../../platform/outgoing/text.server';
 import { unformat } from '../../platform/phone-number';
 import { settings } from '../../platform/settings.server';
@@ -71,7 +72,7 @@ const mostTries = 5;
 export const playerverification = {
   /**
    * Sends a code to a number that is on a roster, or whose owner knows a team's passcode. Returns `false` when the
-   * number has got enough of them for now.
+   * number has got enough of them for now, and fails when the text service takes none.
    */
   async createToken({ phoneNumber, sendSMS, clientToken, passcode, teamId }: Wanted): Promise<false | undefined> {
     countNumber();
@@ -85,7 +86,8 @@ export const playerverification = {
     }
     const isKnown = (await verifications.count({ phoneNumber, clientToken, status: 'claimed' })) > 0;
     const device = isKnown ? clientToken : undefined;
-    if (!mayTextTo({ phone: digits, device, teamId: listed ? undefined : team?._id })) return false;
+    const takeBack = mayTextTo({ phone: digits, device, teamId: listed ? undefined : team?._id });
+    if (!takeBack) return false;
     const { rootUrl, testNumber } = settings();
     const knownCode = testNumber?.phoneNumber === digits ? testNumber.code : undefined;
     const serverToken = knownCode ?? randomInt(100_000, 1_000_000);
@@ -99,10 +101,9 @@ export const playerverification = {
     });
     if (sendSMS && !knownCode) {
       const link = `${rootUrl}/fn?c=${serverToken}`;
-      // The phone goes on at once: its page offers help when no message comes.
-      sendSecurityCode(`+1${digits}`, `Brovik security code: ${serverToken} - Click link to verify: ${link}`).catch(
-        (error) => log.error('A sign-in code could not be sent', error),
-      );
+      const body = `Brovik security code: ${serverToken} - Click link to verify: ${link}`;
+      const whose = listed ? `player ${listed._id}` : `a new player of team ${team?._id}`;
+      await counted(takeBack, () => sendSecurityCode(`+1${digits}`, body, whose));
     }
     return undefined;
   },
@@ -149,8 +150,20 @@ export const playerverification = {
   },
 };
 
-/** Sign-in codes reach their phones from every server. */
-export const sendSecurityCode = (to: string, body: string): Promise<void> => sendText({ to, body, kind: 'account' });
+/** Sign-in codes reach their phones from every server. Somebody waits, so that one which is refused is tried again at once. */
+async function sendSecurityCode(to: string, body: string, whose: string): Promise<void> {
+  const end = performance.now() + 10_000;
+  for (let wait = 500; ; wait *= 2) {
+    try {
+      return await sendText({ to, body, kind: 'account', whose });
+    } catch (error) {
+      if (performance.now() + wait < end) await pause(wait);
+      else throw new Failure('no-text', noText, undefined, error instanceof Error ? error : undefined);
+    }
+  }
+}
+
+const noText = 'The text with your code could not be sent. Please try again in a few minutes.';
 
 interface Proof {
   phoneNumber: string | undefined;
@@ -219,6 +232,7 @@ export const playerVerificationMethods = methods({
     },
     may: anyone,
     run: playerverification.createToken,
+    unblock: true,
   },
   validateToken: {
     args: {

@@ -1,9 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { useClubs } from '../../../test/clubs';
 import { useOutbox } from '../../../test/outbox';
 import { useStore } from '../../../test/store';
+import { useTextService } from '../../../test/text-service';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { newId } from '../../platform/ids';
+import { log } from '../../platform/log.server';
+import { settings, useSettings } from '../../platform/settings.server';
 import { players, teams, users } from '../people/records.server';
 import { playerMethods } from './player.server';
 import { playerVerificationMethods } from './player-verification.server';
@@ -12,6 +15,7 @@ const served = useEndpoint({ methods: [playerMethods, playerVerificationMethods]
 useStore();
 const takeOutbox = useOutbox({ ROOT_URL: 'https://club.example', TEST_NUMBER: '2025550000:123456' });
 useClubs();
+const texts = useTextService();
 
 let phone: WireClient;
 let phoneNumber: string;
@@ -139,6 +143,31 @@ test('five wrong codes make those of that device useless, and nobody else is loc
   await vi.waitFor(async () => expect((await takeOutbox()).length).toBeGreaterThan(0));
   expect((await ask('device')).result).toBeUndefined();
   expect(await answer('device', await code())).toBe('leo');
+});
+
+test('a code that the text service refuses once comes a moment later; if none goes, the player reads so and can ask again', async () => {
+  const failures = vi.spyOn(log, 'error').mockImplementation(() => {});
+  const usual = settings();
+  useSettings({ ...usual, textUrl: texts.url() });
+  onTestFinished(() => void useSettings(usual));
+  texts.answer({ status: 503 });
+  expect(await ask('device')).not.toHaveProperty('error');
+  const [first, second, ...more] = texts.asked();
+  expect(more).toEqual([]);
+  expect(second).toEqual(first);
+  expect(await answer('device', /\d{6}/.exec(second?.body ?? '')?.[0])).toBe('leo');
+
+  // With the one that went these are as many as a phone gets in a row.
+  texts.answer(...Array.from({ length: 100 }, () => ({ status: 402 })));
+  const phones = await Promise.all(Array.from({ length: 4 }, () => WireClient.connect(served.url())));
+  const wanted = { phoneNumber, sendSMS: true, clientToken: 'other' };
+  for (const { error } of await Promise.all(phones.map((link) => link.call('createToken', wanted)))) {
+    expect(error?.reason).toMatch(/^The text .* could not be sent/);
+  }
+  expect(failures.mock.lastCall?.map(String).join()).toMatch(/The text service .* player leo: 402/);
+  texts.answer();
+  expect((await ask('other')).result).toBeUndefined();
+  expect(texts.asked()).toHaveLength(1);
 });
 
 test('a new player joins with the passcode of the team, once for each proof of the number', async () => {

@@ -1,6 +1,6 @@
 import Button from '@mui/material/Button';
 import { useEffect, useState } from 'react';
-import { router } from '../../frame/navigation';
+import { router, unlessLeft } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
 import { logserver } from '../../model/messages/support.client';
 import { playerverification } from '../../model/roster/player-verification.client';
@@ -57,8 +57,10 @@ function FindAccount() {
 
   /** Goes on to the page that takes the code. A number that has got enough texts for now gets no other. */
   const textCode = async (team: { passcode?: string; teamId?: string } = {}) => {
-    const sent = await playerverification.createToken({ phoneNumber, sendSMS: true, ...team });
-    router.go(codePage(phoneNumber, sent === false));
+    let hasEnough = false;
+    const goOn = unlessLeft(() => router.go(codePage(phoneNumber, hasEnough)));
+    hasEnough = (await playerverification.createToken({ phoneNumber, sendSMS: true, ...team })) === false;
+    goOn();
   };
 
   const find = async () => {
