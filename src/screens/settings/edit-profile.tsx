@@ -6,6 +6,7 @@ import { useSubscriptions } from '../../frame/subscriptions';
 import { Coach } from '../../model/coaches/coach.client';
 import { Org } from '../../model/coaches/org.client';
 import type { UserDoc } from '../../model/people/roster';
+import { reasonOf } from '../../platform/failure';
 import { BusyButton } from '../../ui/busy-button';
 import { useFollowing } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -33,7 +34,7 @@ const Profile = observer(function Profile({ user }: { user: UserDoc }) {
       notify('An email has been sent with instructions', { duration: 4000 });
     } catch (error) {
       console.error(error);
-      notify('The email could not be sent. Please try again.');
+      notify(reasonOf(error, 'The email could not be sent. Please try again.'));
     }
   };
 
