@@ -69,7 +69,7 @@ const notices = jobKind(
 const texts = jobKind(
   'surveyTexts',
   async ({ until, ...text }: OutgoingText & Pick<ToTell, 'until'>) => {
-    if (isOver(until)) return log.info('Too late for a text to a player');
+    if (isOver(until)) return log.info(`Too late for a text to ${text.whose}`);
     await sendText(text, silence.queued);
   },
   { attempts: 10, ...placesOf('surveyTexts') },

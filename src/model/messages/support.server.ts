@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { counted } from '../../platform/accounts/counted.server';
 import { countMail } from '../../platform/accounts/guesses.server';
 import { optional, text } from '../../platform/ddp/arguments.server';
 import { type Caller, caller } from '../../platform/ddp/caller.server';
@@ -33,9 +34,11 @@ const sendDidNotReceiveTextEmail = (phoneNumber: string): Promise<void> =>
 
 /** Anybody may write, so that each network gets only so many mails. */
 async function mailSupport(subject: string, body: string): Promise<void> {
-  countMail();
+  const takeBack = countMail();
   const { supportEmail } = settings();
-  if (supportEmail) return sendMail({ to: supportEmail, subject, text: body });
+  if (supportEmail) {
+    return counted(takeBack, () => sendMail({ to: supportEmail, subject, text: body, whose: 'support' }));
+  }
   log.info('SUPPORT_EMAIL is not set: a mail to support is in the outbox');
   await keepInOutbox({ kind: 'mail', to: 'support', subject, body });
 }

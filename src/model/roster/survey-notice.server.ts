@@ -22,7 +22,7 @@ export async function sendPlayerSurveyNotification(
   if (phone?.service === 'GCM' && reaches('GCM')) await pushSurvey(phone, surveyId, surveyInstanceId);
   else {
     const to = player && textNumberOf(player);
-    if (to) await sendText({ to, body: text });
+    if (to) await sendText({ to, body: text, whose: `player ${playerId}` });
   }
 }
 
@@ -32,8 +32,10 @@ export function textNumberOf({ cellPhone }: Pick<PlayerDoc, 'cellPhone'>): strin
   return digits && `+1${digits}`;
 }
 
-export const pushSurvey = ({ token, service }: PhoneDoc, surveyId: string, surveyInstanceId: string): Promise<void> =>
-  sendPush({ token, service, ...surveyNotice(surveyId, surveyInstanceId) });
+export const pushSurvey = (phone: PhoneDoc, surveyId: string, surveyInstanceId: string): Promise<void> => {
+  const { _id, token, service } = phone;
+  return sendPush({ token, service, ...surveyNotice(surveyId, surveyInstanceId), whose: `player ${_id}` });
+};
 
 /** The notice of a survey, which opens it. */
 export const surveyNotice = (surveyId: string, surveyInstanceId: string) => ({
