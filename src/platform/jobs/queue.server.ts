@@ -72,6 +72,8 @@ export function jobKind<Details extends object>(
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
   tasks[name] = async (payload, { job }) => {
+    // More may have fallen due with this one.
+    wakeWorker();
     const change = async (what: string, ...values: unknown[]) => {
       await query(`update graphile_worker._private_jobs set ${what} where id = $1`, [job.id, ...values]);
     };
@@ -143,7 +145,8 @@ const options = {
   useNodeTime: true,
   // Two more than kinds with few places have together: reports and mails two each, notices and texts four.
   concurrency: 14,
-  pollInterval: 2000,
+  // One looks for all of them, far more often than each does by itself.
+  pollInterval: 60_000,
   logger: new Logger(() => (level, message, meta) => {
     // It warns of fewer connections, which workers need only for a moment.
     if (meta?.concurrency) return;
@@ -156,6 +159,7 @@ const options = {
 prepareToo(() => runMigrations({ ...options, pgPool: openedDatabase().pool }));
 
 let worker: WorkerPool | undefined;
+let looking: NodeJS.Timeout | undefined;
 let stopping = new AbortController();
 let working = Promise.resolve();
 
@@ -172,11 +176,13 @@ export function startQueue(): void {
   if (Object.keys(tasks).length === 0) return;
   stopping = new AbortController();
   working = onItsOwn(work, stopping.signal);
+  looking = setInterval(wakeWorker, 2000).unref();
 }
 
 /** Lets running jobs finish. What waits stays for the next start. */
 export async function stopQueue(): Promise<void> {
   stopping.abort();
+  clearInterval(looking);
   const ending = worker;
   worker = undefined;
   await ending?.gracefulShutdown();

@@ -157,9 +157,10 @@ test('a failed job is tried again', async () => {
 test('a job that is added while one with its key is running comes after it, where jobs go in turn', async () => {
   let atOnce = 0;
   let most = 0;
+  let end = () => {};
   deliver = async (letter) => {
     most = Math.max(most, ++atOnce);
-    await pause(100);
+    if (letter.text === 'old') await new Promise<void>((resolve) => (end = resolve));
     atOnce--;
     delivered.push(letter);
   };
@@ -167,6 +168,7 @@ test('a job that is added while one with its key is running comes after it, wher
   await vi.waitFor(() => expect(atOnce).toBe(1));
   await parcels.add({ text: 'outdated' }, { key: 'a' });
   await parcels.add({ text: 'new' }, { key: 'a' });
+  end();
   await arrived('old', 'new');
   expect(most).toBe(1);
 });
