@@ -58,7 +58,9 @@ test('an assistant keeps account and password when no invitation can go to the n
   for (let save = 0; save < 5; save++) {
     expect(await update(eve?._id ?? '', 'eva@club.example')).toMatchObject({ error: { error: 500 } });
   }
-  expect(logged.mock.lastCall?.map(String).join()).toMatch(`The mail server doesn't take a message for user ${eve?._id}`);
+  expect(logged.mock.lastCall?.map(String).join()).toMatch(
+    `The mail server doesn't take a message for user ${eve?._id}`,
+  );
   expect(await Accounts.findByEmail('eve@club.example')).toEqual(eve);
   expect(await signIn('eve@club.example', 'old')).toMatchObject({ result: { id: eve?._id } });
 

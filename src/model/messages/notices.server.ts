@@ -26,8 +26,6 @@ interface ToTell {
 interface ToPlayer extends ToTell {
   playerId: string;
   notice: Notice;
-  /** Jobs of earlier versions don't say. */
-  since?: Date;
 }
 
 const isOver = (until: Date | undefined): boolean => until !== undefined && until < new Date();
@@ -40,15 +38,15 @@ const wrong = 400;
 /** A service that hangs holds up only these. */
 const placesOf = (of: string) => ({ places: { of, atMost: 4 } });
 
-/** So long (minutes) a notice is tried before the text goes. */
+/** So long (minutes) a notice is tried before the text goes. Each try may wait for an answer at length. */
 const patience = 25;
 
 /** One notice for one player. While its push service fails it is tried again, for half an hour. */
 const notices = jobKind(
   'notices',
-  async ({ playerId, notice, text, until, since }: ToPlayer, _, isLastTry) => {
+  async ({ playerId, notice, text, until }: ToPlayer, _, { since, isLast }) => {
     if (isOver(until)) return log.info(`Too late to tell the player ${playerId}`);
-    const isLate = isLastTry || isOver(since && minutesAfter(since, patience));
+    const isLate = isLast || isOver(minutesAfter(since, patience));
     const phone = text && isLate ? undefined : await phoneOf(playerId);
     try {
       if (phone) {
@@ -69,7 +67,7 @@ const notices = jobKind(
 const texts = jobKind(
   'surveyTexts',
   async ({ until, ...text }: OutgoingText & Pick<ToTell, 'until'>) => {
-    if (isOver(until)) return log.info(`Too late for a text to ${text.whose}`);
+    if (isOver(until)) return log.info(`Too late for a text to ${text.whose ?? 'a player'}`);
     await sendText(text, silence.queued);
   },
   { attempts: 10, ...placesOf('surveyTexts') },
@@ -81,7 +79,7 @@ export async function notifyPlayer(
   notice: Notice,
   { text, until }: ToTell = {},
 ): Promise<void> {
-  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text, until, since: new Date() });
+  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text, until });
   else if (text) await sendInstead(text, until);
 }
 

@@ -1,22 +1,31 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { dueJobsDone } from '../../../test/due-jobs';
+import { useGooglePush } from '../../../test/google-push';
 import { hurryRetries } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { useTextService } from '../../../test/text-service';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import { readSettings, useSettings } from '../../platform/settings.server';
+import { minutesAfter } from '../../platform/time/spans';
+import { players } from '../people/records.server';
 import type { PlayerDoc } from '../people/roster';
+import { savePhone } from '../roster/phones.server';
 import { notifyPlayer } from './notices.server';
 
 useStore();
 const texts = useTextService();
-beforeAll(() => {
+beforeAll(async () => {
   useSettings(readSettings({ TEXT_URL: texts.url(), SEND_EXTERNAL_EMAIL: 'true' }));
+  await players.insert(leo);
   startJobs();
 });
+useGooglePush();
 afterAll(stopJobs);
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 const leo: PlayerDoc = { _id: 'leo', coach: 'ann', teams: ['lions'], created: new Date() };
 const text = { teamId: 'lions', to: '+12025550123', body: 'New Wellness Survey', whose: 'player leo' };
@@ -42,4 +51,21 @@ test('a text that the service refuses comes when it takes some again, and the lo
     await hurryRetries();
   }
   await vi.waitFor(() => expect(texts.asked()).toHaveLength(3));
+});
+
+test.each([
+  ['fails each time', 7, 0],
+  ['keeps everybody waiting', 1, 26],
+])('a player whose push service %s for half an hour gets a text then', async (_, most, minutes) => {
+  const failures = vi.spyOn(log, 'error').mockImplementation(() => {});
+  await savePhone({ _id: 'leo', token: 'busy', service: 'GCM' });
+  texts.answer();
+  await notifyPlayer({ ...leo, push: { service: 'GCM' } }, { title: '', text: '' }, { text });
+  for (let tries = 1; tries <= most; tries++) {
+    await vi.waitFor(() => expect(failures).toHaveBeenCalledTimes(tries));
+    expect(texts.asked()).toEqual([]);
+    if (minutes) vi.useFakeTimers({ toFake: ['Date'], now: minutesAfter(Date.now(), minutes) });
+    await hurryRetries();
+  }
+  await vi.waitFor(() => expect(texts.asked()).toHaveLength(1));
 });

@@ -4,7 +4,6 @@ import { dueJobsDone } from '../../../test/due-jobs';
 import { useGooglePush } from '../../../test/google-push';
 import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
-import { hurryRetries } from '../../../test/queue';
 import { useStore } from '../../../test/store';
 import { useEndpoint, type WireClient } from '../../../test/wire';
 import { watchClock, watchedNow } from '../../platform/jobs/clock.server';
@@ -12,7 +11,7 @@ import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { log } from '../../platform/log.server';
 import type { OutboxMessage } from '../../platform/outgoing/outbox.server';
 import { settings, useSettings } from '../../platform/settings.server';
-import { daysAfter, hoursAfter, minutesAfter } from '../../platform/time/spans';
+import { daysAfter, hoursAfter } from '../../platform/time/spans';
 import { instantOf } from '../../platform/time/zones';
 import { players, users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
@@ -229,26 +228,6 @@ test('a player whose app is gone gets a text, at once and from then on', async (
   await sendByHand(surveyId, new Date());
   expect(await messages(2)).toMatchObject(both);
   await players.remove({ lastName: 'X' });
-});
-
-test.each([
-  ['fails each time', 7, 0],
-  // Each notice may have waited for an answer at length, and then for those before it.
-  ['keeps everybody waiting', 1, 26],
-])('a player whose push service %s for half an hour gets a text then', async (_, most, minutes) => {
-  await players.insert({ _id: 'ben', coach: 'ann', teams: ['kites'], created: new Date(), cellPhone: '2025550103' });
-  await savePhone({ _id: 'ben', token: 'busy', service: 'GCM' });
-  await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites' } });
-  const failures = vi.spyOn(log, 'error').mockImplementation(() => {});
-  await sendByHand(surveyId, new Date());
-  for (let tries = 1; tries <= most; tries++) {
-    await vi.waitFor(() => expect(failures).toHaveBeenCalledTimes(tries));
-    expect(await takeOutbox()).toEqual([]);
-    if (minutes) vi.useFakeTimers({ toFake: ['Date'], now: minutesAfter(Date.now(), minutes) });
-    await hurryRetries();
-  }
-  expect(await messages(1)).toMatchObject([{ kind: 'text', to: '+12025550103' }]);
-  await players.remove({ _id: 'ben' });
 });
 
 test('a survey comes once a morning, also when its clock moves west after it came', async () => {

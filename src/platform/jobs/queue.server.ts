@@ -37,6 +37,12 @@ interface QueuedJob<Details> {
  */
 export type Settle = () => Promise<void>;
 
+interface Tries {
+  /** When the job was added. */
+  since: Date;
+  isLast: boolean;
+}
+
 export interface JobOptions<Details> {
   /**
    * How often a job is tried, with pauses that grow from seconds to hours. By default that takes four days. A run that
@@ -67,7 +73,7 @@ const tasks: TaskList = {};
 /** Declares a kind of job. Its name is stored with each job, so it never changes. */
 export function jobKind<Details extends object>(
   name: string,
-  run: (details: Details, settle: Settle, isLastTry: boolean) => Promise<unknown>,
+  run: (details: Details, settle: Settle, tries: Tries) => Promise<unknown>,
   { attempts = 25, pause: longer, inTurn, owner, places }: JobOptions<Details> = {},
 ): JobKind<Details> {
   const stored = (key: string) => `${name}:${key}`;
@@ -79,8 +85,8 @@ export function jobKind<Details extends object>(
     };
     try {
       const settle = () => change('attempts = max_attempts, key = null');
-      const isLastTry = job.attempts >= job.max_attempts;
-      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details, settle, isLastTry);
+      const tries = { since: job.created_at, isLast: job.attempts >= job.max_attempts };
+      await onItsOwn(run, fromText(JSON.stringify(payload)) as Details, settle, tries);
     } catch (error) {
       if (longer) await change('run_at = $2', new Date(Date.now() + longer * 1000));
       throw error;
