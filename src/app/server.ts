@@ -6,6 +6,7 @@ import { mendOldSessions } from '../model/results/old-sessions.server';
 import { scheduleTeamSessionDataRefresh } from '../model/results/session-cache.server';
 import '../model/report-delivery/session-reports.server';
 import { moveTokens } from '../model/roster/phones.server';
+import { noteCoachesOfPhones } from '../model/roster/player-verification.server';
 import { startPassingDays } from '../model/scores/passing-days.server';
 import { Gateway } from '../model/sensors/gateway.server';
 import { endOldStreams, startKeepingStreams } from '../model/sensors/muscle-streams.server';
@@ -59,6 +60,7 @@ export async function startServer(
     opened.push(closeStore);
     await QuestionTypes.loadFixture();
     await Promise.all([moveTokens(), noteDaysOfWearers(), endOldStreams(), mendOldSessions(), noteDeliveries()]);
+    await noteCoachesOfPhones();
     stampArrivals(runningStamps);
 
     const web = await openWeb(clientDir);

@@ -1,4 +1,4 @@
-import { mayTextPlayersOf } from '../../platform/accounts/guesses.server';
+import { mayTextSurvey } from '../../platform/accounts/guesses.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { Refused } from '../../platform/outgoing/not-taken.server';
@@ -13,8 +13,8 @@ type Notice = Omit<OutgoingPush, 'token' | 'service'>;
 
 /** What a player gets who can't get the notice. */
 export interface PlayerText extends OutgoingText {
-  /** Whose survey it is. */
-  teamId: string;
+  /** The head coach, for whose player the phone has never signed in: such phones get few texts. */
+  coachId?: string | undefined;
 }
 
 interface ToTell {
@@ -73,17 +73,22 @@ const texts = jobKind(
   { attempts: 10, ...placesOf('surveyTexts') },
 );
 
-/** Shows the notice on the player's phone, if that has registered for notices. Where it can't be reached the text goes. */
+/**
+ * Shows the notice on the player's phone, if that has registered for notices. Where it can't be reached the text goes: returns
+ * `false` when the phone gets no more of them for now.
+ */
 export async function notifyPlayer(
   { _id: playerId, push }: PlayerDoc,
   notice: Notice,
   { text, until }: ToTell = {},
-): Promise<void> {
-  if (push && (reaches(push.service) || !text)) await notices.add({ playerId, notice, text, until });
-  else if (text) await sendInstead(text, until);
+): Promise<boolean> {
+  if (!push || (text && !reaches(push.service))) return !text || sendInstead(text, until);
+  await notices.add({ playerId, notice, text, until });
+  return true;
 }
 
-async function sendInstead({ teamId, ...text }: PlayerText, until: Date | undefined): Promise<void> {
-  if (mayTextPlayersOf(teamId)) await texts.add({ ...text, until });
-  else log.error(`The team ${teamId} sends too many texts`);
+async function sendInstead({ coachId, ...text }: PlayerText, until: Date | undefined): Promise<boolean> {
+  const mayGo = !coachId || mayTextSurvey({ phone: text.to, coachId });
+  if (mayGo) await texts.add({ ...text, until });
+  return mayGo;
 }

@@ -129,7 +129,7 @@ export const joinTeam = ({
   transaction(async () => {
     const { teamId, cellPhone: phoneNumber } = player;
     const team = await teams.get(teamId);
-    if (!team || !(await takeProof({ phoneNumber, clientToken, teamId }))) return undefined;
+    if (!team || !(await takeProof({ phoneNumber, clientToken, team }))) return undefined;
     return addPlayer({ ...player, coachId: team.coachId });
   });
 

@@ -2,17 +2,24 @@ import { randomInt } from 'node:crypto';
 import { setTimeout as pause } from 'node:timers/promises';
 import { z } from 'zod';
 import { counted } from '../../platform/accounts/counted.server';
-import { countNumber, countWrongCode, countWrongPasscode, mayTextTo } from '../../platform/accounts/guesses.server';
+import {
+  countFirstCode,
+  countNumber,
+  countWrongCode,
+  countWrongPasscode,
+  mayTextTo,
+} from '../../platform/accounts/guesses.server';
 import { flag, id, optional, text } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
 import { groupBy } from '../../platform/group-by';
 import { sendText } from '../../platform/outgoing/text.server';
-import { unformat } from '../../platform/phone-number';
+import { nationalDigits, unformat } from '../../platform/phone-number';
 import { settings } from '../../platform/settings.server';
 import { collection } from '../../platform/store/collection.server';
 import { query, transaction } from '../../platform/store/database.server';
 import type { Doc } from '../../platform/store/documents';
+import { once } from '../../platform/store/once.server';
 import { anyone } from '../people/access.server';
 import { players, teams, users } from '../people/records.server';
 import { coachNameOf, fullNameOf, type PlayerDoc, type TeamDoc } from '../people/roster';
@@ -33,6 +40,8 @@ export interface PlayerVerificationDoc extends Doc {
   tries?: number;
   /** The team whose passcode came with the number, until a player has joined it. */
   teamId?: string;
+  /** The head coach as whose player the phone has signed in. Codes of earlier versions may name several. */
+  coaches?: string[];
 }
 
 const verifications = collection<PlayerVerificationDoc>('playerverification', { index: ['phoneNumber'] });
@@ -75,19 +84,29 @@ export const playerverification = {
    * number has got enough of them for now, and fails when the text service takes none.
    */
   async createToken({ phoneNumber, sendSMS, clientToken, passcode, teamId }: Wanted): Promise<false | undefined> {
-    countNumber();
+    countNumber(clientToken);
     const [listed, team] = await Promise.all([
-      players.findOne({ cellPhone: phoneNumber }, { fields: { _id: 1 } }),
+      players.findOne({ cellPhone: phoneNumber }, { fields: { coach: 1 } }),
       passcode && teamId ? teamWithPasscode(teamId, passcode) : undefined,
     ]);
     const digits = unformat(phoneNumber);
     if (!digits || !(team || listed)) {
       throw new Failure('error-number-not-found', `Number ${phoneNumber} not found`, 'Cannot create player token');
     }
-    const isKnown = (await verifications.count({ phoneNumber, clientToken, status: 'claimed' })) > 0;
-    const device = isKnown ? clientToken : undefined;
-    const takeBack = mayTextTo({ phone: digits, device, teamId: listed ? undefined : team?._id });
-    if (!takeBack) return false;
+    const claimed = await verifications.find({ phoneNumber, status: 'claimed' });
+    const device = claimed.some((code) => code.clientToken === clientToken) ? clientToken : undefined;
+    const coachId = team?.coachId ?? listed?.coach ?? '';
+    const isFirst = !claimed.some(({ coaches }) => coaches?.includes(coachId));
+    const takeFirstBack = isFirst ? countFirstCode(clientToken, coachId) : undefined;
+    const takeTextBack = mayTextTo({ phone: digits, device });
+    const takeBack = () => {
+      takeFirstBack?.();
+      if (takeTextBack) takeTextBack();
+    };
+    if (!takeTextBack) {
+      takeBack();
+      return false;
+    }
     const { rootUrl, testNumber } = settings();
     const knownCode = testNumber?.phoneNumber === digits ? testNumber.code : undefined;
     const serverToken = knownCode ?? randomInt(100_000, 1_000_000);
@@ -135,9 +154,11 @@ export const playerverification = {
       const chosen = claiming.find((team) => team.playerId === playerId);
       // The chosen one may have gone since: then nobody else is taken in its place.
       if (!chosen && claiming.length > (playerId ? 0 : 1)) return claiming;
-      const claimed = { status: 'claimed', ...(validationType && { validationType }) } as const;
+      const foundId = (chosen ?? claiming[0])?.playerId ?? found[0]?._id;
+      const coaches = found.flatMap(({ _id, coach }) => (_id === foundId ? coach : []));
+      const claimed = { status: 'claimed', coaches, ...(validationType && { validationType }) } as const;
       await verifications.updateOne({ _id: code._id }, { $set: claimed });
-      return (chosen ?? claiming[0])?.playerId ?? found[0]?._id ?? false;
+      return foundId ?? false;
     });
     if (answer !== undefined) wasRight();
     return answer ?? false;
@@ -168,15 +189,35 @@ const noText = 'The text with your code could not be sent. Please try again in a
 interface Proof {
   phoneNumber: string | undefined;
   clientToken: string | undefined;
-  teamId: string;
+  team: TeamDoc;
 }
 
 /** Whether the device has proved its number with the team's passcode. A proof counts once. */
-export async function takeProof({ phoneNumber, clientToken, teamId }: Proof): Promise<boolean> {
+export async function takeProof({ phoneNumber, clientToken, team }: Proof): Promise<boolean> {
   if (!phoneNumber || !clientToken) return false;
-  const proof = { phoneNumber, clientToken, teamId, status: 'claimed' } as const;
-  return (await verifications.updateMany(proof, { $unset: { teamId: true } })) > 0;
+  const proof = { phoneNumber, clientToken, teamId: team._id, status: 'claimed' } as const;
+  const taken = { $unset: { teamId: true }, $set: { coaches: [team.coachId] } } as const;
+  return (await verifications.updateMany(proof, taken)) > 0;
 }
+
+/** Whether the player's phone has ever signed in as a player of this head coach. Anybody can put any number on a roster. */
+export async function hasSignedIn({ cellPhone, coach }: Pick<PlayerDoc, 'cellPhone' | 'coach'>): Promise<boolean> {
+  const phoneNumber = nationalDigits(cellPhone ?? '');
+  return (await verifications.count({ phoneNumber, coaches: coach })) > 0;
+}
+
+/** Earlier versions didn't note as whose players phones had signed in: all coaches who have them by now know them. */
+export const noteCoachesOfPhones = (): Promise<void> =>
+  once('phones are known to their coaches', async () => {
+    const listed = await query<{ phone: string; coach: string }>(
+      `select distinct "cellPhone" #>> '{}' as phone, doc ->> 'coach' as coach from players
+       where "cellPhone" is not null and doc ->> 'coach' is not null`,
+    );
+    const byPhone = groupBy(listed, ({ phone }) => nationalDigits(phone));
+    await verifications.updateMany({ status: 'claimed', coaches: null }, ({ phoneNumber }) => ({
+      $set: { coaches: (byPhone.get(phoneNumber) ?? []).map(({ coach }) => coach) },
+    }));
+  });
 
 async function teamWithPasscode(_id: string, passcode: string): Promise<TeamDoc | undefined> {
   const wasRight = countWrongPasscode();

@@ -12,11 +12,13 @@ import { notifyPlayer, type PlayerText } from '../messages/notices.server';
 import { players, teams } from '../people/records.server';
 import { fullNameOf, type PlayerDoc } from '../people/roster';
 import { byLastName } from '../people/visible';
+import { hasSignedIn } from '../roster/player-verification.server';
 import { surveyNotice, textNumberOf } from '../roster/survey-notice.server';
 import { ROUTES } from '../routes';
 import { Instances } from './instances.server';
 import { surveyInstances, surveys } from './records.server';
 import { sentSince } from './sent-surveys.server';
+import { unsentTextsOf } from './survey';
 import { surveyZone } from './survey-zones.server';
 import type { SurveyDoc, SurveyInstanceDoc } from './surveys';
 
@@ -47,22 +49,35 @@ const giveOut = (surveyId: string, sending: (survey: SurveyDoc) => Promise<{ del
     const { delivery, since } = await sending(survey);
     const given = await surveyInstances.find({ surveyId, created: { $gte: since }, delivery: delivery ?? null });
     const served = new Set(given.map(({ playerId }) => playerId));
+    let unsent = 0;
     for (const player of await askedPlayers(survey)) {
       if (served.has(player._id)) continue;
-      await transaction(async () => {
+      const isTold = await transaction(async () => {
         const instanceId = await Instances.createSurveyInstanceForUser(surveyId, player._id, new Date(), delivery);
-        await tell(survey, player, instanceId);
+        return tell(survey, player, instanceId);
       }).catch((error) => log.error(`The survey ${surveyId} didn't reach the player ${player._id}`, error));
+      if (isTold === false) unsent++;
     }
+    await noteUnsent(survey, unsent);
   });
+
+/** For the coach to read, and whoever runs the server. */
+async function noteUnsent({ _id, coach }: SurveyDoc, count: number): Promise<void> {
+  const change = count > 0 ? { $set: { unsentTexts: { count, at: new Date() } } } : { $unset: { unsentTexts: true } };
+  await surveys.updateOne({ _id }, change);
+  if (count > 0) log.info(`The coach ${coach} has had many texts sent: the survey ${_id} lacks ${count}`);
+}
 
 const askedPlayers = ({ teamId }: SurveyDoc) => players.find({ teams: teamId, surveysEnabled: { $ne: false } });
 
-const tell = (survey: SurveyDoc, player: PlayerDoc, instanceId: string): Promise<void> =>
-  notifyPlayer(player, surveyNotice(survey._id, instanceId), {
-    text: textOf(survey, player, instanceId),
+/** Returns `false` for a phone that gets no more texts for now. */
+async function tell(survey: SurveyDoc, player: PlayerDoc, instanceId: string): Promise<boolean> {
+  const text = textOf(survey, player, instanceId);
+  return notifyPlayer(player, surveyNotice(survey._id, instanceId), {
+    text: text && { ...text, coachId: (await hasSignedIn(player)) ? undefined : player.coach },
     until: hoursAfter(Date.now(), hoursOfSurvey),
   });
+}
 
 /**
  * What a clock that was weeks ahead has given out is of now, and takes no later day's place. Where it was ahead by seconds, the
@@ -96,10 +111,12 @@ export async function remindPlayers(surveyId: string, due: Date, settle: Settle)
   const instances = new Map(open.map(({ playerId, _id }) => [playerId, _id]));
   const asked = await askedPlayers(survey);
   await transaction(async () => {
+    let unsent = 0;
     for (const player of asked) {
       const instanceId = instances.get(player._id);
-      if (instanceId) await tell(survey, player, instanceId);
+      if (instanceId && !(await tell(survey, player, instanceId))) unsent++;
     }
+    await noteUnsent(survey, unsent);
     await settle();
   });
 }
@@ -111,7 +128,6 @@ function textOf(survey: SurveyDoc, player: PlayerDoc, instanceId: string): Playe
   if (survey.enableSMS === false || !to) return undefined;
   const greeting = survey.smsGreeting || `New ${survey.title} Survey`;
   return {
-    teamId: survey.teamId ?? '',
     to,
     body: `${greeting} ${Instances.getLinkForSurveyFromInstance(survey._id, instanceId)}`,
     whose: `player ${player._id}`,
@@ -131,6 +147,7 @@ export async function sendCoachUpdate(surveyId: string, due: Date, settle: Settl
   const answered = asked.filter(({ _id }) => completed.has(_id));
   const missing = asked.filter(({ _id }) => !completed.has(_id));
   const team = survey.teamId && (await teams.get(survey.teamId))?.teamName;
+  const unsent = unsentTextsOf(survey, await surveyZone(survey));
   const summary = `${answered.length} of ${asked.length} players have answered`;
   const mail = {
     to,
@@ -139,6 +156,7 @@ export async function sendCoachUpdate(surveyId: string, due: Date, settle: Settl
       `${summary} the survey "${survey.title}".`,
       ...list('Not yet:', missing),
       ...list('Answered:', answered),
+      ...(unsent ? [unsent] : []),
       `Your team today: ${settings().rootUrl}${ROUTES.TEAM_SUMMARY}`,
       '',
     ].join('\n\n'),

@@ -15,6 +15,7 @@ import { daysAfter, hoursAfter } from '../../platform/time/spans';
 import { instantOf } from '../../platform/time/zones';
 import { players, users } from '../people/records.server';
 import { savePhone } from '../roster/phones.server';
+import { playerverification } from '../roster/player-verification.server';
 import { deliveries } from './delivery.server';
 import { remindPlayers, sendByHand, sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
 import { noteDeliveries } from './old-deliveries.server';
@@ -230,6 +231,38 @@ test('a player whose app is gone gets a text, at once and from then on', async (
   await players.remove({ lastName: 'X' });
 });
 
+/** Signs a phone in as the player who has its number. */
+async function phoneSignsIn(phoneNumber: string): Promise<void> {
+  const clientToken = phoneNumber;
+  await playerverification.createToken({ phoneNumber, sendSMS: true, clientToken });
+  const [{ body } = { body: '' }] = await messages(1);
+  const serverToken = Number(/\d{6}/.exec(body)?.[0]);
+  await playerverification.validateToken({ phoneNumber, clientToken, serverToken });
+}
+
+test('players who have signed in get every text, other phones a few of one coach, who reads how many got none', async () => {
+  const player = { created: new Date(), lastName: 'X' };
+  const [known, other] = ['2025550111', '2025550112'];
+  // Who is Bob's player has shown nothing to Ann.
+  await players.insert({ ...player, coach: 'bob', teams: ['dogs'], cellPhone: other });
+  await phoneSignsIn(other);
+  await players.remove({ teams: 'kites' });
+  const ofAnn = { ...player, coach: 'ann', teams: ['kites'] };
+  await players.insertMany([known, other].map((cellPhone) => ({ ...ofAnn, cellPhone })));
+  await phoneSignsIn(known);
+  await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites' } });
+
+  for (let sent = 0; sent < 6; sent++) {
+    await sendByHand(surveyId, new Date());
+    expect(await messages(2)).toMatchObject([{ to: `+1${known}` }, { to: `+1${other}` }]);
+  }
+  expect(await surveys.get(surveyId)).not.toHaveProperty('unsentTexts');
+  await sendByHand(surveyId, new Date());
+  expect(await messages(1)).toMatchObject([{ to: `+1${known}` }]);
+  expect(await surveys.get(surveyId)).toMatchObject({ unsentTexts: { count: 1 } });
+  await players.remove({ lastName: 'X' });
+});
+
 test('a survey comes once a morning, also when its clock moves west after it came', async () => {
   const mornings = [
     ['2026-06-10T13:00Z', 'America/New_York', 1],
@@ -315,6 +348,7 @@ test('a week of evening surveys arrives, with reminders the next morning, sends 
   const player = { coach: 'ann', teams: ['kites'], created: new Date(), lastName: 'X' };
   await players.remove({ teams: 'kites' });
   await players.insertMany(Object.entries(numbers).map(([_id, cellPhone]) => ({ ...player, _id, cellPhone })));
+  for (const cellPhone of Object.values(numbers)) await phoneSignsIn(cellPhone);
   await at('2026-03-04', '12:00');
   await surveys.updateOne({ _id: surveyId }, { $set: { teamId: 'kites', title: 'Evening' } });
   const times = { localSurveyDeliveryTime: '21:30', localSurveyReminderTime: '07:00' };

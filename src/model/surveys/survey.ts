@@ -1,7 +1,8 @@
 import type { FindOptions, Selector } from '../../platform/store/documents';
+import { saidTime } from '../../platform/time/said-time';
 import { accessFor, isAssistant } from '../people/access';
 import type { UserDoc } from '../people/roster';
-import type { ResponseDoc, SurveyInstanceDoc } from './surveys';
+import type { ResponseDoc, SurveyDoc, SurveyInstanceDoc } from './surveys';
 
 /** What server and client both know of surveys: whose they are, and which of a player's are open, done or missed. */
 
@@ -38,6 +39,15 @@ export const completeOrExpiredInstances = (playerId: string): Instances => [
 ];
 
 export const completeInstances = (playerId: string): Instances => [{ playerId, complete: true }, newestFirst];
+
+/** What a coach reads of the texts that a limit has held back, if there are any. */
+export function unsentTextsOf({ unsentTexts }: Pick<SurveyDoc, 'unsentTexts'>, zone?: string): string | undefined {
+  if (!unsentTexts) return undefined;
+  const { count, at } = unsentTexts;
+  const [who, their] = count === 1 ? ['1 player', 'this phone has'] : [`${count} players`, 'these phones have'];
+  const when = saidTime(at, 'ddd MMM Do @ h:mm a', zone);
+  return `${who} got no text on ${when}: ${their} never signed in here, and only a few texts go to such phones. Players who sign in once get all of them.`;
+}
 
 /** The page on which a player answers the survey. */
 export const surveyPath = (surveyId: string, instanceId: string): string =>

@@ -27,6 +27,8 @@ export interface SurveyDoc extends Doc {
   coachUpdateDeliveryJob?: string | null;
   surveyType?: 'wellness' | 'rpe';
   surveyPriority?: unknown;
+  /** To how many phones the last sending texted nothing, as they had got enough. */
+  unsentTexts?: { count: number; at: Date };
   created?: Date;
   createdBy?: string;
   updated?: Date;

@@ -45,11 +45,43 @@ export function fits(charges: readonly Charge[]): boolean {
 
 /** The same, but fails otherwise, and says of what there are too many. The returned function takes it back. */
 export function charge(charges: readonly Charge[], deeds = 'attempts'): () => void {
-  const wait = Math.max(...charges.map(waitFor));
-  if (!fits(charges)) {
-    throw new Failure('too-many-requests', `Too many ${deeds}. Try again in ${Math.ceil(wait / 1000)} seconds.`);
-  }
-  return () => {
-    for (const { name, each } of charges) add(name, -each);
-  };
+  const wait = longestWait(charges);
+  if (!fits(charges)) throw tooMany(wait, deeds);
+  return () => takeBack(charges);
+}
+
+function takeBack(charges: readonly Charge[]): void {
+  for (const { name, each } of charges) add(name, -each);
+}
+
+const longestWait = (charges: readonly Charge[]): number => Math.max(...charges.map(waitFor));
+
+/** The details are the seconds, for a page that tries again by itself. */
+function tooMany(wait: number, deeds = 'attempts'): Failure {
+  const seconds = Math.ceil(wait / 1000);
+  const time = seconds > 120 ? `${Math.ceil(seconds / 60)} minutes` : `${seconds} seconds`;
+  return new Failure('too-many-requests', `Too many ${deeds}. Try again in ${time}.`, String(seconds));
+}
+
+/** When those have their turn who came too early. It is counted already. */
+const turns = new Map<string, number>();
+
+/**
+ * The same for what many people want at the same time, as a school does that shares a network. Whoever comes too early gets a
+ * turn of its own: the time that it is told stays true, however many others wait.
+ */
+export function chargeInTurn(who: string, charges: readonly Charge[]): () => void {
+  const name = [who, ...charges.map((charge) => charge.name)].join(' ');
+  const now = performance.now();
+  const own = turns.get(name);
+  if (own !== undefined && own > now) throw tooMany(own - now);
+  if (turns.delete(name)) return () => takeBack(charges);
+  const wait = longestWait(charges);
+  // Behind so many others nobody waits, unless a stranger has made them up.
+  const isHopeless = charges.some((charge) => waitFor(charge) > charge.atOnce * charge.each);
+  if (wait === 0 || isHopeless) return charge(charges);
+  for (const charge of charges) add(charge.name, charge.each);
+  turns.set(name, now + wait);
+  if (turns.size > mostRemembered) for (const [other, at] of turns) if (at < now) turns.delete(other);
+  throw tooMany(wait);
 }

@@ -1,6 +1,6 @@
 import { caller } from '../ddp/caller.server';
 import { neighbourhoodOf, networkOf } from '../http/networks.server';
-import { add, type Charge, charge, fits, type Pace, waitFor } from './brake.server';
+import { add, type Charge, charge, chargeInTurn, fits, type Pace, waitFor } from './brake.server';
 
 /** What strangers may try, and how often they may have messages sent: for each account or phone, and for each network. */
 
@@ -25,12 +25,15 @@ const paces = {
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
   textsToPhone: { atOnce: 5, each: 12 * minute },
   textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
-  /** Phone numbers with which somebody wants to sign in. On a club's first day all its players do, and some twice. */
-  numbersFromNetwork: { atOnce: 400, each: hour / 400 },
-  /** Texts to phones that are on no roster yet, for whoever has the team's passcode. */
-  textsForTeam: { atOnce: 150, each: hour / 100 },
-  /** Surveys and their reminders, for a team of a hundred several times a day. Anybody can put numbers on a roster. */
-  surveyTextsForTeam: { atOnce: 500, each: hour / 120 },
+  /** Phone numbers with which somebody wants to sign in. On a school's first morning 500 players do, and some twice. */
+  numbersFromNetwork: { atOnce: 1000, each: hour / 1000 },
+  /**
+   * Anybody can put numbers on a roster. Phones that have never signed in as a player of the head coach get few texts: sign-in
+   * codes for a whole school on one morning, and surveys with their reminders, for all together and for each.
+   */
+  codesForCoach: { atOnce: 1000, each: hour / 100 },
+  surveysForCoach: { atOnce: 500, each: hour / 120 },
+  surveysToPhone: { atOnce: 6, each: 4 * hour },
   /** Weights that a phone without a sign-in sends of its player. One that was offline for weeks sends them together. */
   weightsOfPlayer: { atOnce: 200, each: 5 * minute },
   wrongCodesFromNetwork: { atOnce: 300, each: hour / 300 },
@@ -70,8 +73,11 @@ const chargesOf = (kind: string, { atOnce, each }: Pace, network = callersNetwor
   { name: `${kind} from around ${neighbourhoodOf(network)}`, atOnce: 10 * atOnce, each: each / 10 },
 ];
 
-/** The returned function takes it back. */
-const fromNetwork = (kind: string, pace: Pace) => () => charge(chargesOf(kind, pace));
+/** The returned function takes it back. Whoever comes too early gets a turn, and keeps it as long as the device is known. */
+const fromNetwork =
+  (kind: string, pace: Pace) =>
+  (device = caller()?.connectionId ?? '') =>
+    chargeInTurn(device, chargesOf(kind, pace));
 
 /** A sign-up tells whether an address is in use, so it counts like a guess. */
 export const countSignUp = (): (() => void) => charge(chargesOf('', paces.network));
@@ -114,20 +120,25 @@ interface Text {
   phone: string;
   /** One that was signed in with this number before. */
   device?: string | undefined;
-  /** The team that a phone wants to join which is on no roster yet. */
-  teamId?: string | undefined;
 }
 
 /** The same for a phone and its sign-in codes. What others ask for leaves the owner's device its own share. */
-export function mayTextTo({ phone, device, teamId }: Text): TakeBack | false {
+export function mayTextTo({ phone, device }: Text): TakeBack | false {
   const share: Charge = { name: `text to ${phone} for ${device ?? callersNetwork()}`, ...paces.textsToPhone };
   const fromAll: Charge = { name: `text to ${phone}`, ...paces.textsToPhoneFromAll };
-  const joining: Charge[] = teamId ? [{ name: `text for ${teamId}`, ...paces.textsForTeam }] : [];
-  return chargeIfFits(device ? [share] : [share, fromAll, ...joining]);
+  return chargeIfFits(device ? [share] : [share, fromAll]);
 }
+
+/** A sign-in code for a phone that has never signed in as a player of this head coach. */
+export const countFirstCode = (device: string, coachId: string): (() => void) =>
+  chargeInTurn(device, [{ name: `code for ${coachId}`, ...paces.codesForCoach }]);
 
 export const countWeightOf = (playerId: string): (() => void) =>
   charge([{ name: `weight of ${playerId}`, ...paces.weightsOfPlayer }]);
 
-export const mayTextPlayersOf = (teamId: string): boolean =>
-  fits([{ name: `survey text for ${teamId}`, ...paces.surveyTextsForTeam }]);
+/** Whether a phone gets another survey that has never signed in as a player of this head coach. */
+export const mayTextSurvey = ({ phone, coachId }: { phone: string; coachId: string }): boolean =>
+  fits([
+    { name: `survey text for ${coachId}`, ...paces.surveysForCoach },
+    { name: `survey text to ${phone}`, ...paces.surveysToPhone },
+  ]);

@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runAs } from '../ddp/caller.server';
+import type { Failure } from '../failure';
 import { newId } from '../ids';
 import {
+  countFirstCode,
   countInvitation,
   countNumber,
   countWeightOf,
   countWrongCode,
   countWrongPasscode,
+  mayTextSurvey,
   mayTextTo,
   startGuess,
 } from './guesses.server';
@@ -91,15 +94,40 @@ test.each([
 });
 
 test.each<[string, () => unknown, [number, number]]>([
-  ['phone numbers', countNumber, [400, 400]],
+  ['phone numbers', () => countNumber(newId()), [1000, 1000]],
   ['wrong codes', countWrongCode, [300, 300]],
   ['wrong passcodes', countWrongPasscode, [200, 200]],
   ['invitations', () => countInvitation(newId()), [100, 100]],
   ['invitations of one address', () => countInvitation(`a+${newId()}@club.example`), [3, 3]],
-  ['texts for one team', () => mayTextTo({ phone: newId(), teamId: 'lions' }), [150, 100]],
+  ['first sign-in codes of one coach’s players', () => countFirstCode(newId(), 'ann'), [1000, 100]],
+  ['surveys of one coach', () => mayTextSurvey({ phone: newId(), coachId: 'ann' }), [500, 120]],
+  ['surveys to one phone', () => mayTextSurvey({ phone: 'one', coachId: newId() }), [6, 0]],
   ['weights of one player', () => countWeightOf('leo'), [200, 12]],
   ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
 ])('a stranger has a limit for %s', (_, what, taken) => expect(fromOneNetwork(what)).toEqual(taken));
+
+test('of many who come too early each is told a time that stays true, however many others wait or come', () => {
+  const isIn = (device: string): number => {
+    try {
+      countFirstCode(device, 'school');
+      return 0;
+    } catch (error) {
+      return Number((error as Failure).details);
+    }
+  };
+  const pupils = Array.from({ length: 1100 }, () => newId());
+  const early = pupils.flatMap((device) => ({ device, wait: isIn(device) })).filter(({ wait }) => wait > 0);
+  expect(early).toHaveLength(100);
+  expect(early.at(-1)?.wait).toBe(3600);
+  let passed = 0;
+  for (const { device, wait } of early) {
+    expect(isIn(device)).toBe(wait - passed);
+    vi.advanceTimersByTime((wait - passed) * 1000);
+    passed = wait;
+    expect(isIn(newId())).toBeGreaterThan(0);
+    expect(isIn(device)).toBe(0);
+  }
+});
 
 test('guesses with made-up names free nobody who is slowed down', () => {
   const account = newId();

@@ -8,6 +8,7 @@ import { goTo, Navigation, router, unlessLeft } from '../../../frame/navigation'
 import { useSubscriptions } from '../../../frame/subscriptions';
 import { Team } from '../../../model/roster/team.client';
 import { Question } from '../../../model/surveys/question.client';
+import { unsentTextsOf } from '../../../model/surveys/survey';
 import { Survey } from '../../../model/surveys/survey.client';
 import {
   deleteManuallyScheduledSurvey,
@@ -150,9 +151,15 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
       'The survey could not be deleted. Please try again.',
     );
 
+  const unsent = unsentTextsOf(surveyDoc);
   const preview = () => goTo('SURVEY_PREVIEW', { surveyId });
   return (
     <div className="form-page survey-form">
+      {unsent && (
+        <p className="card form-card" role="status">
+          {unsent}
+        </p>
+      )}
       <BusyForm id={form} onSubmit={onSubmitSurvey}>
         <TypedArea>
           <div className="card form-card">
