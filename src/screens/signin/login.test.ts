@@ -1,6 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import { useBrowsers } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
+import { players } from '../../model/people/records.server';
+import { countNumber } from '../../platform/accounts/guesses.server';
+import { runAs } from '../../platform/ddp/caller.server';
 
 const program = useBrowsers();
 beforeAll(storeClubs);
@@ -14,6 +17,17 @@ test('a refused login is not told over the form for a new account', async () => 
   await page.getByRole('button', { name: 'Create one' }).click();
   await page.getByLabel('First Name').waitFor();
   expect(await page.getByText('Invalid username or password').count()).toBe(0);
+});
+
+test('a player for whom a school leaves no room at first reads when it is her turn, and the page goes on by itself', async () => {
+  await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '2025550123' } });
+  const school = { userId: null, session: null, connectionId: '', address: '127.0.0.1', signIn: () => {} };
+  for (let pupil = 0; pupil < 1000; pupil++) runAs(school, () => countNumber(`${pupil}`));
+  const page = await program.open({ path: '/setup' });
+  await page.getByRole('textbox').fill('2025550123');
+  await page.getByRole('button', { name: 'Find My Account' }).click();
+  await page.getByText("It's your turn at").waitFor();
+  await page.getByText('We just sent you a text').waitFor();
 });
 
 test('a browser that keeps nothing for the page is told why nobody can sign in with it', async () => {

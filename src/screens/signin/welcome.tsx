@@ -6,6 +6,7 @@ import { logserver } from '../../model/messages/support.client';
 import { playerverification } from '../../model/roster/player-verification.client';
 import { Team } from '../../model/roster/team.client';
 import { Failure, reasonOf } from '../../platform/failure';
+import { saidTime } from '../../platform/time/said-time';
 import { zoneHere } from '../../platform/time/zone-names';
 import { notify } from '../../ui/notice';
 import { PasscodeField } from '../../ui/passcode-field';
@@ -48,12 +49,19 @@ function OutsideOfService({ timezone }: { timezone: string }) {
   );
 }
 
+/** When it is this device's turn, where so many sign in that the server has given it one. */
+function turnOf(error: unknown): Date | undefined {
+  const isEarly = error instanceof Failure && error.error === 'too-many-requests';
+  return isEarly && Number(error.details) > 0 ? new Date(Date.now() + 1000 * Number(error.details)) : undefined;
+}
+
 const isUnknown = (error: unknown) => error instanceof Failure && error.error === 'error-number-not-found';
 
 function FindAccount() {
   const [phoneNumber, setPhoneNumber] = useState('');
   const [passcode, setPasscode] = useState('');
   const [asksPasscode, setAsksPasscode] = useState(false);
+  const [turn, setTurn] = useState<Date>();
 
   /** Goes on to the page that takes the code. A number that has got enough texts for now gets no other. */
   const textCode = async (team: { passcode?: string; teamId?: string } = {}) => {
@@ -63,13 +71,20 @@ function FindAccount() {
     goOn();
   };
 
+  const failed = (error: unknown) => {
+    const later = turnOf(error);
+    if (later) setTurn(later);
+    else notify(reasonOf(error, unreachable));
+  };
+
   const find = async () => {
+    setTurn(undefined);
     try {
       await textCode();
       // Somebody else may have begun to join on this device.
       PendingPlayer.end();
     } catch (error) {
-      if (!isUnknown(error)) return notify(reasonOf(error, unreachable));
+      if (!isUnknown(error)) return failed(error);
       if (!asksPasscode) return setAsksPasscode(true);
       if (passcode.trim()) await join();
     }
@@ -84,9 +99,15 @@ function FindAccount() {
       await textCode({ passcode: passcode.trim(), teamId: team._id });
     } catch (error) {
       console.error(error);
-      notify(reasonOf(error, unreachable));
+      failed(error);
     }
   };
+
+  // With what is typed by then.
+  useEffect(() => {
+    const timer = turn && setTimeout(find, turn.getTime() - Date.now());
+    return () => clearTimeout(timer);
+  });
 
   return (
     <SignInPage onSubmit={find}>
@@ -106,6 +127,12 @@ function FindAccount() {
       <Button type="submit" variant="contained" size="large">
         Find My Account
       </Button>
+      {turn && (
+        <p role="status">
+          Many are signing in from here at the moment. It's your turn at {saidTime(turn, 'h:mm:ss a')}: this page goes
+          on by itself then.
+        </p>
+      )}
       <CoachLink />
     </SignInPage>
   );
