@@ -36,7 +36,7 @@ const longestPause = 300_000;
 const mostTries = 8;
 
 /** Failures of the moment. Any other one is the server's answer. */
-const passing = new Set<string | number>(['interrupted', 500, 503]);
+const passing = new Set<string | number>(['interrupted', 'too-many-requests', 500, 503]);
 
 /** Parcels that are under way at a time. */
 const mostInARow = 50;

@@ -1,4 +1,6 @@
+import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
+import { roomForPackets } from '../../platform/store/room.server';
 import { toText } from '../../platform/values';
 import { type IncomingPacket, packetFrom } from './incoming.server';
 import { junkTime } from './packet';
@@ -19,16 +21,20 @@ interface Upload extends Sender {
 }
 
 export async function storePacketsArrayFromApp({ newPackets, ...sender }: Upload): Promise<HeldPacket[]> {
-  const packets = newPackets.flatMap((sent) => usable(sent) ?? []);
-  await store(packets, sender);
+  await roomForPackets(newPackets.length);
+  await store(usable(newPackets), sender);
   return newPackets.map(heldAs);
 }
 
-/** The packet, unless it can't be stored or has nothing to say. */
-function usable(sent: unknown): IncomingPacket | undefined {
-  const packet = packetFrom(sent);
-  if (!packet) log.info(`A packet can't be stored: ${toText(sent).slice(0, 300)}`);
-  return packet?.totalTime === junkTime ? undefined : packet;
+/** Those that can be stored and have something to say. */
+function usable(sent: readonly unknown[]): IncomingPacket[] {
+  const packets = sent.map(packetFrom);
+  const wrong = sent.filter((_, index) => !packets[index]);
+  if (wrong.length > 0) {
+    const example = toText(wrong[0]).slice(0, 300);
+    log.info(`Of the packets of ${callerId() ?? 'a gateway'} ${wrong.length} can't be stored, such as ${example}`);
+  }
+  return packets.flatMap((packet) => (packet && packet.totalTime !== junkTime ? packet : []));
 }
 
 const heldAs = (sent: unknown): HeldPacket => {
@@ -44,7 +50,8 @@ interface OlderPacket {
 
 /** What an older phone sends, which builds packets of its own: they say little, and nothing of when. */
 export async function storeNewBiometricPacket({ playerId, packet: sent }: OlderPacket) {
-  const packet = usable(sent);
+  await roomForPackets(1);
+  const [packet] = usable([sent]);
   if (packet) {
     const { speed, distance, jumps, acceleration, processedAt, totalTime, clientId, bufferLength } = packet;
     const { transmitterId, gatewayName } = packet;

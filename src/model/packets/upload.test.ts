@@ -4,6 +4,8 @@ import { becoming, clientOf } from '../../../test/people';
 import { useSettingsOf } from '../../../test/settings';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
+import { log } from '../../platform/log.server';
+import { countStored } from '../../platform/store/room.server';
 import { playerBiometricsMethods } from '../biometrics/player-biometrics.server';
 import { players } from '../people/records.server';
 import { gateways } from '../sensors/records.server';
@@ -56,6 +58,24 @@ test('every packet that a phone uploads is confirmed, stored once and passed on 
       storedAt: expect.any(Date),
     },
   ]);
+});
+
+test('made-up packets come no faster than transmitters can have kept them, and end when an account has filled its room', async () => {
+  const told = vi.spyOn(log, 'info').mockImplementation(() => {});
+  const send = async (coach: string, count: number) =>
+    (await clientOf(served.url(), coach)).call('storePacketsArrayFromApp', { newPackets: Array(count).fill(null) });
+  const began = performance.now();
+  for (let sent = 0; sent < 53; sent++) await send('nobody', 1000);
+  expect(performance.now() - began).toBeGreaterThan(2000);
+  expect(await send('ann', 50)).toHaveProperty('result');
+
+  countStored({ records: 1_950_000, owner: 'user nobody' });
+  expect(await send('nobody', 50)).toMatchObject({ error: { error: 'too-many-requests' } });
+  expect(await send('ann', 50)).toHaveProperty('result');
+  const lines = told.mock.calls.map(([line]) => line);
+  told.mockRestore();
+  expect(lines).toContainEqual(expect.stringMatching(/^The user nobody /));
+  expect(lines).not.toContainEqual(expect.stringMatching(/^The user ann /));
 });
 
 test('the server decides to which player and session a packet belongs, not its sender', async () => {

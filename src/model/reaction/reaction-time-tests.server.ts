@@ -10,6 +10,7 @@ import { forHours, schedule } from '../../platform/jobs/schedules.server';
 import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
+import { countStored } from '../../platform/store/room.server';
 import { hoursAfter, minutesAfter } from '../../platform/time/spans';
 import { utcClockOf } from '../../platform/time/utc-clock';
 import { toText } from '../../platform/values';
@@ -158,7 +159,9 @@ async function issueTests(scheduleId: string, due: Date): Promise<void> {
   if (!(await coachWith(schedule))) {
     return log.info(`The coach ${coachId} no longer has the team ${teamId}, so it gets no reaction time tests`);
   }
-  for (const player of await Team.getPlayersInTeam({ teamId, coachId })) {
+  const tested = await Team.getPlayersInTeam({ teamId, coachId });
+  countStored({ records: tested.length, owner: `user ${coachId}` });
+  for (const player of tested) {
     await inTurn(`reaction-time test of ${player._id}`, () => issueTest(player, coachId, due));
   }
   log.info(`sent reaction time notification to team: ${teamId}`);

@@ -5,6 +5,7 @@ import { log } from '../../platform/log.server';
 import { mailJobs } from '../../platform/outgoing/mail-jobs.server';
 import { settings } from '../../platform/settings.server';
 import { transaction } from '../../platform/store/database.server';
+import { countStored } from '../../platform/store/room.server';
 import { saidTime } from '../../platform/time/said-time';
 import { daysAfter, hoursAfter, minutesAfter } from '../../platform/time/spans';
 import { mailAddressOf } from '../coaches/coach.server';
@@ -49,8 +50,10 @@ const giveOut = (surveyId: string, sending: (survey: SurveyDoc) => Promise<{ del
     const { delivery, since } = await sending(survey);
     const given = await surveyInstances.find({ surveyId, created: { $gte: since }, delivery: delivery ?? null });
     const served = new Set(given.map(({ playerId }) => playerId));
+    const asked = await askedPlayers(survey);
+    countStored({ records: asked.length, owner: `user ${survey.coach}` });
     let unsent = 0;
-    for (const player of await askedPlayers(survey)) {
+    for (const player of asked) {
       if (served.has(player._id)) continue;
       const isTold = await transaction(async () => {
         const instanceId = await Instances.createSurveyInstanceForUser(surveyId, player._id, new Date(), delivery);

@@ -13,7 +13,11 @@ export interface Pace {
 
 export interface Charge extends Pace {
   name: string;
+  /** How often it is done now; once, unless given. */
+  times?: number;
 }
+
+const priceOf = ({ each, times = 1 }: Charge): number => times * each;
 
 /** When all that was done under a name will have been paid for, in the time that passes whatever clocks are set to. */
 const paidAt = new Map<string, number>();
@@ -39,7 +43,7 @@ function forgetCheapest(): void {
 /** Counts it if it may be done now. */
 export function fits(charges: readonly Charge[]): boolean {
   if (charges.some((charge) => waitFor(charge) > 0)) return false;
-  for (const { name, each } of charges) add(name, each);
+  for (const charge of charges) add(charge.name, priceOf(charge));
   return true;
 }
 
@@ -51,7 +55,7 @@ export function charge(charges: readonly Charge[], deeds = 'attempts'): () => vo
 }
 
 function takeBack(charges: readonly Charge[]): void {
-  for (const { name, each } of charges) add(name, -each);
+  for (const charge of charges) add(charge.name, -priceOf(charge));
 }
 
 const longestWait = (charges: readonly Charge[]): number => Math.max(...charges.map(waitFor));
@@ -80,7 +84,7 @@ export function chargeInTurn(who: string, charges: readonly Charge[]): () => voi
   // Behind so many others nobody waits, unless a stranger has made them up.
   const isHopeless = charges.some((charge) => waitFor(charge) > charge.atOnce * charge.each);
   if (wait === 0 || isHopeless) return charge(charges);
-  for (const charge of charges) add(charge.name, charge.each);
+  for (const charge of charges) add(charge.name, priceOf(charge));
   turns.set(name, now + wait);
   if (turns.size > mostRemembered) for (const [other, at] of turns) if (at < now) turns.delete(other);
   throw tooMany(wait);

@@ -3,6 +3,7 @@ import { Logger, runMigrations, runTaskList, type TaskList, type WorkerPool } fr
 import { newId } from '../ids';
 import { log } from '../log.server';
 import { afterwards, openedDatabase, query } from '../store/database.server';
+import { countStored } from '../store/room.server';
 import { prepareToo } from '../store/store.server';
 import { fromText, toText } from '../values';
 import { watchedNow, whenClockIsPutBack } from './clock.server';
@@ -99,6 +100,7 @@ export function jobKind<Details extends object>(
     add: async (details, { at, key = newId() } = {}) => {
       const line = places ? placeIn(places) : inTurn && `${name} ${inTurn(details)}`;
       const whose = (await owner?.(details)) ?? null;
+      countStored({ records: 1, texts: toText(details).length });
       const flags = [...(at ? [] : [atOnce]), ...(whose === null ? [] : [whose])];
       // The second job of an owner comes after the first ones of all others, and so on.
       await query(

@@ -55,6 +55,11 @@ export class Call {
     this.ended();
   }
 
+  /** Who asks, as in the log. */
+  get owner(): string | undefined {
+    return this.asking.asker?.name;
+  }
+
   get isLong(): boolean {
     return (!this.asking.isUrgent && this.taken > brief) || this.excess > 0;
   }

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { Failure } from '../failure';
 import { newId } from '../ids';
 import { mapInPieces } from '../pieces.server';
+import { sum } from '../statistics';
 import { fromText, isStorable, storableText, toText } from '../values';
 import type { Change } from './changes.server';
 import { changed, isDuplicate, isTooLong, query, readDocuments, readOn, transaction } from './database.server';
@@ -19,6 +20,7 @@ import {
 import type { LiveQuery } from './live.server';
 import { isList, isOther, Narrowing } from './narrowing.server';
 import { noteRead } from './reads.server';
+import { countStored } from './room.server';
 
 /** What to change: the same in every document, or in each what it holds decides on. */
 type Modifying<T> = Modifier<T> | ((doc: T) => Modifier<T>);
@@ -115,6 +117,7 @@ export class Collection<T extends Doc> {
       return { _id, text: toStored({ ...doc, _id }) };
     });
     const ids = rows.map(({ _id }) => _id);
+    countStored({ records: rows.length, texts: sum(rows.map(({ text }) => text.length)) });
     await transaction(async () => {
       await query(
         `insert into "${this.name}" (_id, doc)
@@ -180,16 +183,20 @@ export class Collection<T extends Doc> {
   private async write(found: T[], modifier: Modifying<T>): Promise<void> {
     const texts: string[] = [];
     const changes: Change[] = [];
+    let growth = 0;
     for (const doc of found) {
-      const before = fromText(toText(doc)) as T;
+      const old = toText(doc);
+      const before = fromText(old) as T;
       if (!modify(doc, typeof modifier === 'function' ? modifier(doc) : modifier)) continue;
       const text = toStored(doc);
       const after = fromText(text) as T;
       if (isDeepStrictEqual(before, after)) continue;
       texts.push(text);
+      growth += Math.max(0, text.length - old.length);
       changes.push({ collection: this.name, id: doc._id, before, after });
     }
     if (changes.length === 0) return;
+    countStored({ texts: growth });
     await query(
       `update "${this.name}" as old set doc = new.doc
        from unnest($1::text[], $2::jsonb[]) as new (_id, doc) where old._id = new._id`,
