@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { counted } from '../../platform/accounts/counted.server';
-import { countMail } from '../../platform/accounts/guesses.server';
+import { countMail, mayReport } from '../../platform/accounts/guesses.server';
 import { optional, text } from '../../platform/ddp/arguments.server';
 import { type Caller, caller } from '../../platform/ddp/caller.server';
 import { methods } from '../../platform/ddp/contract.server';
@@ -55,7 +55,7 @@ function logserver(report: unknown): void {
   const minute = known && Date.now() - known.since < 60_000 ? known : { since: Date.now(), count: 0 };
   reported.set(device, minute);
   minute.count += 1;
-  if (minute.count > mostReportsPerMinute) return;
+  if (minute.count > mostReportsPerMinute || !mayReport()) return;
   log.info(`Device ${device.connectionId}: ${toText(report ?? null).slice(0, longestReport)}`);
 }
 

@@ -36,6 +36,8 @@ const paces = {
   surveysToPhone: { atOnce: 6, each: 4 * hour },
   /** Weights that a phone without a sign-in sends of its player. One that was offline for weeks sends them together. */
   weightsOfPlayer: { atOnce: 200, each: 5 * minute },
+  /** Lines that devices write into the log. Each of a school's phones has some at its sign-in. */
+  reportsFromNetwork: { atOnce: 10_000, each: minute / 300 },
   wrongCodesFromNetwork: { atOnce: 300, each: hour / 300 },
   wrongPasscodesFromNetwork: { atOnce: 200, each: hour / 200 },
 } satisfies Record<string, Pace>;
@@ -83,6 +85,8 @@ const fromNetwork =
 export const countSignUp = (): (() => void) => charge(chargesOf('', paces.network));
 
 export const countMail = fromNetwork('mail', paces.mailsFromNetwork);
+
+export const mayReport = (): boolean => fits(chargesOf('report', paces.reportsFromNetwork));
 
 /** Whoever finds the code or the passcode right takes it back. */
 export const countWrongCode = fromNetwork('code', paces.wrongCodesFromNetwork);

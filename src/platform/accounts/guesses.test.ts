@@ -9,6 +9,7 @@ import {
   countWeightOf,
   countWrongCode,
   countWrongPasscode,
+  mayReport,
   mayTextSurvey,
   mayTextTo,
   startGuess,
@@ -102,6 +103,7 @@ test.each<[string, () => unknown, [number, number]]>([
   ['first sign-in codes of one coach’s players', () => countFirstCode(newId(), 'ann'), [1000, 100]],
   ['surveys of one coach', () => mayTextSurvey({ phone: newId(), coachId: 'ann' }), [500, 120]],
   ['surveys to one phone', () => mayTextSurvey({ phone: 'one', coachId: newId() }), [6, 0]],
+  ['lines in the log', () => Array.from({ length: 12 }, mayReport).every(Boolean), [833, 833]],
   ['weights of one player', () => countWeightOf('leo'), [200, 12]],
   ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
 ])('a stranger has a limit for %s', (_, what, taken) => expect(fromOneNetwork(what)).toEqual(taken));
