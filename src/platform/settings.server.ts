@@ -2,6 +2,7 @@ import { accessSync, constants, statSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { z } from 'zod';
 import { newId } from './ids';
+import { isMailAddress } from './mail-address';
 import { appleKey, googleCredentials } from './outgoing/push-credentials.server';
 
 /**
@@ -30,6 +31,13 @@ const address = (protocols: string[]) =>
     );
   });
 
+const mailbox = text.refine((value) => value === undefined || isMailAddress(value), 'must be one email address');
+/** It may have a name, as in "Our club <monitor@example.org>". */
+const sender = text.refine(
+  (value) => value === undefined || isMailAddress(/^[^<>]*<([^<>]*)>$/.exec(value)?.[1] ?? value),
+  'must be an email address, or a name with the address in <>',
+);
+
 const variables = z.object({
   PORT: textOr('3000')
     .transform(Number)
@@ -41,7 +49,7 @@ const variables = z.object({
   DATABASE_URL: address(['postgres:', 'postgresql:']),
   MAIL_URL: address(['smtp:', 'smtps:']),
   TEXT_URL: address(['http:', 'https:']),
-  MAIL_FROM: text,
+  MAIL_FROM: sender,
   TEXT_FROM: text,
   TEST_NUMBER: text
     .refine((value) => value === undefined || /^\d{10}:[1-9]\d{5}$/.test(value), {
@@ -51,7 +59,7 @@ const variables = z.object({
       const [phoneNumber, code] = value?.split(':') ?? [];
       return phoneNumber && code ? { phoneNumber, code: Number(code) } : undefined;
     }),
-  SUPPORT_EMAIL: text,
+  SUPPORT_EMAIL: mailbox,
   GOOGLE_PUSH_CREDENTIALS: googleCredentials,
   GOOGLE_PUSH_URL: address(['http:', 'https:']),
   APPLE_PUSH_KEY: appleKey,
@@ -61,12 +69,15 @@ const variables = z.object({
   APPLE_PUSH_URL: address(['http:', 'https:']),
   TRUST_PROXY: flag,
   SEND_EXTERNAL_EMAIL: flag,
-  DEV_EMAIL: text,
+  DEV_EMAIL: mailbox,
   PDF_SIGNATURE: text,
   SERVER_AUTH: text,
   SHOW_DEMO: flag,
   GATEWAY_KEY: text,
   GATEWAY_BLOCK_EXTRA_ORG_ID: text,
+  // The page has these from its build.
+  APP_STORE_URL: address(['http:', 'https:']),
+  PLAY_STORE_URL: address(['http:', 'https:']),
   BIOMETRICS_API_URL: address(['http:', 'https:']),
   CHROMIUM_PATH: text.refine((value) => value === undefined || isProgram(value), 'must be the path of a browser'),
 });

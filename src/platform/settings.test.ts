@@ -7,6 +7,12 @@ test.each([
   ['DATABASE_URL', 'postgres://monitor:pass#word@localhost/monitor', '%23 for #'],
   ['DATABASE_URL', 'postgres://monitor:100%@localhost/monitor', '%25 for %'],
   ['MAIL_URL', 'mail.example.org:587', 'starts with smtp:// or smtps://'],
+  ['MAIL_FROM', 'monitor.example.org', 'must be an email address'],
+  ['MAIL_FROM', 'Our club <monitor>', 'must be an email address'],
+  ['DEV_EMAIL', 'ann@club.example, bob@club.example', 'must be one email address'],
+  ['SUPPORT_EMAIL', 'support', 'must be one email address'],
+  ['APP_STORE_URL', 'apps.example.org/monitor', 'starts with http:// or https://'],
+  ['PLAY_STORE_URL', 'market://monitor', 'starts with http:// or https://'],
   ['TRUST_PROXY', 'yes', 'must be true or false'],
   ['PORT', '3000x', 'must be a port number'],
   ['CHROMIUM_PATH', '/no/such/browser', 'must be the path of a browser'],
@@ -14,6 +20,11 @@ test.each([
 ])('the wrong setting %s=%s is named, with what is right', (name, value, reason) => {
   expect(() => readSettings({ [name]: value })).toThrow(`The setting ${name} `);
   expect(() => readSettings({ [name]: value })).toThrow(reason);
+});
+
+test('the sender of mails may have a name', () => {
+  const mailFrom = 'Our club <monitor@example.org>';
+  expect(readSettings({ MAIL_FROM: mailFrom })).toMatchObject({ mailFrom });
 });
 
 test('settings that are empty, as a file of them may have some, count as left out', () => {

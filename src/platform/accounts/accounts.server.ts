@@ -4,6 +4,7 @@ import { caller, callerId } from '../ddp/caller.server';
 import { methods, publications } from '../ddp/contract.server';
 import { Failure } from '../failure';
 import { newId } from '../ids';
+import { isMailAddress } from '../mail-address';
 import { transaction } from '../store/database.server';
 import { counted } from './counted.server';
 import { callersNetwork, countInvitation, countMail, countSignUp, mayMailTo, startGuess } from './guesses.server';
@@ -142,8 +143,7 @@ const invite = (userId: string, address: string, invitation?: string): Promise<v
 /** One address and nothing else, since mail programs take a list of them where they expect one. */
 function checkedAddress(email: string): string {
   const address = email.trim();
-  if (address.length > 254 || !/^[^\s@<>()",;:\\]+@[^\s@<>()",;:\\]+$/.test(address))
-    throw new Failure(400, 'Invalid email address');
+  if (!isMailAddress(address)) throw new Failure(400, 'Invalid email address');
   return address;
 }
 
