@@ -7,6 +7,7 @@ import { z } from 'zod';
 import { useStore } from '../../../test/store';
 import { useEndpoint, WireClient } from '../../../test/wire';
 import { Failure } from '../failure';
+import { log } from '../log.server';
 import { collection } from '../store/collection.server';
 import type { Doc } from '../store/documents';
 import { id, number, optional, text } from './arguments.server';
@@ -154,6 +155,26 @@ test('a publication decides again when a document changes that it has read', asy
     { msg: 'added', id: hers.result },
     { msg: 'removed', id: his.result },
   ]);
+});
+
+test('a subscription outlives a connection to the database that breaks while it decides again', async () => {
+  vi.spyOn(log, 'error').mockImplementation(() => {});
+  const owner = await owners.insert({ name: 'ida' });
+  const client = await WireClient.connect(served.url());
+  const hers = await client.call('addBall', { owner: 'ida', size: 1 });
+  const his = await client.call('addBall', { owner: 'jon', size: 1 });
+  const get = vi.spyOn(owners, 'get').mockRejectedValueOnce(new Error('Connection terminated unexpectedly'));
+  await client.subscribe('s', 'ballsOfOwner', owner);
+  expect(client.documents()).toMatchObject([{ msg: 'added', id: hers.result }]);
+
+  get.mockRejectedValueOnce(new Error('Connection terminated unexpectedly'));
+  await client.call('rename', owner, 'jon');
+  expect(client.documents()).toMatchObject([
+    { msg: 'added', id: his.result },
+    { msg: 'removed', id: hers.result },
+  ]);
+  expect(get).toHaveBeenCalledTimes(4);
+  vi.restoreAllMocks();
 });
 
 test('calls run in the order in which they came, unless one lets the next begin', async () => {

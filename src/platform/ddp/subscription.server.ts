@@ -1,3 +1,6 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { Failure } from '../failure';
+import { log } from '../log.server';
 import { type Difference, type Observed, observedQuery } from '../store/live.server';
 import { whileCurrent } from '../store/reads.server';
 import { runAs } from './caller.server';
@@ -20,6 +23,9 @@ export interface Subscriber {
   failed(subscription: Subscription, error: unknown): void;
 }
 
+/** How often it decides before a failure counts that may pass, such as that of a connection to the database, and the pause (ms) in between. */
+const tries = { most: 5, pause: 1000 };
+
 /**
  * One subscription of one client. When something changes by which the publication has decided, or another user signs
  * in, it decides again: what is still there stays, what is new comes, and only then does the rest go.
@@ -35,6 +41,10 @@ export class Subscription {
   private outdated = false;
   private begun = false;
   private stopped = false;
+  /** Whether what it holds may be another user's. */
+  private isForeign = false;
+  /** In a row. */
+  private failures = 0;
 
   constructor(
     private readonly subscriber: Subscriber,
@@ -61,6 +71,7 @@ export class Subscription {
 
   /** Another user has signed in. */
   userChanged(): void {
+    this.isForeign = true;
     if (this.begun) this.runAgain();
   }
 
@@ -103,13 +114,24 @@ export class Subscription {
       );
       this.stopWatching = stop;
       await this.hold(result);
+      this.failures = 0;
+      if (!this.outdated) this.isForeign = false;
     } catch (error) {
       // A decision that nobody needs any more, or that is being made again, doesn't count.
       if (this.stopped || this.outdated) return;
-      this.release();
-      this.subscriber.failed(this, error);
+      const mayPass = !(error instanceof Failure) && ++this.failures < tries.most;
+      if (!mayPass || this.isForeign) this.release();
+      if (mayPass) await this.retry(error);
+      else this.subscriber.failed(this, error);
     }
     if (this.stopped) this.release();
+  }
+
+  /** Until then the client keeps what it has. */
+  private async retry(error: unknown): Promise<void> {
+    log.error(`The publication ${this.publication.name} failed and is tried again`, error);
+    await pause(tries.pause, undefined, { ref: false });
+    this.outdated = true;
   }
 
   private async decide(): Promise<Published[]> {
