@@ -144,7 +144,11 @@ export function readSettings(environment: NodeJS.ProcessEnv) {
 /** What a server lacks, and would be noticed only by those whom nothing reaches. */
 export function oversights({ sendExternalEmail, deliversByItself, ...set }: Settings): string[] {
   const { mailUrl, textUrl, rootUrl, dataDir } = set;
-  if (!deliversByItself) return ["SEND_EXTERNAL_EMAIL isn't true: surveys and reaction-time tests don't go out"];
+  if (!deliversByItself) {
+    return [
+      "SEND_EXTERNAL_EMAIL isn't true: surveys don't go out by themselves until somebody saves their times here, and reaction-time tests never do",
+    ];
+  }
   if (!sendExternalEmail) return [];
   const unsent = (name: string, kind: string) => `${name} isn't set: ${kind} become files in ${dataDir}/outbox`;
   return [
