@@ -68,7 +68,7 @@ const giveOut = (surveyId: string, sending: (survey: SurveyDoc) => Promise<{ del
 async function noteUnsent({ _id, coach }: SurveyDoc, count: number): Promise<void> {
   const change = count > 0 ? { $set: { unsentTexts: { count, at: new Date() } } } : { $unset: { unsentTexts: true } };
   await surveys.updateOne({ _id }, change);
-  if (count > 0) log.info(`The coach ${coach} has had many texts sent: the survey ${_id} lacks ${count}`);
+  if (count > 0) log.info(`The survey ${_id} of the coach ${coach} left out ${count} phones that never signed in`);
 }
 
 const askedPlayers = ({ teamId }: SurveyDoc) => players.find({ teams: teamId, surveysEnabled: { $ne: false } });

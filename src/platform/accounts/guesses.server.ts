@@ -25,13 +25,13 @@ const paces = {
   /** Texts to one phone, asked for from one network, or by a device that was its owner's before. */
   textsToPhone: { atOnce: 5, each: 12 * minute },
   textsToPhoneFromAll: { atOnce: 15, each: 4 * minute },
-  /** Phone numbers with which somebody wants to sign in. On a school's first morning 500 players do, and some twice. */
-  numbersFromNetwork: { atOnce: 1000, each: hour / 1000 },
+  /** Phone numbers with which somebody wants to sign in. On a school's first morning 500 players do, with a passcode twice. */
+  numbersFromNetwork: { atOnce: 1500, each: hour / 1500 },
   /**
    * Anybody can put numbers on a roster. Phones that have never signed in as a player of the head coach get few texts: sign-in
    * codes for a whole school on one morning, and surveys with their reminders, for all together and for each.
    */
-  codesForCoach: { atOnce: 1000, each: hour / 100 },
+  codesForCoach: { atOnce: 1000, each: hour / 250 },
   surveysForCoach: { atOnce: 500, each: hour / 120 },
   surveysToPhone: { atOnce: 6, each: 4 * hour },
   /** Weights that a phone without a sign-in sends of its player. One that was offline for weeks sends them together. */

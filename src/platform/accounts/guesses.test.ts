@@ -77,9 +77,9 @@ const taken = (addresses: readonly string[], what: () => unknown): number =>
     }
   }).length;
 
-/** How many of a thousand are let through from one network, and how many of another thousand an hour later. */
+/** How many of two thousand are let through from one network, and how many of as many more an hour later. */
 function fromOneNetwork(what: () => unknown): [number, number] {
-  const addresses = Array(1000).fill(newId());
+  const addresses = Array(2000).fill(newId());
   const first = taken(addresses, what);
   minutes(60);
   return [first, taken(addresses, what)];
@@ -95,12 +95,12 @@ test.each([
 });
 
 test.each<[string, () => unknown, [number, number]]>([
-  ['phone numbers', () => countNumber(newId()), [1000, 1000]],
+  ['phone numbers', () => countNumber('phone'), [1500, 1500]],
   ['wrong codes', countWrongCode, [300, 300]],
   ['wrong passcodes', countWrongPasscode, [200, 200]],
   ['invitations', () => countInvitation(newId()), [100, 100]],
   ['invitations of one address', () => countInvitation(`a+${newId()}@club.example`), [3, 3]],
-  ['first sign-in codes of one coach’s players', () => countFirstCode(newId(), 'ann'), [1000, 100]],
+  ['first sign-in codes of one coach’s players', () => countFirstCode('phone', 'ann'), [1000, 250]],
   ['surveys of one coach', () => mayTextSurvey({ phone: newId(), coachId: 'ann' }), [500, 120]],
   ['surveys to one phone', () => mayTextSurvey({ phone: 'one', coachId: newId() }), [6, 0]],
   ['lines in the log', () => Array.from({ length: 12 }, mayReport).every(Boolean), [833, 833]],
@@ -120,7 +120,7 @@ test('of many who come too early each is told a time that stays true, however ma
   const pupils = Array.from({ length: 1100 }, () => newId());
   const early = pupils.flatMap((device) => ({ device, wait: isIn(device) })).filter(({ wait }) => wait > 0);
   expect(early).toHaveLength(100);
-  expect(early.at(-1)?.wait).toBe(3600);
+  expect(early.at(-1)?.wait).toBe(1440);
   let passed = 0;
   for (const { device, wait } of early) {
     expect(isIn(device)).toBe(wait - passed);

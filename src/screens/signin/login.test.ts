@@ -21,10 +21,15 @@ test('a refused login is not told over the form for a new account', async () => 
 
 test('a player for whom a school leaves no room at first reads when it is her turn, and the page goes on by itself', async () => {
   await players.updateOne({ _id: 'lea' }, { $set: { cellPhone: '2025550123' } });
-  const school = { userId: null, session: null, connectionId: '', address: '127.0.0.1', signIn: () => {} };
-  for (let pupil = 0; pupil < 1000; pupil++) runAs(school, () => countNumber(`${pupil}`));
   const page = await program.open({ path: '/setup' });
   await page.getByRole('textbox').fill('2025550123');
+  const school = { userId: null, session: null, connectionId: '', address: '127.0.0.1', signIn: () => {} };
+  // The last ones come too early as well, and have their turns before her.
+  for (let pupil = 0; pupil < 1502; pupil++) {
+    try {
+      runAs(school, () => countNumber(`${pupil}`));
+    } catch {}
+  }
   await page.getByRole('button', { name: 'Find My Account' }).click();
   await page.getByText("It's your turn at").waitFor();
   await page.getByText('We just sent you a text').waitFor();
