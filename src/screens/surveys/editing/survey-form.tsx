@@ -156,9 +156,9 @@ function Form({ surveyId, teamId, surveyDoc, surveyQuestions }: FormInputs) {
   return (
     <div className="form-page survey-form">
       {unsent && (
-        <p className="card form-card" role="status">
-          {unsent}
-        </p>
+        <div className="card form-card" role="status">
+          <div className="form-card__whole">{unsent}</div>
+        </div>
       )}
       <BusyForm id={form} onSubmit={onSubmitSurvey}>
         <TypedArea>
