@@ -39,8 +39,12 @@ async function install(words) {
   let stoppedBy;
   const end = (signal) => {
     stoppedBy = signal;
-    if (isWindows) npm.kill();
-    else process.kill(-npm.pid, 'SIGKILL');
+    try {
+      if (isWindows) npm.kill();
+      else process.kill(-npm.pid, 'SIGKILL');
+    } catch {
+      // It has just ended by itself.
+    }
   };
   for (const signal of signals) process.once(signal, end);
   const failure = await ended;

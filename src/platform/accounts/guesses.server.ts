@@ -14,6 +14,8 @@ const paces = {
   attack: { atOnce: 40, each: minute / 4 },
   /** Wrong passwords from one network for all accounts together. A whole club may share one. */
   network: { atOnce: 100, each: minute / 20 },
+  /** What an account may do, a stranger could do with many. */
+  accountsFromNetwork: { atOnce: 100, each: hour / 20 },
   mailsFromNetwork: { atOnce: 20, each: minute },
   mailsToAddress: { atOnce: 3, each: 20 * minute },
   /** A club invites all its assistants on one day. */
@@ -32,7 +34,7 @@ const paces = {
    * codes for a whole school on one morning, and surveys with their reminders, for all together and for each.
    */
   codesForCoach: { atOnce: 1000, each: hour / 250 },
-  surveysForCoach: { atOnce: 500, each: hour / 120 },
+  surveysForCoach: { atOnce: 1000, each: hour / 120 },
   surveysToPhone: { atOnce: 6, each: 4 * hour },
   /** Weights that a phone without a sign-in sends of its player. One that was offline for weeks sends them together. */
   weightsOfPlayer: { atOnce: 200, each: 5 * minute },
@@ -82,7 +84,8 @@ const fromNetwork =
     chargeInTurn(device, chargesOf(kind, pace));
 
 /** A sign-up tells whether an address is in use, so it counts like a guess. */
-export const countSignUp = (): (() => void) => charge(chargesOf('', paces.network));
+export const countSignUp = (): (() => void) =>
+  charge([...chargesOf('', paces.network), ...chargesOf('account', paces.accountsFromNetwork)]);
 
 export const countMail = fromNetwork('mail', paces.mailsFromNetwork);
 

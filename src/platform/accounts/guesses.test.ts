@@ -6,6 +6,7 @@ import {
   countFirstCode,
   countInvitation,
   countNumber,
+  countSignUp,
   countWeightOf,
   countWrongCode,
   countWrongPasscode,
@@ -96,12 +97,13 @@ test.each([
 
 test.each<[string, () => unknown, [number, number]]>([
   ['phone numbers', () => countNumber('phone'), [1500, 1500]],
+  ['new accounts', countSignUp, [100, 20]],
   ['wrong codes', countWrongCode, [300, 300]],
   ['wrong passcodes', countWrongPasscode, [200, 200]],
   ['invitations', () => countInvitation(newId()), [100, 100]],
   ['invitations of one address', () => countInvitation(`a+${newId()}@club.example`), [3, 3]],
   ['first sign-in codes of one coach’s players', () => countFirstCode('phone', 'ann'), [1000, 250]],
-  ['surveys of one coach', () => mayTextSurvey({ phone: newId(), coachId: 'ann' }), [500, 120]],
+  ['surveys of one coach', () => mayTextSurvey({ phone: newId(), coachId: 'ann' }), [1000, 120]],
   ['surveys to one phone', () => mayTextSurvey({ phone: 'one', coachId: newId() }), [6, 0]],
   ['lines in the log', () => Array.from({ length: 12 }, mayReport).every(Boolean), [833, 833]],
   ['weights of one player', () => countWeightOf('leo'), [200, 12]],

@@ -29,9 +29,14 @@ interface Stored {
   owner?: string | undefined;
 }
 
+function asker(): string | undefined {
+  const owner = currentQuestion()?.owner;
+  return owner?.startsWith('gateway ') ? undefined : owner;
+}
+
 /** Fails when there is no more room. */
-export function countStored({ records = 0, texts = 0, owner = currentQuestion()?.owner }: Stored): void {
-  if (!owner || owner.startsWith('gateway ')) return;
+export function countStored({ records = 0, texts = 0, owner = asker() }: Stored): void {
+  if (!owner) return;
   try {
     charge([{ name: `stored by ${owner}`, ...storing, times: records * sizeOfRecord + texts }], 'records');
   } catch (error) {
@@ -43,8 +48,8 @@ export function countStored({ records = 0, texts = 0, owner = currentQuestion()?
 /** Before packets are stored, and in no transaction: others may wait for its end. */
 export async function roomForPackets(count: number): Promise<void> {
   countStored({ records: count });
-  const owner = currentQuestion()?.owner;
-  if (!owner || owner.startsWith('gateway ')) return;
+  const owner = asker();
+  if (!owner) return;
   const name = `packets of ${owner}`;
   const wait = waitFor({ name, ...bringing });
   add(name, count * bringing.each);
