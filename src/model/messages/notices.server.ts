@@ -58,7 +58,8 @@ const notices = jobKind(
       log.error(`The phone of player ${playerId} takes no notices`, error);
       if (phone && ended.includes(error.status)) await forgetToken(phone.token);
     }
-    if (text) await sendInstead(text, until);
+    if (text && !(await sendInstead(text, until)))
+      log.info(`The phone of player ${playerId} gets no more texts for now`);
   },
   { attempts: 8, ...placesOf('notices') },
 );
