@@ -7,9 +7,10 @@ import { useEndpoint, WireClient } from '../../../test/wire';
 import { newId } from '../../platform/ids';
 import { log } from '../../platform/log.server';
 import { settings, useSettings } from '../../platform/settings.server';
+import { query } from '../../platform/store/database.server';
 import { players, teams, users } from '../people/records.server';
 import { playerMethods } from './player.server';
-import { playerVerificationMethods } from './player-verification.server';
+import { hasSignedIn, noteCoachesOfPhones, playerVerificationMethods } from './player-verification.server';
 
 const served = useEndpoint({ methods: [playerMethods, playerVerificationMethods], publications: [] });
 useStore();
@@ -110,6 +111,17 @@ test('a player whose phone number is with two clubs can choose the team, and old
   ]);
   expect(await choose(shared, { playerId: 'lea' })).toBe('lea');
   await players.updateOne({ _id: 'lea' }, { $unset: { cellPhone: true } });
+});
+
+test('phones that signed in with an earlier version are known to the coaches who have them', async () => {
+  await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: phoneNumber.replace(/(...)/, '($1) ') } });
+  await ask('device', { passcode: 'roar', teamId: 'lions' });
+  expect(await answer('device', await code())).toBe('leo');
+  await query(`update playerverification set doc = doc - 'coaches'`);
+  const isKnownTo = (coach: string) => hasSignedIn({ cellPhone: phoneNumber, coach });
+  expect(await isKnownTo('ann')).toBe(false);
+  await noteCoachesOfPhones();
+  expect([await isKnownTo('ann'), await isKnownTo('bob')]).toEqual([true, false]);
 });
 
 test('the test number signs in with its own code and gets no text', async () => {

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { add, charge, waitFor } from '../accounts/brake.server';
 import { tellOf } from '../shared-places.server';
 import { dayLength } from '../time/spans';
-import { currentQuestion } from './questions.server';
+import { currentCall } from './calls.server';
 
 /**
  * What one account can store, or all who have none in one network together, so that a stranger fills no disk. Gateways have the
@@ -30,7 +30,7 @@ interface Stored {
 }
 
 function asker(): string | undefined {
-  const owner = currentQuestion()?.owner;
+  const owner = currentCall()?.owner;
   return owner?.startsWith('gateway ') ? undefined : owner;
 }
 
