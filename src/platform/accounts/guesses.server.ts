@@ -15,7 +15,7 @@ const paces = {
   /** Wrong passwords from one network for all accounts together. A whole club may share one. */
   network: { atOnce: 100, each: minute / 20 },
   /** What an account may do, a stranger could do with many. */
-  accountsFromNetwork: { atOnce: 100, each: hour / 20 },
+  accountsFromNetwork: { atOnce: 30, each: hour / 20 },
   mailsFromNetwork: { atOnce: 20, each: minute },
   mailsToAddress: { atOnce: 3, each: 20 * minute },
   /** A club invites all its assistants on one day. */

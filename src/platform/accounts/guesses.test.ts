@@ -97,7 +97,7 @@ test.each([
 
 test.each<[string, () => unknown, [number, number]]>([
   ['phone numbers', () => countNumber('phone'), [1500, 1500]],
-  ['new accounts', countSignUp, [100, 20]],
+  ['new accounts', countSignUp, [30, 20]],
   ['wrong codes', countWrongCode, [300, 300]],
   ['wrong passcodes', countWrongPasscode, [200, 200]],
   ['invitations', () => countInvitation(newId()), [100, 100]],
