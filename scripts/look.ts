@@ -24,7 +24,7 @@ import { train } from '../test/training';
 // --crowd gives the team 60 players with long names, --new takes its past away, --empty all players too, and --offline breaks
 // the link at the end. With --from-home too it breaks on the home screen, from where the coach goes on to the others.
 // --sheet puts several screens on one picture, each on a phone and a desktop: look.ts --sheet out.png /path1 /path2 …
-// --width 360 shows a phone that narrow.
+// --width 360 shows a phone that narrow, --large letters twice as large, --contrast the system's high contrast.
 // :liveSessionId stands for a session in which the team trains right now.
 // --operator shows what an operator sees.
 // --live has the team train, with a gateway at the field, and --tap "View Live" taps what is named so, one after another.
@@ -49,11 +49,13 @@ const { values, positionals } = parseArgs({
     sheet: { type: 'string' },
     gallery: { type: 'boolean' },
     width: { type: 'string', default: `${usualPhone.width}` },
+    large: { type: 'boolean' },
+    contrast: { type: 'boolean' },
   },
 });
 const phone = { ...usualPhone, width: Number(values.width) };
 
-const browser = await launchChromium();
+const browser = await launchChromium(values.large ? ['--blink-settings=defaultFontSize=32'] : []);
 const { open, addressOf, stop } = await (values.gallery ? openGallery() : openProgram());
 if (values.sheet) {
   const pictures: Buffer[] = [];
@@ -169,7 +171,7 @@ async function openProgram() {
       size,
       userId: values['signed-out'] || values.player ? undefined : coachId,
       onOpen: async (opened) => {
-        showErrors(opened);
+        await prepare(opened);
         if (values.app) await asPhoneApp(opened, { transmitters, scale: 73 });
         if (values.player) await opened.addInitScript((id) => localStorage.setItem('playerId', id), ids.playerId ?? '');
       },
@@ -180,13 +182,14 @@ async function openProgram() {
 async function openGallery() {
   const gallery = await startGallery();
   return {
-    open: (path: string, size: typeof phone) => gallery.open(browser, path, { size, onOpen: showErrors }),
+    open: (path: string, size: typeof phone) => gallery.open(browser, path, { size, onOpen: prepare }),
     addressOf: (path: string) => path,
     stop: gallery.stop,
   };
 }
 
-function showErrors(opened: Page) {
+async function prepare(opened: Page) {
+  if (values.contrast) await opened.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });
   opened.on('console', (message) => message.type() === 'error' && console.error(message.text()));
   opened.on('pageerror', (error) => console.error(error.stack));
 }

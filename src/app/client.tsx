@@ -13,6 +13,7 @@ import { account } from '../platform/server.client';
 import { Notice } from '../ui/notice';
 import { AppTheme } from '../ui/theme';
 import '../ui/fonts.css';
+import '../ui/high-contrast.css';
 // Before the style sheets of screens, which refine what it says.
 import '../ui/kit/kit.css';
 import '../ui/radial-progress.css';

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { Card } from '../../ui/kit/card';
 import { AppTheme } from '../../ui/theme';
 import '../../ui/fonts.css';
+import '../../ui/high-contrast.css';
 import '../../ui/radial-progress.css';
 import './gallery.css';
 

@@ -64,6 +64,23 @@ function illegible(): string[] {
 
 const texts = (chart: Locator, selector: string) => chart.locator(selector).allTextContents();
 
+test('the system’s high contrast leaves legends their colours, marks what is chosen, and loses no figure on its ground', async () => {
+  const page = await gallery.open('report-charts', {
+    onOpen: (opened) => opened.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' }),
+  });
+  const drawnIn = (of: Locator, property: string) =>
+    of.evaluateAll((all, name) => all.map((one) => getComputedStyle(one).getPropertyValue(name)), property);
+  const compared = page.locator('.card', { hasText: 'Lines: three with a legend' });
+  await compared.locator('path').first().waitFor();
+  const black = 'rgb(0, 0, 0)';
+  const legend = await drawnIn(compared.locator('.chart-legend i'), 'background-color');
+  expect(new Set([...legend, black]).size).toBe(4);
+  expect(await drawnIn(compared.locator('path'), 'stroke')).toEqual(expect.arrayContaining(legend));
+  expect(await drawnIn(compared.locator('text'), 'fill')).not.toContain(black);
+  const [chosen, other] = await drawnIn(page.locator('.either button'), 'background-color');
+  expect(chosen).not.toBe(other);
+});
+
 test('only loads above the limit turn red, and a day without load has no figure', async () => {
   const page = await gallery.open('report-charts');
   const chart = page.locator('#report_bar_graph_limits');

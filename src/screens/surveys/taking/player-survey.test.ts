@@ -78,6 +78,20 @@ test('a player answers, closes the page, comes back, submits without a network, 
   expect(later.url()).not.toContain('take-survey');
 });
 
+test('with the system’s high contrast a player sees which answer is chosen', async () => {
+  const surveyId = surveyIds.rpeSurveyId;
+  const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
+  const page = await program.open({
+    path: `/player/take-survey/${surveyId}/${instanceId}`,
+    size: phone,
+    onOpen: (opened) => opened.emulateMedia({ forcedColors: 'active' }),
+  });
+  const boxes = page.getByRole('radiogroup').first().locator('input + span');
+  await boxes.nth(1).click();
+  const letters = await boxes.evaluateAll((all) => all.map((one) => getComputedStyle(one).color));
+  expect(letters.filter((color) => color === letters[1])).toHaveLength(1);
+});
+
 test('a player whose surveys are still on their way is not told that there are none', async () => {
   await Instances.createSurveyInstanceForUser(surveyIds.wellnessSurveyId, 'kit');
   let letThrough = () => {};

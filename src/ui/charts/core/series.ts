@@ -22,8 +22,10 @@ export interface ChartSeriesRecord<Point extends ChartPointRecord = ChartPointRe
   values: readonly Point[];
 }
 
-/** A colour as it is drawn: what is simply called red is the palette's red. */
-export const toneOf = (color: string | undefined): string | undefined => (color === 'red' ? colors.red : color);
+/** Callers' plain colours as they are drawn: on a dark ground, as in the system's high contrast, black would be lost. */
+const tones: Readonly<Record<string, string>> = { red: colors.red, black: 'var(--ink)', '#000': 'var(--ink)' };
+
+export const toneOf = (color: string | undefined): string | undefined => (color && tones[color]) ?? color;
 
 /** A day's load above this is too much. */
 const highLoad = 3000;

@@ -60,11 +60,7 @@ export function SevenDayChart({ answers }: { answers: ChronicAcuteRecord | undef
               {(plot) => (
                 <>
                   <Bars plot={plot} bars={days} />
-                  <Line
-                    plot={plot}
-                    points={days.map((day) => ({ at: day.at, value: day.usual }))}
-                    color={colors.black}
-                  />
+                  <Line plot={plot} points={days.map((day) => ({ at: day.at, value: day.usual }))} color="var(--ink)" />
                 </>
               )}
             </Plot>

@@ -86,7 +86,7 @@ export function ScatterPlot(inputs: ScatterInputs) {
                   )}
                   tickFormat={twoDecimals}
                 />
-                <path d={`M${left} ${y(0)}H${right}M${x(0)} ${top}V${bottom}`} stroke="#000" />
+                <path d={`M${left} ${y(0)}H${right}M${x(0)} ${top}V${bottom}`} stroke="var(--ink)" />
                 <path
                   className="scatter__lines"
                   d={texts.map(({ x: toX, y: toY, from }) => from && `M${from.x} ${from.y}L${toX} ${toY}`).join('')}

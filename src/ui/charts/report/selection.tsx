@@ -2,7 +2,6 @@ import { Brush } from '@visx/brush';
 import { Group } from '@visx/group';
 import { scaleLinear } from '@visx/scale';
 import { useRef, useState } from 'react';
-import { colors } from '../../colors';
 import type { Placed } from '../core/layout';
 
 /** Where a selection lies, in px of the plot. */
@@ -83,9 +82,9 @@ export function Selection({ plot, points, extent, isDisabled, onEnd }: Selection
           }
         }
         selectedBoxStyle={{
-          fill: colors.black,
+          fill: 'var(--ink)',
           fillOpacity: isDisabled ? 0 : 0.1,
-          stroke: colors.black,
+          stroke: 'var(--ink)',
           strokeOpacity: isDisabled ? 0 : 0.4,
         }}
         onBrushStart={() => kept.selected && setHasStarted(true)}
