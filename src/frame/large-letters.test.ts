@@ -1,0 +1,39 @@
+import type { Locator } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { rest, useBrowsers } from '../../test/browser';
+import { storeClubs } from '../../test/clubs';
+
+// A phone whose owner has set letters twice as large as usual.
+const size = { width: 360, height: 740 };
+const program = useBrowsers(undefined, ['--blink-settings=defaultFontSize=32']);
+
+beforeAll(storeClubs);
+
+/** In pixels from the top of the window. */
+const edgesOf = async (text: Locator) => {
+  const { y = 0, height = 0 } = (await text.boundingBox()) ?? {};
+  return { top: y, bottom: y + height };
+};
+
+test('with letters twice as large labels stand over the values of fields', async () => {
+  const page = await program.open({ path: '/main/coach/players/leo/edit', userId: 'ann', size });
+  const name = page.getByLabel('First Name');
+  await name.fill('Leo');
+  await rest(page);
+  const label = await edgesOf(page.locator('label', { hasText: 'First Name' }));
+  expect(label.bottom).toBeLessThanOrEqual((await edgesOf(name)).top);
+});
+
+test('with letters twice as large a header holds its two lines, and a player’s card both of its buttons', async () => {
+  const page = await program.open({ path: '/main/players', userId: 'ann', size });
+  const trends = page.getByRole('button', { name: 'TRENDS' }).first();
+  await trends.waitFor();
+  await rest(page);
+  const title = page.getByRole('heading', { level: 1 });
+  expect((await edgesOf(title.getByText('My Players'))).top).toBeGreaterThanOrEqual(0);
+  expect((await edgesOf(title.getByText('Lions'))).bottom).toBeLessThanOrEqual(
+    (await edgesOf(page.locator('header'))).bottom,
+  );
+  const { x = 0, width = 0 } = (await trends.boundingBox()) ?? {};
+  expect(x + width).toBeLessThanOrEqual(size.width);
+});
