@@ -72,5 +72,6 @@ export const supportMethods = methods({
     run: sendDidNotReceiveTextEmail,
     unblock: true,
   },
+  hasMailServer: { args: {}, may: anyone, run: () => Boolean(settings().mailUrl), unblock: true, again: true },
   logserver: { args: [z.unknown()], may: anyone, run: logserver, unblock: true, again: true },
 });

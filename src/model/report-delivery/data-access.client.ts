@@ -67,12 +67,6 @@ async function mailed(sending: Promise<boolean | undefined>): Promise<void> {
   if (!(await sending)) throw new Failure('refused');
 }
 
-/** What is to be said of a mail that is "sent" where the server has nobody to give it to. */
-export async function whereMailIs(): Promise<string> {
-  const hasMailServer = await server.hasMailServer({}).catch((error) => console.error(error));
-  return hasMailServer === false ? 'No mail server is set up: you find it in the outbox.' : '';
-}
-
 /** Mails it to the coach. */
 export const CreateSurveyComplianceReport = (asked: Asked<'createSurveyComplianceReport'>) =>
   mailed(server.createSurveyComplianceReport(asked));

@@ -8,7 +8,6 @@ import { Failure } from '../../platform/failure';
 import { inTurn } from '../../platform/in-turn';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
-import { settings } from '../../platform/settings.server';
 import { tellOf } from '../../platform/shared-places.server';
 import { dayOf, startOfDay } from '../../platform/time/zones';
 import { Org } from '../coaches/org.server';
@@ -176,7 +175,6 @@ export const reportSendMethods = methods({
     run: (asked) => withinLimit(() => sendSpecificDateBiometricReport(asked)).then(sent),
     unblock: true,
   },
-  hasMailServer: { args: {}, may: signedIn, run: () => Boolean(settings().mailUrl), unblock: true, again: true },
   createSurveyComplianceReport: {
     args: dated,
     may: ownReports,

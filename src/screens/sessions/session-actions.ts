@@ -1,5 +1,5 @@
 import { router } from '../../frame/navigation';
-import { whereMailIs } from '../../model/report-delivery/data-access.client';
+import { whereMailIs } from '../../model/messages/support.client';
 import type { TeamSessionDoc } from '../../model/sessions/sessions';
 import { reasonOf } from '../../platform/failure';
 import { closeNotice, notify, tellProgress } from '../../ui/notice';

@@ -5,6 +5,7 @@ import { router, unlessLeft } from '../../frame/navigation';
 import { useSubscriptions } from '../../frame/subscriptions';
 import { Coach } from '../../model/coaches/coach.client';
 import { Org } from '../../model/coaches/org.client';
+import { whereMailIs } from '../../model/messages/support.client';
 import type { UserDoc } from '../../model/people/roster';
 import { reasonOf } from '../../platform/failure';
 import { BusyButton } from '../../ui/busy-button';
@@ -31,7 +32,9 @@ const Profile = observer(function Profile({ user }: { user: UserDoc }) {
   const resetPassword = async () => {
     try {
       await Coach.sendResetPasswordEmail();
-      notify('An email has been sent with instructions', { duration: 4000 });
+      const where = await whereMailIs();
+      const sent = 'An email has been sent with instructions';
+      notify(where ? `${sent}. ${where}` : sent, { duration: where ? 10_000 : 4000 });
     } catch (error) {
       console.error(error);
       notify(reasonOf(error, 'The email could not be sent. Please try again.'));

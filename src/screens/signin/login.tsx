@@ -3,12 +3,14 @@ import TextField from '@mui/material/TextField';
 import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { pathWithin } from '../../frame/router';
+import { whereMailIs } from '../../model/messages/support.client';
 import { ROUTES } from '../../model/routes';
 import { keepsTexts } from '../../platform/device.client';
 import { Failure, reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
 import { ownZone } from '../../platform/time/zone-names';
 import { closeNotice, notify } from '../../ui/notice';
+import { AddressField } from './address-field';
 import { NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
 
@@ -25,7 +27,9 @@ export async function mailNewLink(email: string): Promise<void> {
   if (!email.trim()) return notify('Please enter your email address first.');
   try {
     await account.forgotPassword(email.trim());
-    notify('If this address has an account, a link for a new password is on its way.');
+    const where = await whereMailIs();
+    const sent = 'If this address has an account, a link for a new password is on its way.';
+    notify(`${sent} ${where}`.trim(), { duration: where ? 10_000 : 5000 });
   } catch (error) {
     notify(reasonOf(error, 'The email could not be sent. Please try again.'));
   }
@@ -86,13 +90,7 @@ export function Login() {
           <TextField label="Last Name" placeholder="Miller" autoComplete="family-name" {...field('lastName')} />
         </>
       )}
-      <TextField
-        type="email"
-        label="Email Address"
-        placeholder="coach@example.com"
-        autoComplete="username"
-        {...field('email')}
-      />
+      <AddressField value={typed.email} change={(email) => change({ email })} isChecked={isNew} />
       {isNew ? (
         <NewPasswordField label="Password" value={typed.password} change={(password) => change({ password })} />
       ) : (

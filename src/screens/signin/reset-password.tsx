@@ -3,9 +3,9 @@ import { useState } from 'react';
 import { router } from '../../frame/navigation';
 import { reasonOf } from '../../platform/failure';
 import { account } from '../../platform/server.client';
-import { CheckedField } from '../../ui/kit/checked-field';
 import { LoadedView, useLoaded } from '../../ui/kit/loaded';
 import { notify } from '../../ui/notice';
+import { AddressField } from './address-field';
 import { mailNewLink, unreachable } from './login';
 import { NewPasswordField } from './new-password';
 import { SignInPage, TextLink } from './sign-in-page';
@@ -68,15 +68,7 @@ function Expired() {
     <SignInPage onSubmit={() => mailNewLink(email)}>
       <h1>This link has expired or was used already.</h1>
       <p>We can send you a new one:</p>
-      <CheckedField
-        type="email"
-        label="Email Address"
-        fault={!email.trim() && 'Please enter your email address.'}
-        placeholder="coach@example.com"
-        autoComplete="username"
-        value={email}
-        onChange={({ target }) => setEmail(target.value)}
-      />
+      <AddressField value={email} change={setEmail} />
       <Button type="submit" variant="contained" size="large">
         Send New Link
       </Button>

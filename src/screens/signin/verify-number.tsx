@@ -3,7 +3,7 @@ import { when } from 'mobx';
 import { useEffect, useState } from 'react';
 import { router } from '../../frame/navigation';
 import { DevicePlayer } from '../../frame/player-session';
-import { logserver, sendDidNotReceiveTextEmail } from '../../model/messages/support.client';
+import { logserver, sendDidNotReceiveTextEmail, whereMailIs } from '../../model/messages/support.client';
 import { BusyButton } from '../../ui/busy-button';
 import { CheckedField } from '../../ui/kit/checked-field';
 import { SignInPage, TextLink } from './sign-in-page';
@@ -40,7 +40,8 @@ export function VerifyNumber({ phoneNumber = '' }: { phoneNumber?: string }) {
   const askForHelp = async () => {
     try {
       await sendDidNotReceiveTextEmail(phoneNumber);
-      setAnswer('An email has been sent to Brovik Support. We will be in touch shortly!');
+      const where = await whereMailIs();
+      setAnswer(`An email has been sent to Brovik Support. We will be in touch shortly! ${where}`.trim());
     } catch {
       setAnswer('A problem occurred trying to email support');
     }

@@ -1,5 +1,5 @@
 import Button from '@mui/material/Button';
-import { whereMailIs } from '../../../model/report-delivery/data-access.client';
+import { whereMailIs } from '../../../model/messages/support.client';
 import type { ReportKind } from '../../../model/report-delivery/send-times';
 import { reasonOf } from '../../../platform/failure';
 import { useOnce } from '../../../ui/kit/once';
