@@ -85,7 +85,7 @@ export const useKeptListOf = <Of extends Readonly<Record<string, string | null |
   );
 
 /** Hears when others have changed something of the current team. The first news tell only how things stand. */
-const followNews = (about: TeamNews, changed: () => void): (() => void) =>
+export const followNews = (about: TeamNews, changed: () => void): (() => void) =>
   reaction(
     () => {
       const news = documents<TeamNewsRecord>('teamNews').get(Team.getCurrentTeamId());

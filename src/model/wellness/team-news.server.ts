@@ -6,10 +6,13 @@ import { watch } from '../../platform/store/changes.server';
 import { Revisions } from '../../platform/store/revisions.server';
 import { dayLength, startOfUtcDay } from '../../platform/time/spans';
 import { coachOfTeam } from '../people/access.server';
+import { players } from '../people/records.server';
 import { teamSessions, teamSessionTags } from '../sessions/records.server';
 import type { TeamSessionDoc, TeamSessionTagDoc } from '../sessions/sessions';
 import { surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyInstanceDoc } from '../surveys/surveys';
+import { playerWeights } from '../weights/records.server';
+import type { PlayerWeightDoc } from '../weights/weights';
 import type { TeamNews } from './team-news';
 
 /** Tells the open pages of a team's coaches that one of their lists is no longer what it was. They ask for it themselves. */
@@ -37,31 +40,51 @@ watch({
   },
 });
 
-/** Milliseconds. A survey goes to a whole team at once, and the team answers within minutes. */
+/** Milliseconds. A whole team gets its survey at once, answers within minutes, and is weighed in one go. */
 const pause = 1000;
-const answered = new Set<string>();
+
+/** Tells the teams that records belong to, once for all that change within the pause. */
+function gathered(about: TeamNews, teamsOf: (ids: string[]) => Promise<readonly string[]>): (id: string) => void {
+  const ids = new Set<string>();
+  const tell = () => {
+    const changed = [...ids];
+    ids.clear();
+    teamsOf(changed)
+      .then((teamIds) => {
+        for (const teamId of new Set(teamIds)) news.changed(teamId, about);
+      })
+      .catch((error) => log.error(`Open lists of ${about} stay as they are`, error));
+  };
+  return (id) => {
+    if (ids.size === 0) setTimeout(tell, pause).unref();
+    ids.add(id);
+  };
+}
+
+const tellOfSurvey = gathered('surveys', async (ids) =>
+  (await surveys.find({ _id: { $in: ids } }, { fields: { teamId: 1 } })).flatMap(({ teamId }) => teamId ?? []),
+);
 
 watch({
   collection: surveyInstances.name,
   changed({ before, after }) {
     const [old, now] = [before, after] as (SurveyInstanceDoc | undefined)[];
     const surveyId = (now ?? old)?.surveyId;
-    if (!surveyId || (old && old.complete === now?.complete)) return;
-    if (answered.size === 0) setTimeout(tellSurveys, pause).unref();
-    answered.add(surveyId);
+    if (surveyId && !(old && old.complete === now?.complete)) tellOfSurvey(surveyId);
   },
 });
 
-function tellSurveys(): void {
-  const surveyIds = [...answered];
-  answered.clear();
-  surveys
-    .find({ _id: { $in: surveyIds } }, { fields: { teamId: 1 } })
-    .then((found) => {
-      for (const teamId of new Set(found.map((survey) => survey.teamId))) if (teamId) news.changed(teamId, 'surveys');
-    })
-    .catch((error) => log.error('Open lists of surveys stay as they are', error));
-}
+const tellOfWeight = gathered('weights', async (ids) =>
+  (await players.find({ _id: { $in: ids } }, { fields: { teams: 1 } })).flatMap(({ teams }) => teams),
+);
+
+watch({
+  collection: playerWeights.name,
+  changed({ before, after }) {
+    const { playerId } = (after ?? before) as PlayerWeightDoc;
+    tellOfWeight(playerId);
+  },
+});
 
 /** Those that were begun since the day before this one: the same for all who ask, and without those that were long forgotten. */
 const running = (teamId: string) =>

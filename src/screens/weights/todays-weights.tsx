@@ -6,13 +6,14 @@ import { observer } from 'mobx-react-lite';
 import { useEffect, useState } from 'react';
 import { answerOf } from '../../frame/answers';
 import { withTeam } from '../../frame/for-team';
+import { followNews, keptList, useKeptList } from '../../frame/kept-lists';
 import { masterController } from '../../frame/master-controller';
 import { goTo } from '../../frame/navigation';
 import { fullNameOf, type PlayerDoc } from '../../model/people/roster';
 import { today } from '../../model/weights/weights';
 import { PlayerWeights } from '../../model/weights/weights.client';
 import { Fold } from '../../ui/kit/fold';
-import { LoadedView, useLoadedOf } from '../../ui/kit/loaded';
+import { LoadedView } from '../../ui/kit/loaded';
 import { Empty } from '../../ui/kit/states';
 import { GetPlayerListData } from '../roster/player-list/player-list-data';
 import { getGroups } from '../wellness/groups/groups-list';
@@ -35,13 +36,29 @@ const pause = 300;
 /** The fields of all players, by their ids. A player in several sections has one. */
 class TeamWeights {
   private readonly texts = observable.map<string, string>();
+  /** The turns of the newest question and of the newest answer. */
+  private readonly turns = { asked: 0, answered: 0 };
   /** What is not saved yet, with its time. */
   private readonly due = new Map<string, ReturnType<typeof setTimeout>>();
   /** Who is being weighed: somebody types there. */
   private current: string | undefined;
 
-  /** What the server has. Nothing is taken from under the fingers of who types. */
-  show(playerIds: readonly string[], weights: readonly { playerId: string; dailyWeight: number | null }[]): void {
+  /** Takes over what is stored by now, also by others. */
+  async follow(playerIds: string[]): Promise<void> {
+    const turn = ++this.turns.asked;
+    // Those that the server gets while it answers may be missing in its answer.
+    const unsent = unsentWeightsOfToday();
+    const stored = await GetPlayerWeightsSince({ playerIds }, today().start);
+    if (turn < this.turns.answered) return;
+    this.turns.answered = turn;
+    this.show(playerIds, [...stored, ...unsent, ...unsentWeightsOfToday()]);
+  }
+
+  /** Nothing is taken from under the fingers of who types. */
+  private show(
+    playerIds: readonly string[],
+    weights: readonly { playerId: string; dailyWeight: number | null }[],
+  ): void {
     const stored = new Map(weights.map(({ playerId, dailyWeight }) => [playerId, dailyWeight]));
     runInAction(() => {
       for (const playerId of playerIds) {
@@ -91,23 +108,13 @@ export const GetPlayerWeightsSince = ({ playerIds }: { playerIds: string[] }, st
   answerOf(PlayerWeights.getDailyWeightsSinceToday({ playerIds, startDate }));
 
 interface WeighInOfDay {
-  /** Whose it is, and on which day. */
-  of: string;
   sections: readonly WeighInSection[];
   weights: TeamWeights;
 }
 
-/** The page keeps it, so that a coach who comes back without a network goes on weighing. */
-let last: WeighInOfDay | undefined;
-
-const nameOf = (userId: string, teamId: string) => [userId, teamId, today().start.getTime()].join(' ');
-
 async function load(asked: { userId: string; teamId: string }, weights: TeamWeights): Promise<WeighInOfDay> {
   const [{ teamGroups, myGroups }, { allPlayerDocs }] = await Promise.all([getGroups(asked), GetPlayerListData(asked)]);
-  const playerIds = allPlayerDocs.map(({ _id }) => _id);
-  // Those that the server gets while it answers may be missing in its answer.
-  const unsent = unsentWeightsOfToday();
-  const stored = await GetPlayerWeightsSince({ playerIds }, today().start);
+  await weights.follow(allPlayerDocs.map(({ _id }) => _id));
   const byId = new Map(allPlayerDocs.map((player) => [player._id, player]));
   const shownGroups = myGroups.length > 0 ? teamGroups : [];
   const sections: WeighInSection[] = [
@@ -118,18 +125,18 @@ async function load(asked: { userId: string; teamId: string }, weights: TeamWeig
       players: players.flatMap((playerId) => byId.get(playerId) ?? []),
     })),
   ];
-  weights.show(playerIds, [...stored, ...unsent, ...unsentWeightsOfToday()]);
-  last = { of: nameOf(asked.userId, asked.teamId), sections, weights };
-  return last;
+  return { sections, weights };
 }
 
 export const TeamAddMultiplePlayerWeightsContainer = withTeam(function TeamAddMultiplePlayerWeightsContainer({
   teamId,
 }) {
   const { userId } = masterController;
-  const [kept] = useState(() => (last?.of === nameOf(userId ?? '', teamId) ? last : undefined));
-  const [weights] = useState(() => kept?.weights ?? new TeamWeights());
-  const loaded = useLoadedOf({ userId, teamId }, (of) => load(of, weights), kept);
+  const [day] = useState(() => today().start.getTime());
+  // A coach who comes back on the same day goes on weighing, without a network too.
+  const subject = ['weigh-in', userId, teamId, day].join(' ');
+  const [weights] = useState(() => (keptList(subject) as WeighInOfDay | undefined)?.weights ?? new TeamWeights());
+  const loaded = useKeptList(userId ? subject : undefined, () => load({ userId: userId ?? '', teamId }, weights));
   return (
     <LoadedView of={loaded} failure="The weights could not be loaded.">
       {(found) =>
@@ -151,6 +158,10 @@ interface ViewInputs {
 }
 
 function TeamAddMultiplePlayerWeightsView({ sections, weights }: ViewInputs) {
+  useEffect(() => {
+    const playerIds = (sections[0]?.players ?? []).map(({ _id }) => _id);
+    return followNews('weights', () => weights.follow(playerIds).catch(console.error));
+  }, [sections, weights]);
   // The device may be put away right after the last key.
   useEffect(() => {
     const events = ['pagehide', 'visibilitychange'];

@@ -6,7 +6,7 @@ import { account } from '../../../platform/server.client';
 import { decimalsOf } from '../../../ui/charts/core/series';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
 import { colors } from '../../../ui/colors';
-import { LoadedView, useLoaded } from '../../../ui/kit/loaded';
+import { LoadedView } from '../../../ui/kit/loaded';
 import { viewerZone } from '../../../ui/zones';
 
 /** What a player did on average in each of the last seven sessions. */
@@ -57,8 +57,11 @@ const weeklyCharts: readonly (readonly [name: string, axis: string, figure: (wee
 
 /** What a player did on average in the sessions of each week. */
 export function WeeklyCharts({ teamId }: { teamId: string }) {
-  const weeks = useLoaded(teamId, () =>
-    TeamSessionData.getWeeklySummaryInfo({ teamId, coachId: account.userId ?? undefined }),
+  const weeks = useKeptListOf(
+    'weekly figures',
+    { teamId },
+    (of) => TeamSessionData.getWeeklySummaryInfo({ ...of, coachId: account.userId ?? undefined }),
+    { about: 'sessions' },
   );
   return (
     <LoadedView of={weeks} failure="The weeks could not be loaded.">

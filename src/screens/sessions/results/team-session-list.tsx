@@ -105,6 +105,10 @@ const NoSessions = observer(function NoSessions({ teamName = '' }: { teamName: s
   );
 });
 
+/** Until the list has what a refresh found, its card shows that. */
+const newerOf = (listed: TeamSessionDoc, refreshed: TeamSessionDoc | undefined): TeamSessionDoc =>
+  refreshed && Number(refreshed.dataCachedOn) > Number(listed.dataCachedOn) ? refreshed : listed;
+
 interface CardsInputs {
   teamId: string;
   sessions: readonly TeamSessionDoc[];
@@ -141,7 +145,7 @@ const SessionCards = observer(function SessionCards({ teamId, sessions }: CardsI
       {shown.map((session) => (
         <SessionCard
           key={session._id}
-          session={fresh.get(session._id) ?? session}
+          session={newerOf(session, fresh.get(session._id))}
           zone={zone}
           isRefreshing={refreshing.has(session._id)}
           onDataRefresh={onDataRefresh}
