@@ -105,15 +105,22 @@ test('a report of yesterday’s loads that is sent anew has what sensors have se
   expect(await send()).toBe(2 * Number(before));
 });
 
-test('a report whose mail fails is said to have failed, and can be sent again', async () => {
+test('a report needs the page until it is sent, and can be sent again after its mail has failed', async () => {
   let isBroken = true;
+  let sendOn: (() => void) | undefined;
   const page = await open('/daily/lions', (opened) =>
-    interceptAnswers(opened, ['sendPDFReport'], ({ fail, send }) => (isBroken ? fail() : send())),
+    interceptAnswers(opened, ['sendPDFReport'], ({ fail, send }) => {
+      if (isBroken) fail();
+      else sendOn = send;
+    }),
   );
   await tap(page, 'EMAIL DAILY REPORT NOW');
   await page.getByText('The report could not be sent. Please try again.').waitFor();
   isBroken = false;
   await tap(page, 'EMAIL DAILY REPORT NOW');
+  await page.getByText('getting PDF (keep this page open until the report is sent)').waitFor();
+  await expect.poll(() => sendOn).toBeDefined();
+  sendOn?.();
   await page.getByText('Report sent. No mail server is set up: you find it in the outbox.').waitFor();
 });
 

@@ -16,7 +16,7 @@ interface SendNowInputs {
 export function SendNow({ typeOfReport, label, order }: SendNowInputs) {
   const [send, isSending] = useOnce(async () => {
     try {
-      await sendNow[typeOfReport]({ ...order, tell: tellProgress });
+      await sendNow[typeOfReport]({ ...order, tell: (progress) => tellProgress(`${progress} ${staysOpen}`) });
       const where = await whereMailIs();
       notify(where ? `Report sent. ${where}` : 'Report sent');
     } catch (error) {
@@ -30,6 +30,9 @@ export function SendNow({ typeOfReport, label, order }: SendNowInputs) {
     </Button>
   );
 }
+
+/** The page takes one step after the other, and the last one ends in the mail. */
+const staysOpen = '(keep this page open until the report is sent)';
 
 const failures: Partial<Record<ReportKind, string>> = {
   surveyCompliance: 'failed to create survey compliance report',
