@@ -23,6 +23,7 @@ const Drawn = ({ ref, isDragging: _, ...options }: ScheduleInputs) => (
     className="schedule"
     toolbarTitleClass="schedule__title"
     buttonClass="schedule__button"
+    columnEventInnerClass="schedule__lines"
     plugins={plugins}
     height="100%"
     allDaySlot={false}

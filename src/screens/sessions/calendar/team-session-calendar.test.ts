@@ -183,6 +183,34 @@ test('a session that is being dragged when another one is added can be dropped a
   await expect.poll(() => page.locator('.schedule__event').count()).toBe(2);
 });
 
+test('on a phone a short session shows its title, and no line that is cut', async () => {
+  const today = dayOf(new Date(), zone);
+  const [start, end] = [at(today, '10:00'), at(today, '10:45')];
+  await teamSessions.insert({
+    teamId: 'lions',
+    notes: 'Sprints',
+    date: start,
+    startedAt: start,
+    completedAt: end,
+    tags: [],
+  });
+  const page = await program.open({
+    path: '/main/coach/teamsession/calendar',
+    userId: 'ann',
+    size: { width: 360, height: 740 },
+  });
+  const title = page.getByText('Sprints', { exact: true });
+  await title.waitFor();
+  const [shown, line] = await title.evaluate((text) => {
+    const lines = text.parentElement;
+    const place = lines?.getBoundingClientRect();
+    const { top, height } = text.getBoundingClientRect();
+    return [Number(place?.height) - (top - Number(place?.top)), height];
+  });
+  expect(shown / line).toBeCloseTo(Math.round(shown / line), 1);
+  expect(shown).toBeGreaterThanOrEqual(line - 0.1);
+});
+
 test("a finger's tap on an empty hour leads to a new session there", async () => {
   const page = await open();
   const box = await boxOfSession(page);
