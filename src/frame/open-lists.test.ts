@@ -94,8 +94,12 @@ test('weekly charts, cards that a coach refreshed and the weights of today show 
   await list.getByText('Crossing').waitFor();
 
   await weights.getByRole('button', { name: 'All Players' }).click();
+  const mistyped = weights.getByRole('textbox', { name: 'Abbot' });
+  await mistyped.fill('1850');
+  await mistyped.blur();
   await PlayerWeights.updatePlayerDailyWeight({ uuid: 'morning', playerId: 'leo', dailyWeight: 180 });
   await expect.poll(() => weights.getByRole('textbox', { name: 'Young' }).inputValue()).toBe('180');
   await players.updateOne({ _id: 'leo' }, { $set: { lastName: 'Younger' } });
   await weights.getByText('Younger').waitFor();
+  expect(await mistyped.inputValue()).toBe('1850');
 });

@@ -54,7 +54,7 @@ class TeamWeights {
     this.show(playerIds, [...stored, ...unsent, ...unsentWeightsOfToday()]);
   }
 
-  /** Nothing is taken from under the fingers of who types. */
+  /** Nothing is taken from under the fingers of who types, nor what is no weight yet. */
   private show(
     playerIds: readonly string[],
     weights: readonly { playerId: string; dailyWeight: number | null }[],
@@ -62,7 +62,8 @@ class TeamWeights {
     const stored = new Map(weights.map(({ playerId, dailyWeight }) => [playerId, dailyWeight]));
     runInAction(() => {
       for (const playerId of playerIds) {
-        if (playerId === this.current || this.due.has(playerId)) continue;
+        const isTyped = playerId === this.current || this.due.has(playerId);
+        if (isTyped || faultOfWeight(this.textOf(playerId))) continue;
         this.texts.set(playerId, asText(stored.get(playerId) ?? null));
       }
     });
