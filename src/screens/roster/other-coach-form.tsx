@@ -11,9 +11,10 @@ import type { GroupDoc, PlayerAccess, PlayerDoc, TeamAccessRecord, UserDoc } fro
 import { fullNameOf } from '../../model/people/roster';
 import { Group } from '../../model/roster/group.client';
 import { Player } from '../../model/roster/player.client';
+import { isMailAddress } from '../../platform/mail-address';
 import { account } from '../../platform/server.client';
 import { ownZone } from '../../platform/time/zone-names';
-import { CheckedField, isAddress } from '../../ui/kit/checked-field';
+import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList } from '../../ui/kit/choice-list';
 import { useFollowing, useTicks } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
@@ -119,7 +120,7 @@ function Form({ teamId, kinds, myGroups, playerDocs, edited }: FormInputs) {
         <CheckedField
           label="Email Address"
           placeholder="e.g. coach@example.com"
-          fault={!isAddress(emailAddress) && 'Please enter an email address.'}
+          fault={!isMailAddress(emailAddress.trim()) && 'Please enter an email address.'}
           type="email"
           autoComplete="off"
           disabled={isOthers}

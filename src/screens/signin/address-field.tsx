@@ -1,4 +1,5 @@
-import { CheckedField, isAddress } from '../../ui/kit/checked-field';
+import { isMailAddress } from '../../platform/mail-address';
+import { CheckedField } from '../../ui/kit/checked-field';
 
 interface AddressInputs {
   value: string;
@@ -13,7 +14,7 @@ export const AddressField = ({ value, change, isChecked = true }: AddressInputs)
     type="email"
     name="email"
     label="Email Address"
-    fault={isChecked && !isAddress(value) && 'Please enter your email address.'}
+    fault={isChecked && !isMailAddress(value.trim()) && 'Please enter your email address.'}
     placeholder="coach@example.com"
     autoComplete="username"
     value={value}

@@ -26,9 +26,6 @@ export function CheckedField({ fault, wrong, error = false, helperText, ...field
   );
 }
 
-/** Whether it can be an email address. The server looks closer. */
-export const isAddress = (text: string): boolean => /^\S+@\S+$/.test(text.trim());
-
 type NumberInputs = Omit<CheckedInputs, 'type' | 'value' | 'onChange' | 'wrong'> & {
   /** As it is typed. */
   value: string;
