@@ -6,6 +6,7 @@ import { query } from '../../platform/store/database.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { countUnseen } from '../packets/stamping.server';
+import { teamsOfPlayersIn } from '../people/team-players.server';
 import { playersFor } from '../sessions/chosen-players.server';
 import { placesOfStamps } from '../sessions/drills';
 import { teamSessions } from '../sessions/records.server';
@@ -15,7 +16,7 @@ import { changeSession, overlapping, type SessionOfTeam, sessionOf } from '../se
 import { spanOf } from '../sessions/stretches';
 import { clearDeletedSession, reclaimPackets, tagTeamSession } from '../sessions/tagging.server';
 import { dayLoads } from './day-loads.server';
-import { copyPlayerRows, removePlayerRows, storePlayerRows } from './player-rows.server';
+import { copyPlayerRows, playersIn, removePlayerRows, storePlayerRows } from './player-rows.server';
 import { figuresOfSession, type SessionFigures } from './session-summaries.server';
 import type { SessionNormRecord } from './summaries';
 
@@ -49,10 +50,13 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
  */
 async function settleOverlaps(session: TeamSessionDoc): Promise<void> {
   const { startedAt } = session;
-  for (const other of await overlapping(session)) {
+  for (const other of await overlapping(session, await teamsOfPlayersIn(session.teamId))) {
     const of = { teamId: other.teamId, teamSessionId: other._id };
-    if (startedAt && other.startedAt && other.startedAt > startedAt) await reclaimPackets(of, session);
-    else await refreshRecentSessions({ ...of, retag: false });
+    if (startedAt && other.startedAt && other.startedAt > startedAt) {
+      // Players may have changed teams since: who took part is who had figures in it.
+      const tookPart = await playersIn([other._id]);
+      await reclaimPackets(of, session, tookPart.length > 0 ? tookPart : undefined);
+    } else await refreshRecentSessions({ ...of, retag: false });
   }
 }
 

@@ -208,6 +208,37 @@ test('a session that is counted anew changes nothing in one that began after the
   expect((await Promise.all(packets)).map(({ length }) => length / 60)).toEqual([3, 4, 3]);
 });
 
+test('a corrected session changes nothing in one of another team, whoever has joined or left that team since', async () => {
+  const wearers = ['kit', 'lea', 'leo'];
+  const measured = { reportTime: minute(205), storedAt: minute(205) };
+  await insertPackets(
+    wearers.map((_id) => ({ clientId: _id, playerId: _id, transmitterId: `tap-${_id}`, ...measured })),
+  );
+  const onTeams = (_id: string, ...teams: string[]) => players.updateOne({ _id }, { $set: { teams } });
+  for (const _id of ['lea', 'leo']) await onTeams(_id, 'lions');
+  for (const [_id, teamId, from] of [
+    ['young', 'kites', 200],
+    ['first', 'lions', 201],
+  ] as const) {
+    const times = { date: minute(from), startedAt: minute(from), completedAt: minute(210) };
+    await teamSessions.insert({ _id, teamId, ...times });
+    await rebuildFigures({ teamId, teamSessionId: _id, retag: true });
+  }
+  await onTeams('kit', 'kites', 'lions');
+  await onTeams('lea');
+
+  startQueue();
+  const longer = { partialUpdate: true, completedAt: minute(211) };
+  await TeamSession.updateTeamSessionById({ teamId: 'kites', teamSessionId: 'young' }, longer);
+  await hurryJobs();
+  await vi.waitFor(async () => expect(await query('select from graphile_worker.jobs')).toEqual([]), 25_000);
+  await stopQueue();
+  const packets = await packetsWhere('"clientId" = any($1) order by 1', [wearers]);
+  expect(packets.map(({ tag }) => tag?.teamSessionId)).toEqual(['young', 'first', 'first']);
+  await onTeams('kit', 'kites');
+  await onTeams('lea', 'lions');
+});
+
 test('a past session has players who were removed, also after other words for it, and tells an assistant how many there were', async () => {
   await teamSessions.remove({});
   const teamSessionId = await storeTraining();

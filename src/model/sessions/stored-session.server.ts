@@ -5,7 +5,6 @@ import { daysAgo } from '../../platform/time/spans';
 import { dayOf } from '../../platform/time/zones';
 import { toText } from '../../platform/values';
 import { teams } from '../people/records.server';
-import { teamsOfPlayersIn } from '../people/team-players.server';
 import { headCoachZone } from '../people/zones.server';
 import { teamSessions } from './records.server';
 import { sessionChanged } from './session-events.server';
@@ -20,17 +19,15 @@ export interface SessionOfTeam {
 export const sessionOf = ({ teamId, teamSessionId }: SessionOfTeam): Promise<TeamSessionDoc | undefined> =>
   teamSessions.findOne({ _id: teamSessionId, teamId });
 
-/** Other sessions that ran during this one, which is over, by when they began: the team's, and those of its players' other teams. */
-export const overlapping = async ({
-  _id,
-  teamId,
-  startedAt,
-  completedAt,
-}: TeamSessionDoc): Promise<TeamSessionDoc[]> =>
+/** Other sessions of the team, or of these teams, that ran during this one, which is over, by when they began. */
+export const overlapping = async (
+  { _id, teamId, startedAt, completedAt }: TeamSessionDoc,
+  teamIds: readonly string[] = [teamId],
+): Promise<TeamSessionDoc[]> =>
   startedAt && completedAt
     ? teamSessions.find(
         {
-          teamId: { $in: await teamsOfPlayersIn(teamId) },
+          teamId: { $in: [...teamIds] },
           _id: { $ne: _id },
           startedAt: { $lt: completedAt },
           $or: [{ completedAt: null }, { completedAt: { $gt: startedAt } }],

@@ -29,8 +29,13 @@ interface Span {
 interface Run extends Required<Tagging> {
   /** Whether the session was deleted. */
   isGone: boolean;
-  /** Times of which it takes the packets of other sessions, too. */
-  reclaimed: readonly Span[];
+  /** What it takes of other sessions' packets, too. */
+  reclaimed: readonly Reclaimed[];
+}
+
+interface Reclaimed extends Span {
+  /** Without them everybody who counts. */
+  playerIds: readonly string[] | undefined;
 }
 
 const runs = new MergedRuns<Run>(stampSession, (one, another) => ({
@@ -54,8 +59,11 @@ const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promi
 export const tagTeamSession = ({ retag = true, ...of }: Tagging): Promise<void> => run(of, { retag });
 
 /** The session gets back what another one has taken, which overlaps it. What was measured at other times may be a third one's. */
-export const reclaimPackets = (of: SessionOfTeam, other: TeamSessionDoc): Promise<void> =>
-  run(of, { retag: false, reclaimed: [spanOf(other)] });
+export const reclaimPackets = (
+  of: SessionOfTeam,
+  other: TeamSessionDoc,
+  playerIds?: readonly string[],
+): Promise<void> => run(of, { retag: false, reclaimed: [{ ...spanOf(other), playerIds }] });
 
 /** Takes the stamp of a session that is gone off its packets, once nobody sets it any more. */
 export const clearDeletedSession = (of: SessionOfTeam): Promise<void> => run(of, { isGone: true });
@@ -89,12 +97,12 @@ async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<v
     await clearStamps(stamped, span);
     return stampPackets(stamped, stretches);
   }
-  for (const during of reclaimed) {
+  for (const { playerIds = counting, ...during } of reclaimed) {
     const taken = stretches.flatMap((each) => {
       const [from, to] = [Math.max(during.from, each.from), Math.min(during.to, each.to)];
       return from < to ? { ...each, from, to, takesStamped: true } : [];
     });
-    await stampPackets(stamped, taken);
+    await stampPackets({ ...stamped, playerIds }, taken);
   }
   // Its packets stay, whoever has left the team since.
   if (session.completedAt) return stampType(of.teamSessionId, session.type);
