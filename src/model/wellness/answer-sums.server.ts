@@ -8,7 +8,7 @@ import { toText } from '../../platform/values';
  * Sums over many answers, made in the database: what comes back grows with the days that are asked for, not with the
  * season. Answers that aren't numbers don't count.
  */
-export interface AskedAnswers extends Span {
+interface AskedAnswers extends Span {
   surveyIds: readonly string[];
   /** Only answers to these questions. */
   questionIds?: readonly string[] | undefined;
