@@ -1,8 +1,9 @@
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
 import { query } from '../../platform/store/database.server';
-import { daysAfter, daysAgo } from '../../platform/time/spans';
+import { daysAfter, daysAgo, hoursAfter } from '../../platform/time/spans';
 import { packetTable } from '../packets/packet-table.server';
+import { hasUnstamped } from '../packets/stamping.server';
 import { playersFor } from './chosen-players.server';
 import { isGuessed, lastTapIn } from './ends.server';
 import { lifeCycle } from './life-cycle.server';
@@ -43,6 +44,12 @@ export async function endForgottenSessions(): Promise<void> {
 async function endOfData(session: TeamSessionDoc): Promise<Date | undefined> {
   const { _id, startedAt, completedAt, excludedTransmitters = [] } = session;
   const { counting } = await playersFor(session);
+  if (completedAt) {
+    // Each hour it is asked again, and mostly nothing has come: the index tells, without a look at the rest of the day.
+    const soonAfter = { from: Number(completedAt), to: Number(hoursAfter(completedAt, 3)) };
+    const isMore = await hasUnstamped({ ...session, teamSessionId: _id, playerIds: counting }, soonAfter);
+    if (!isMore) return undefined;
+  }
   const second = 1000;
   const known = completedAt ? completedAt.getTime() - second : Number(lastTapIn(session));
   const [row] = await query<{ end: Date | null }>(
