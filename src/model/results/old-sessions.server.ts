@@ -5,7 +5,6 @@ import { isSensible } from '../../platform/time/spans';
 import { fromText } from '../../platform/values';
 import { packetTable } from '../packets/packet-table.server';
 import { headCoachZone } from '../people/zones.server';
-import { teamSessions } from '../sessions/records.server';
 import type { TeamSessionDoc } from '../sessions/sessions';
 import { dateOfSession } from '../sessions/stored-session.server';
 import { refreshRecentSessions } from './session-cache.server';
@@ -39,10 +38,12 @@ async function dateByStart(): Promise<void> {
     .filter(({ teamId, date, startedAt }) => teamId && isSensible(date) && isSensible(startedAt));
   for (const [teamId, ofTeam] of groupBy(sessions, (session) => session.teamId)) {
     const zone = await headCoachZone(teamId);
-    for (const session of ofTeam) {
-      const date = dateOfSession(session, zone);
-      if (date !== session.date) await teamSessions.updateOne({ _id: session._id }, { $set: { date } });
-    }
+    const others = ofTeam.filter((session) => dateOfSession(session, zone) !== session.date);
+    // All at once: the program can't be reached before.
+    await query(
+      `update "teamSessions" set doc = jsonb_set(doc, '{date}', doc -> 'startedAt') where _id = any($1::text[])`,
+      [others.map(({ _id }) => _id)],
+    );
   }
 }
 
