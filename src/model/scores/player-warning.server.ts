@@ -1,4 +1,4 @@
-import { query } from '../../platform/store/database.server';
+import { query, transaction } from '../../platform/store/database.server';
 import type { Span } from '../../platform/time/calendar';
 import { hoursAgo, startOfUtcDay } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
@@ -45,20 +45,23 @@ export const PlayerWarning = {
   },
 
   /** Removes the warning, and with it what it did to health and colour, or sets it again from the low answers of the last hours. */
-  async clearWarningForPlayer(playerId: string): Promise<void> {
-    const since = hoursAgo(hoursOfWarning);
-    const recent = await surveyInstances.find({ playerId, complete: true, created: { $gt: since } });
-    const answers = await responses.find({
-      surveyInstanceId: { $in: recent.map(({ _id }) => _id) },
-      created: { $gt: since },
-    });
-    const low = answers.filter(isLow);
-    if (low.length > 0) return PlayerWarning.scanResponsesForTodayWarning(low);
-    await players.updateMany({ _id: playerId, coachWarning: { $ne: null } }, ({ stats, scoreDetail }) => ({
-      $unset: { coachWarning: true },
-      ...(stats && scoreDetail && { $set: healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage) }),
-    }));
-  },
+  clearWarningForPlayer: (playerId: string): Promise<void> =>
+    transaction(async () => {
+      // Whoever submits a low answer meanwhile sets its warning afterwards.
+      await players.getLocked(playerId);
+      const since = hoursAgo(hoursOfWarning);
+      const recent = await surveyInstances.find({ playerId, complete: true, created: { $gt: since } });
+      const answers = await responses.find({
+        surveyInstanceId: { $in: recent.map(({ _id }) => _id) },
+        created: { $gt: since },
+      });
+      const low = answers.filter(isLow);
+      if (low.length > 0) return PlayerWarning.scanResponsesForTodayWarning(low);
+      await players.updateMany({ _id: playerId, coachWarning: { $ne: null } }, ({ stats, scoreDetail }) => ({
+        $unset: { coachWarning: true },
+        ...(stats && scoreDetail && { $set: healthOf(stats.sevenDayZScore, scoreDetail.sevenDayAverage) }),
+      }));
+    }),
 
   async findLowSurveyResponses(): Promise<void> {
     const today = await responses.find({ created: { $gt: new Date(startOfUtcDay(new Date())) } });
