@@ -7,7 +7,7 @@ import { warningFrom } from './player-warning.server';
 
 /**
  * What a scored survey changes on its player, from one reading of the last weeks and as one change. Its own warning colours the
- * player with the next survey or from the next day on, and at once where the survey is an earlier day's.
+ * player with the next survey or from the next day on, and at once where the survey is yesterday's.
  */
 export async function afterSubmission(answered: AnsweredSurvey, survey: SurveyDoc | undefined): Promise<void> {
   const { playerId } = answered.instance;
@@ -15,13 +15,13 @@ export async function afterSubmission(answered: AnsweredSurvey, survey: SurveyDo
   const wellness = player?.teams?.[0] ? (await wellnessOf([player])).get(playerId) : undefined;
   const { $set, ...latest } = latestResponses(answered, survey, sleep);
   const raised = warningFrom(answered.answers, answered.questions);
-  const isLate = wellness && answered.instance.created < wellness.since;
+  const isYesterdays = wellness?.low && answered.instance.created < wellness.since;
   // The next survey may have gone out meanwhile, and taken an earlier warning with it.
   await players.updateMany({ _id: playerId }, ({ coachWarning }) => ({
     ...latest,
     $set: {
       ...$set,
-      ...(wellness && wellnessFields(wellness, (isLate && raised) || coachWarning)),
+      ...(wellness && wellnessFields(wellness, (isYesterdays && raised) || coachWarning)),
       ...(raised && { coachWarning: raised }),
     },
   }));

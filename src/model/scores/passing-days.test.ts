@@ -119,4 +119,8 @@ test('a low answer to yesterday’s survey after midnight marks the player at on
   expect((await players.get('leo'))?.playerHealth).toBeGreaterThan(0.7);
   await answer('2026-12-29T02:00:00Z', 5);
   expect(await shown('leo')).toMatchObject(recovered);
+  // A phone was without a network for days.
+  vi.setSystemTime('2027-01-02T15:00:00Z');
+  await answer('2026-12-30T15:00:00Z', 1);
+  expect((await shown('leo')).color).toBe('green');
 });
