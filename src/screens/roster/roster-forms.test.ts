@@ -233,8 +233,14 @@ test('what was typed or ticked and taken back leaves what another coach has stor
   await groups.updateOne({ _id: 'late' }, { $set: { groupName: 'Later', players: ['leo'] } });
   await expect.poll(() => player.getByLabel('Player Number').inputValue()).toBe('5');
   await expect.poll(() => group.getByLabel('Group Name').inputValue()).toBe('Later');
-  await player.getByLabel('First Name').fill('An');
-  await expect.poll(() => player.getByLabel('First Name').inputValue()).toBe('Ante');
+  // Who types on has not taken it back.
+  const firstName = player.getByLabel('First Name');
+  await firstName.press('End');
+  for (const key of ['Backspace', 'Backspace', 'd', 'y']) await firstName.press(key);
+  expect(await firstName.inputValue()).toBe('Andy');
+  await firstName.fill('An');
+  await firstName.blur();
+  await expect.poll(() => firstName.inputValue()).toBe('Ante');
   expect(await group.getByLabel('Young').isChecked()).toBe(true);
 
   await tap(player, 'Update Player Details');

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { toText } from '../../platform/values';
 
 const isSame = (one: unknown, other: unknown) => one === other || toText([one]) === toText([other]);
@@ -7,13 +7,16 @@ const isSame = (one: unknown, other: unknown) => one === other || toText([one]) 
 interface Held<T> {
   values: T;
   before: T;
+  /** The text that somebody types now. On the way to another one it may be as before, and stays until its field is left. */
+  inHand?: string | undefined;
 }
 
 /** What nobody has typed is what is stored now. So is what has been stored by now as it was typed. */
-function follow<T extends object>({ values, before }: Held<T>, stored: T): Held<T> {
-  const next = { values: { ...stored }, before: { ...stored } };
+function follow<T extends object>({ values, before, inHand }: Held<T>, stored: T): Held<T> {
+  const next = { values: { ...stored }, before: { ...stored }, inHand };
   for (const name in values) {
-    if (isSame(values[name], before[name]) || isSame(values[name], stored[name])) continue;
+    const isTakenBack = name !== inHand && isSame(values[name], before[name]);
+    if (isTakenBack || isSame(values[name], stored[name])) continue;
     next.values[name] = values[name];
     next.before[name] = before[name];
   }
@@ -36,8 +39,20 @@ export function useTyped<T extends object>(
   const [last, setHeld] = useState<Held<T>>({ values: stored, before: stored });
   const held = follow(last, stored);
   if (!isSame(last, held)) setHeld(held);
+  const { inHand } = held;
+  useEffect(() => {
+    if (inHand === undefined) return undefined;
+    const letGo = () => setHeld(({ values, before }) => ({ values, before }));
+    document.addEventListener('focusout', letGo);
+    return () => document.removeEventListener('focusout', letGo);
+  }, [inHand]);
   const change = (news: Partial<T>) => {
-    const typed = ({ values, before }: Held<T>) => ({ values: { ...values, ...news }, before });
+    const [[name, value] = []] = Object.entries(news);
+    const typed = ({ values, before }: Held<T>) => ({
+      values: { ...values, ...news },
+      before,
+      inHand: typeof value === 'string' ? name : undefined,
+    });
     setHeld(typed);
     return changedOf(typed(held));
   };
