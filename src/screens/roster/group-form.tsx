@@ -12,7 +12,7 @@ import { Player } from '../../model/roster/player.client';
 import { account } from '../../platform/server.client';
 import { CheckedField } from '../../ui/kit/checked-field';
 import { ChoiceList } from '../../ui/kit/choice-list';
-import { useFollowing, useTicks } from '../../ui/kit/following';
+import { useTicks, useTyped } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
@@ -51,7 +51,7 @@ interface FormInputs {
 }
 
 function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
-  const [groupName, setGroupName] = useFollowing(myGroup?.groupName ?? '');
+  const { values, changed, change } = useTyped({ groupName: myGroup?.groupName ?? '' });
   const [members, toggleMember] = useTicks(myGroup?.players ?? []);
   /** Ticked a moment ago, and still where they were. */
   const [moving, setMoving] = useState<readonly string[]>([]);
@@ -68,13 +68,8 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
     await save(
       () =>
         myGroup
-          ? Group.updateGroup({
-              groupId: myGroup._id,
-              ...(groupName !== myGroup.groupName && { groupName }),
-              players,
-              before: myGroup.players,
-            })
-          : Group.addGroup({ groupName, players }),
+          ? Group.updateGroup({ groupId: myGroup._id, ...changed, players, before: myGroup.players })
+          : Group.addGroup({ ...values, players }),
       unlessLeft(Navigation.goBack),
       'The group could not be saved. Please try again.',
       "This group doesn't exist any more.",
@@ -102,9 +97,9 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
         <CheckedField
           label="Group Name"
           placeholder="e.g. Starters"
-          fault={!groupName.trim() && 'Please enter a name for the group.'}
-          value={groupName}
-          onChange={({ target }) => setGroupName(target.value)}
+          fault={!values.groupName.trim() && 'Please enter a name for the group.'}
+          value={values.groupName}
+          onChange={({ target }) => change({ groupName: target.value })}
         />
       </WholeRow>
       <WholeRow>

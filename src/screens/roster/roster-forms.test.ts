@@ -242,15 +242,21 @@ test('what was typed or ticked and taken back leaves what another coach has stor
   await firstName.blur();
   await expect.poll(() => firstName.inputValue()).toBe('Ante');
   expect(await group.getByLabel('Young').isChecked()).toBe(true);
+  // Also by the Enter key, in the field that was taken back.
+  const groupName = group.getByLabel('Group Name');
+  await groupName.fill('Latest');
+  await groups.updateOne({ _id: 'late' }, { $set: { groupName: 'Last', players: [] } });
+  await expect.poll(() => group.getByLabel('Young').isChecked()).toBe(false);
+  await groupName.fill('Later');
 
   await tap(player, 'Update Player Details');
-  await tap(group, 'Save Group');
+  await groupName.press('Enter');
   await tap(team, 'Update Team');
   await team.context().setOffline(false);
   await Promise.all([player, group, team].map((page) => closed(page, '/edit')));
   expect(await teams.get('larks')).toMatchObject({ passcode: 'larks27' });
   expect(await players.get('back')).toMatchObject({ firstName: 'Ante', lastName: 'Bach', playerNumber: '5' });
-  expect(await groups.get('late')).toMatchObject({ groupName: 'Later', players: ['leo'] });
+  expect(await groups.get('late')).toMatchObject({ groupName: 'Last', players: [] });
 });
 
 test('a coach who saves a form of something that another coach has deleted is not told to try again', async () => {
