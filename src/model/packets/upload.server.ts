@@ -2,6 +2,7 @@ import { callerId } from '../../platform/ddp/caller.server';
 import { log } from '../../platform/log.server';
 import { roomForPackets } from '../../platform/store/room.server';
 import { toText } from '../../platform/values';
+import type { PlayerDoc } from '../people/roster';
 import { type IncomingPacket, packetFrom } from './incoming.server';
 import { junkTime } from './packet';
 import { insertPackets, type NewPacket } from './packet-table.server';
@@ -68,17 +69,17 @@ async function store(packets: readonly IncomingPacket[], sender: Sender = {}): P
   const attributed = packets.map(({ playerId: _named, ...packet }, index): NewPacket => {
     const { wearer, senderId } = originOf(packets[index]);
     if (!wearer) return { ...packet, senderId, storedAt };
-    return { ...packet, playerId: wearer._id, ...stampOf(packet, wearer.teams), storedAt };
+    return { ...packet, playerId: wearer._id, ...stampOf(packet, wearer), storedAt };
   });
   const fresh = new Set(await insertPackets(attributed));
   const accepted = attributed.filter(({ clientId }) => fresh.delete(clientId));
   if (accepted.length > 0) tell(accepted);
 }
 
-/** The stamp of the session that runs for one of these teams, if the packet belongs to it. */
+/** The stamp of the session that runs for a team of the wearer, if the packet belongs to it. */
 export type StampOf = (
   packet: IncomingPacket,
-  teamIds: readonly string[],
+  wearer: Pick<PlayerDoc, '_id' | 'teams'>,
 ) => Pick<NewPacket, 'teamId' | 'tag'> | undefined;
 
 let runningStamps = async (): Promise<StampOf> => () => undefined;

@@ -4,6 +4,7 @@ import { dayLength, daysAgo } from '../../platform/time/spans';
 import { fromText, toText } from '../../platform/values';
 import type { Stretch } from '../packets/stamping.server';
 import type { StampOf } from '../packets/upload.server';
+import { chosenPlayers } from './chosen-players.server';
 import { teamSessions } from './records.server';
 import type { TeamSessionDoc } from './sessions';
 import { stretchesOf } from './stretches';
@@ -12,6 +13,8 @@ import { stretchesOf } from './stretches';
 
 interface Running {
   session: TeamSessionDoc;
+  /** Who counts, if a coach has chosen them. */
+  chosen: readonly string[] | undefined;
   stretches: readonly Stretch[];
 }
 
@@ -47,20 +50,27 @@ async function readRunning(): Promise<Running[]> {
   );
   const sessions = rows.map(({ doc }) => fromText(doc) as TeamSessionDoc);
   sessions.sort((one, other) => Number(other.startedAt) - Number(one.startedAt));
+  const choices = await chosenPlayers.find({ _id: { $in: sessions.map(({ _id }) => _id) } });
+  const chosenFor = new Map(choices.map(({ _id, playerIds }) => [_id, playerIds]));
   return sessions.map((session) => {
     // As they will be if nothing changes for a day.
     const begun = [session, ...(session.tags ?? [])].flatMap(({ startedAt }) => startedAt?.getTime() ?? []);
-    return { session, stretches: stretchesOf(session, Math.min(...begun) + dayLength - 1) };
+    return {
+      session,
+      chosen: chosenFor.get(session._id),
+      stretches: stretchesOf(session, Math.min(...begun) + dayLength - 1),
+    };
   });
 }
 
 export async function runningStamps(): Promise<StampOf> {
   const sessions = await runningSessions();
-  return ({ reportTime, transmitterId = '' }, teamIds) => {
+  return ({ reportTime, transmitterId = '' }, wearer) => {
     const at = reportTime?.getTime() ?? 0;
-    for (const { session, stretches } of sessions) {
+    for (const { session, chosen, stretches } of sessions) {
       const { _id: teamSessionId, teamId, type, excludedTransmitters = [] } = session;
-      if (!teamIds.includes(teamId) || excludedTransmitters.includes(transmitterId)) continue;
+      if (!wearer.teams.includes(teamId) || excludedTransmitters.includes(transmitterId)) continue;
+      if (chosen && !chosen.includes(wearer._id)) continue;
       const stretch = stretches.find(({ from, to }) => from <= at && at < to);
       if (!stretch) continue;
       const { drill } = stretch;

@@ -58,5 +58,10 @@ test('a packet that arrives while a session runs is stored with its stamp, and n
   const ofKites = await run(15, 'kites');
   expect(await send('of the next team', 19.5)).toEqual(['kites', ofKites, undefined]);
   expect(await send('of the next again', 22)).toEqual(['lions', next, undefined]);
+  // Nor one for which others were chosen.
+  const ofOthers = { teamId: 'lions', date: at(30), startedAt: at(30), selectedPlayerIds: ['lea'] };
+  const chosen = await TeamSession.addTeamSession(ofOthers);
+  expect(await send('chosen', 31, 'tap-lea')).toEqual(['lions', chosen, undefined]);
+  expect(await send('not chosen', 31)).toEqual(['lions', next, undefined]);
   await mergedRunsEnded();
 });
