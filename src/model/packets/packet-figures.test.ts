@@ -99,7 +99,13 @@ test('figures of many packets, added up piece by piece, are those of all packets
   Object.assign(pieceSize, { packets: { little: 4 }, players: 3 });
   const to = new Date(start + 30 * 5 * 3_600_000);
   const playerIds = Array.from({ length: 20 }, (_, index) => `player-${index}`);
-  for (const of of [{ teamSessionId: 'tuesday' }, { playerIds, from: new Date(start), to }]) {
+  const selections = [
+    { teamSessionId: 'tuesday' },
+    // Who is named twice counts once.
+    { teamSessionId: 'tuesday', playerIds: [...playerIds, ...playerIds] },
+    { playerIds, from: new Date(start), to },
+  ];
+  for (const of of selections) {
     const rows = await packetFigures({ of, figures });
     expect(rows).toHaveLength(1);
     const { transmitters = [], speeds = [], ...rest } = rows[0]?.figures ?? {};

@@ -90,7 +90,7 @@ export const pieceSize = { packets: { much: 30_000, little: 80_000 }, players: 5
 export async function piecesOf(of: PacketSelection, asked: keyof typeof pieceSize.packets): Promise<PacketSelection[]> {
   // To count those of a session takes longer than to ask for each few of its players.
   if (!of.teamSessionId && (await hasAtMost(pieceSize.packets[asked], of))) return [of];
-  const inPieces = (ids: readonly string[]) => [...partsOf(ids, pieceSize.players)];
+  const inPieces = (ids: readonly string[]) => [...partsOf([...new Set(ids)], pieceSize.players)];
   const wearers = of.transmitterIds
     ? inPieces(of.transmitterIds).map((transmitterIds) => ({ ...of, transmitterIds }))
     : inPieces(of.playerIds ?? (await playersIn(of))).map((playerIds) => ({ ...of, playerIds }));
