@@ -6,15 +6,17 @@ import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
 import { stopJobs } from '../../platform/jobs/jobs.server';
 import { startQueue } from '../../platform/jobs/queue.server';
-import { insertPackets } from '../packets/packet-table.server';
+import { insertPackets, packetsWhere } from '../packets/packet-table.server';
 import { playerRowsOf, storePlayerRows } from '../results/player-rows.server';
 import { rebuildFigures } from '../results/session-cache.server';
 import type { SessionSummaryByPlayerRecord, SessionSummaryRecord } from '../results/summaries';
 import { lifeCycle } from './life-cycle.server';
 import { changeTeamSessionDate, changeTeamSessionDateCopy } from './moved-sessions.server';
 import { teamSessions } from './records.server';
+import { excludeTransmitterFromSession } from './session-devices.server';
 import type { TeamSessionDoc } from './sessions';
 import type { SessionOfTeam } from './stored-session.server';
+import { tagTeamSession } from './tagging.server';
 import { teamSessionMethods } from './team-session.server';
 
 const served = useEndpoint({ methods: [teamSessionMethods, becoming], publications: [] });
@@ -100,6 +102,30 @@ test.each(mistakes)('what a session had taken of another one goes back when it i
   startQueue();
   await hurryJobs();
   await vi.waitFor(async () => expect(await measured()).toBe(2000), 25_000);
+});
+
+test('who is put back into a session brings nothing that belongs to the next one', async () => {
+  const reportTime = at(12, 15);
+  await insertPackets([
+    { clientId: 'next', playerId: 'leo', transmitterId: 'tap-leo', reportTime, storedAt: reportTime },
+  ]);
+  const add = (from: number, selectedPlayerIds?: string[]) => {
+    const times = { date: at(from, 15), startedAt: at(from, 15), completedAt: at(13, 15) };
+    return lifeCycle.addTeamSession({ teamId: 'lions', ...times, selectedPlayerIds });
+  };
+  const [ofLea, next] = [await add(9, ['lea']), await add(11)];
+  const of = { teamId: 'lions', teamSessionId: ofLea };
+  await excludeTransmitterFromSession({ ...of, transmitterId: 'another', shouldExcludeTransmitter: true });
+  const sessionOfPacket = async () => (await packetsWhere('"clientId" = $1', ['next']))[0]?.tag?.teamSessionId;
+  startQueue();
+  await hurryJobs();
+  await vi.waitFor(async () => expect(await sessionOfPacket()).toBe(next), 25_000);
+
+  await excludeTransmitterFromSession({ ...of, transmitterId: 'tap-leo', shouldExcludeTransmitter: false });
+  await tagTeamSession(of);
+  expect(await sessionOfPacket()).toBe(ofLea);
+  await hurryJobs();
+  await vi.waitFor(async () => expect(await sessionOfPacket()).toBe(next), 25_000);
 });
 
 test('two coaches who move a session at once both see where it goes, and its drills go with it', async () => {

@@ -134,10 +134,12 @@ export async function excludeTransmitterFromSession({
     const others = excludedTransmitters.filter((excluded) => excluded !== transmitterId);
     return { excludedTransmitters: shouldExcludeTransmitter ? [...others, transmitterId] : others };
   });
-  if (!session || shouldExcludeTransmitter) return;
+  if (!session) return;
   // Nobody who wore it was chosen, and now they are.
   const [wearers, { leftOut }] = await Promise.all([wearersIn(of, transmitterId), playersFor(session)]);
-  if (wearers.every((playerId) => leftOut.includes(playerId))) await letIn(session._id, wearers);
+  const isLeftOut = wearers.every((playerId) => leftOut.includes(playerId));
+  if (!shouldExcludeTransmitter && isLeftOut) await letIn(session._id, wearers);
+  await sessionChanged.tell(of);
 }
 
 /** Whether the caller sees all players of the team who have the transmitter or wore it in the session. */
