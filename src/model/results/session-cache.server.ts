@@ -50,14 +50,15 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
  */
 async function settleOverlaps(session: TeamSessionDoc): Promise<void> {
   const { startedAt } = session;
-  for (const other of await overlapping(session, await teamsOfPlayersIn(session.teamId))) {
-    const of = { teamId: other.teamId, teamSessionId: other._id };
-    if (startedAt && other.startedAt && other.startedAt > startedAt) {
-      // Players may have changed teams since: who took part is who had figures in it.
-      const tookPart = await playersIn([other._id]);
-      await reclaimPackets(of, session, tookPart.length > 0 ? tookPart : undefined);
-    } else await refreshRecentSessions({ ...of, retag: false });
+  const others = await overlapping(session, await teamsOfPlayersIn(session.teamId));
+  for (const { _id: teamSessionId, teamId, startedAt: begin } of others) {
+    if (!startedAt || !begin || begin <= startedAt) continue;
+    // Players may have changed teams since: who took part is who had figures in it.
+    const tookPart = await playersIn([teamSessionId]);
+    await reclaimPackets({ teamId, teamSessionId }, session, tookPart.length > 0 ? tookPart : undefined);
   }
+  // Also what was reclaimed: another team's may have been counted in between.
+  for (const { _id: teamSessionId, teamId } of others) await refreshRecentSessions({ teamId, teamSessionId });
 }
 
 /** The figures as the session's record holds them. `null` stands for no packets. */

@@ -14,6 +14,7 @@ import { Player } from '../roster/player.server';
 import { teamSessions } from '../sessions/records.server';
 import { reassignTransmitterForSession } from '../sessions/session-devices.server';
 import type { SessionTagRecord, TeamSessionDoc } from '../sessions/sessions';
+import { tagTeamSession } from '../sessions/tagging.server';
 import { TeamSession } from '../sessions/team-session.server';
 import { rebuildFigures } from './session-cache.server';
 import { getTeamSessionById, getTeamSessionsForTeam } from './session-lists.server';
@@ -187,6 +188,27 @@ test.each([
     expect([await figures(forgotten), await figures(next)]).toEqual([10 * 60_000, 7 * 60_000]);
   },
 );
+
+test('a session from which another team’s took packets for a moment is counted once it has them back', async () => {
+  await teamSessions.remove({});
+  await players.updateMany({ _id: { $in: ['leo', 'lea'] } }, { $set: { teams: ['lions', 'kites'] } });
+  const add = async (teamId: string, from: number, to: number) => {
+    const times = { date: minute(from), startedAt: minute(from), completedAt: minute(to) };
+    return { teamId, teamSessionId: await TeamSession.addTeamSession({ teamId, ...times }) };
+  };
+  const [earlier, later] = [await add('kites', 0, 8), await add('lions', 4, 10)];
+  const measured = async () => (await teamSessions.get(later.teamSessionId))?.sessionData?.totalTime;
+  await rebuildFigures({ ...later, retag: true });
+  const whole = await measured();
+  await tagTeamSession(earlier);
+  await rebuildFigures({ ...later, retag: false });
+  expect(await measured()).toBeLessThan(whole ?? 0);
+  await query('delete from graphile_worker._private_jobs');
+  await rebuildFigures({ ...earlier, retag: true });
+  startQueue();
+  await vi.waitFor(async () => expect(await measured()).toBe(whole), 25_000);
+  await stopQueue();
+});
 
 test('a session that is counted anew changes nothing in one that began after the next', async () => {
   await teamSessions.remove({});
