@@ -24,6 +24,17 @@ test('with letters twice as large labels stand over the values of fields', async
   expect(label.bottom).toBeLessThanOrEqual((await edgesOf(name)).top);
 });
 
+test('a field with a frame stays in its place when somebody begins to write', async () => {
+  const page = await program.open({ path: '/main/coach/feedback', userId: 'ann', size });
+  const message = page.getByLabel('Your Message');
+  await message.waitFor();
+  await rest(page);
+  const { top } = await edgesOf(message);
+  await message.fill('Hello');
+  await rest(page);
+  expect((await edgesOf(message)).top).toBe(top);
+});
+
 test('with letters twice as large a header holds its two lines, and a player’s card both of its buttons', async () => {
   const page = await program.open({ path: '/main/players', userId: 'ann', size });
   const trends = page.getByRole('button', { name: 'TRENDS' }).first();
