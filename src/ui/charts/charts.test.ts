@@ -81,6 +81,17 @@ test('the system’s high contrast leaves legends their colours, marks what is c
   expect(chosen).not.toBe(other);
 });
 
+test('with the system’s high contrast the directions of a distance can be read', async () => {
+  const page = await gallery.open('player-charts', {
+    onOpen: (opened) => opened.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' }),
+  });
+  const fillOf = (of: Locator) => of.evaluate((drawn) => getComputedStyle(drawn).fill);
+  const chart = page.getByRole('img', { name: 'Forward' }).first();
+  const ground = await fillOf(chart.locator('rect').first());
+  expect(await fillOf(chart.getByText('Forward'))).not.toBe(ground);
+  expect(await fillOf(chart.locator('rect').last())).not.toBe(ground);
+});
+
 test('only loads above the limit turn red, and a day without load has no figure', async () => {
   const page = await gallery.open('report-charts');
   const chart = page.locator('#report_bar_graph_limits');

@@ -43,12 +43,13 @@ export const DistanceGraph = memo(function DistanceGraph(inputs: DistanceInputs)
   return (
     <svg
       className="chart"
+      fill="var(--ink)"
       viewBox={`0 0 ${width} ${height}`}
       style={{ maxWidth: width, overflow: 'hidden' }}
       role="img"
       aria-label={summary}
     >
-      <rect width={width} height={height} fill="#fff" stroke={noBorder ? 'none' : frame.stroke} />
+      <rect width={width} height={height} fill="var(--card)" stroke={noBorder ? 'none' : frame.stroke} />
       <rect x={inset.side} y={inset.end} width={width - 2 * inset.side} height={height - 2 * inset.end} {...frame} />
       <path d={`M${inset.side} ${y}H${width - inset.side}M${x} ${bottom}V${inset.end}`} stroke={colors.blue} />
       <g textAnchor="middle" fontSize="12">
