@@ -9,7 +9,7 @@ export interface Named {
 }
 
 /** For series that come without a colour of their own. */
-export const seriesColors = [colors.blue, colors.orange, 'var(--ink)', '#00759C'] as const;
+export const seriesColors = [colors.blue, colors.orange, colors.darkgrey, '#00759C'] as const;
 
 export const colorAt = (index: number): string => seriesColors[index % seriesColors.length] ?? colors.blue;
 
