@@ -19,9 +19,9 @@ test('with letters twice as large labels stand over the values of fields', async
   const page = await program.open({ path: '/main/coach/players/leo/edit', userId: 'ann', size });
   const name = page.getByLabel('First Name');
   await name.fill('Leo');
-  await rest(page);
-  const label = await edgesOf(page.locator('label', { hasText: 'First Name' }));
-  expect(label.bottom).toBeLessThanOrEqual((await edgesOf(name)).top);
+  const label = page.locator('label', { hasText: 'First Name' });
+  // It moves there.
+  await expect.poll(async () => (await edgesOf(name)).top - (await edgesOf(label)).bottom).toBeGreaterThanOrEqual(0);
 });
 
 test('a field with a frame stays in its place when somebody begins to write', async () => {
@@ -47,4 +47,12 @@ test('with letters twice as large a header holds its two lines, and a player’s
   );
   const { x = 0, width = 0 } = (await trends.boundingBox()) ?? {};
   expect(x + width).toBeLessThanOrEqual(size.width);
+});
+
+test('with letters twice as large the hint at the settings can be closed', async () => {
+  const page = await program.open({ path: '/main/team-summary', userId: 'ann', size });
+  const close = page.getByRole('button', { name: 'Close' });
+  await close.waitFor();
+  await rest(page);
+  expect((await edgesOf(close)).top).toBeGreaterThanOrEqual(0);
 });
