@@ -67,11 +67,12 @@ const notices = jobKind(
 /** While the text service fails a text is tried again, for as long as it helps. */
 const texts = jobKind(
   'surveyTexts',
-  async ({ until, ...text }: OutgoingText & Pick<ToTell, 'until'>) => {
+  async ({ until, ...text }: PlayerText & Pick<ToTell, 'until'>) => {
     if (isOver(until)) return log.info(`Too late for a text to ${text.whose ?? 'a player'}`);
     await sendText(text, silence.queued);
   },
-  { attempts: 10, ...placesOf('surveyTexts') },
+  // A stranger's thousand texts to made-up numbers come between those of others.
+  { attempts: 10, owner: ({ coachId }) => coachId && `texts of ${coachId}`, ...placesOf('surveyTexts') },
 );
 
 /**
@@ -88,8 +89,9 @@ export async function notifyPlayer(
   return true;
 }
 
-async function sendInstead({ coachId, ...text }: PlayerText, until: Date | undefined): Promise<boolean> {
-  const mayGo = !coachId || mayTextSurvey({ phone: text.to, coachId });
+async function sendInstead(text: PlayerText, until: Date | undefined): Promise<boolean> {
+  const { to: phone, coachId } = text;
+  const mayGo = !coachId || mayTextSurvey({ phone, coachId });
   if (mayGo) await texts.add({ ...text, until });
   return mayGo;
 }

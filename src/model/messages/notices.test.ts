@@ -29,7 +29,8 @@ afterEach(() => {
 
 const leo: PlayerDoc = { _id: 'leo', coach: 'ann', teams: ['lions'], created: new Date() };
 const text = { teamId: 'lions', to: '+12025550123', body: 'New Wellness Survey', whose: 'player leo' };
-const tell = () => notifyPlayer(leo, { title: '', text: '' }, { text });
+const notice = { title: '', text: '' };
+const tell = () => notifyPlayer(leo, notice, { text });
 
 test('a text goes out once, however long the service needs for it', async () => {
   // Here it waits for a hundredth of the time.
@@ -53,6 +54,17 @@ test('a text that the service refuses comes when it takes some again, and the lo
   await vi.waitFor(() => expect(texts.asked()).toHaveLength(3));
 });
 
+test('texts of a coach whose players never signed in come between those of others, however many', async () => {
+  await stopJobs();
+  texts.answer();
+  for (let nth = 0; nth < 20; nth++)
+    await notifyPlayer(leo, notice, { text: { to: `${nth}`, body: '', coachId: 'bob' } });
+  await tell();
+  startJobs();
+  await vi.waitFor(() => expect(texts.asked()).toHaveLength(21));
+  expect(texts.asked().findIndex(({ to }) => to === text.to)).toBeLessThan(10);
+});
+
 test.each([
   ['fails each time', 7, 0],
   ['keeps everybody waiting', 1, 26],
@@ -60,7 +72,7 @@ test.each([
   const failures = vi.spyOn(log, 'error').mockImplementation(() => {});
   await savePhone({ _id: 'leo', token: 'busy', service: 'GCM' });
   texts.answer();
-  await notifyPlayer({ ...leo, push: { service: 'GCM' } }, { title: '', text: '' }, { text });
+  await notifyPlayer({ ...leo, push: { service: 'GCM' } }, notice, { text });
   for (let tries = 1; tries <= most; tries++) {
     await vi.waitFor(() => expect(failures).toHaveBeenCalledTimes(tries));
     expect(texts.asked()).toEqual([]);

@@ -28,6 +28,10 @@ export const hoursOfSurvey = 2;
 
 const coachMails = mailJobs('surveyCoachMails');
 
+/** A team of thousands takes long, and texts go out meanwhile. Coaches take turns. */
+export const surveyPlaces = { places: { of: 'surveys', atMost: 8 } };
+export const ownerOf = async (surveyId: string) => `surveys of ${(await surveys.get(surveyId))?.coach}`;
+
 /** The daily delivery: a new survey for each player of the team, once for each of its times and days. */
 export const sendPlayerSurveyInstance = (surveyId: string, due: Date): Promise<void> =>
   giveOut(surveyId, async (survey) => ({

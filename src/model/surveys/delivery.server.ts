@@ -6,7 +6,14 @@ import { log } from '../../platform/log.server';
 import { settings } from '../../platform/settings.server';
 import { toText } from '../../platform/values';
 import { whenCoachMoves } from '../people/zones.server';
-import { hoursOfSurvey, remindPlayers, sendCoachUpdate, sendPlayerSurveyInstance } from './delivery-run.server';
+import {
+  hoursOfSurvey,
+  ownerOf,
+  remindPlayers,
+  sendCoachUpdate,
+  sendPlayerSurveyInstance,
+  surveyPlaces,
+} from './delivery-run.server';
 import { instantToday } from './delivery-times';
 import { surveys } from './records.server';
 import { surveyZone } from './survey-zones.server';
@@ -36,7 +43,13 @@ function delivered(
     await run(surveyId, due, settle);
     if (done) log.info(done(surveyId));
   };
-  return { time, job, schedule: schedule(job, { when, run: work, helps: forHours(hoursOfSurvey) }) };
+  const owner = ({ recordId }: { recordId: string }) => ownerOf(recordId);
+  const helps = forHours(hoursOfSurvey);
+  return {
+    time,
+    job,
+    schedule: schedule(job, { when, run: work, helps, owner, inTurn: (surveyId) => surveyId, ...surveyPlaces }),
+  };
 }
 
 const delivery = delivered(

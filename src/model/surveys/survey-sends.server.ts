@@ -5,7 +5,7 @@ import { jobKind } from '../../platform/jobs/queue.server';
 import { log } from '../../platform/log.server';
 import { hoursAfter } from '../../platform/time/spans';
 import { coachOfTeam } from '../people/access.server';
-import { hoursOfSurvey, sendByHand } from './delivery-run.server';
+import { hoursOfSurvey, ownerOf, sendByHand, surveyPlaces } from './delivery-run.server';
 import { surveys } from './records.server';
 
 interface SurveyOfTeam {
@@ -20,7 +20,7 @@ const surveySends = jobKind<SurveyOfTeam & { due: Date }>(
     if (hoursAfter(due, hoursOfSurvey) > new Date()) return sendByHand(surveyId, due);
     log.info(`Too late for the survey ${surveyId} that was planned for ${due.toISOString()}`);
   },
-  { owner: ({ teamId }) => `surveys of ${teamId}` },
+  { owner: ({ surveyId }) => ownerOf(surveyId), inTurn: ({ surveyId }) => surveyId, ...surveyPlaces },
 );
 
 /** One of them that is still to come. */

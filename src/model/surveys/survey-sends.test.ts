@@ -4,6 +4,7 @@ import { useOutbox } from '../../../test/outbox';
 import { becoming, clientOf } from '../../../test/people';
 import { useStore } from '../../../test/store';
 import { useEndpoint } from '../../../test/wire';
+import { inTurn } from '../../platform/in-turn';
 import { startJobs, stopJobs } from '../../platform/jobs/jobs.server';
 import { surveyInstances, surveys } from './records.server';
 import type { ScheduledJobRecord } from './survey-sends.server';
@@ -49,4 +50,23 @@ test('a coach plans sends of a survey, takes one back, and the other goes out', 
   const reached = async () => (await surveyInstances.find({ surveyId: 's' })).map(({ playerId }) => playerId).sort();
   await vi.waitFor(async () => expect(await reached()).toEqual(['lea', 'leo'])).finally(() => vi.useRealTimers());
   await vi.waitFor(async () => expect(await planned()).toEqual([]));
+});
+
+test('a survey that takes long holds up no other one, however often its coach has it sent', async () => {
+  const fields = { title: 'Wellness', questions: [], created: new Date() };
+  await surveys.insertMany([
+    { ...fields, _id: 'long', coach: 'ann', teamId: 'lions' },
+    { ...fields, _id: 'other', coach: 'bob', teamId: 'dogs' },
+  ]);
+  let release = () => {};
+  const long = inTurn('delivery of long', () => new Promise<void>((resolve) => (release = resolve)));
+  const [ann, bob] = [await clientOf(served.url(), 'ann'), await clientOf(served.url(), 'bob')];
+  for (let nth = 0; nth < 30; nth++) {
+    await ann.call('scheduleManualSurveySend', { surveyId: 'long', teamId: 'lions', date: new Date(Date.now() - nth) });
+  }
+  await bob.call('scheduleManualSurveySend', { surveyId: 'other', teamId: 'dogs', date: new Date() });
+  await vi
+    .waitFor(async () => expect(await surveyInstances.count({ surveyId: 'other' })).toBe(1))
+    .finally(() => release());
+  await long;
 });

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { Logger, runMigrations, runTaskList, type TaskList, type WorkerPool } from 'graphile-worker';
 import { newId } from '../ids';
 import { log } from '../log.server';
+import { sum } from '../statistics';
 import { afterwards, openedDatabase, query } from '../store/database.server';
 import { countStored } from '../store/room.server';
 import { prepareToo } from '../store/store.server';
@@ -52,7 +53,10 @@ export interface JobOptions<Details> {
   attempts?: number;
   /** Seconds before a job that failed is tried again, in place of the usual pauses. */
   pause?: number;
-  /** Whose job it is: a job of this kind waits until the one before it of the same name has ended. */
+  /**
+   * Whose job it is: a job of this kind waits until the one before it of the same name has ended. With `places` they all have
+   * the same place.
+   */
   inTurn?: (details: Details) => string;
   /** Who has ordered it, such as a coach: however many jobs one has, those of others come in between. */
   owner?: (details: Details) => string | undefined | Promise<string | undefined>;
@@ -67,7 +71,8 @@ interface Places {
 
 /** Jobs that have got one of several places so far. */
 let placed = 0;
-const placeIn = ({ of, atMost }: Places) => `${of} ${placed++ % atMost}`;
+const placeIn = ({ of, atMost }: Places, whose?: string) =>
+  `${of} ${(whose === undefined ? placed++ : sum([...Buffer.from(whose)])) % atMost}`;
 
 const tasks: TaskList = {};
 
@@ -98,7 +103,8 @@ export function jobKind<Details extends object>(
   };
   return {
     add: async (details, { at, key = newId() } = {}) => {
-      const line = places ? placeIn(places) : inTurn && `${name} ${inTurn(details)}`;
+      const turn = inTurn?.(details);
+      const line = places ? placeIn(places, turn) : turn !== undefined ? `${name} ${turn}` : null;
       const whose = (await owner?.(details)) ?? null;
       countStored({ records: 1, texts: toText(details).length });
       const flags = [...(at ? [] : [atOnce]), ...(whose === null ? [] : [whose])];
@@ -109,7 +115,7 @@ export function jobKind<Details extends object>(
           priority => (
             select least(count(*), 30000)::int from graphile_worker._private_jobs
             where flags ? $8 and run_at <= $3 and attempts < max_attempts and key is distinct from $4))`,
-        [name, toText(details), at ?? watchedNow(), stored(key), attempts, line ?? null, flags, whose],
+        [name, toText(details), at ?? watchedNow(), stored(key), attempts, line, flags, whose],
       );
       afterwards(wakeWorker);
       return key;
@@ -151,8 +157,8 @@ const options = {
   noHandleSignals: true,
   // One clock counts for jobs, the one that documents are dated by.
   useNodeTime: true,
-  // Two more than kinds with few places have together: reports and mails two each, notices and texts four.
-  concurrency: 14,
+  // Two more than kinds with few places have together: reports and mails two each, notices and texts four, surveys eight.
+  concurrency: 22,
   // One looks for all of them, far more often than each does by itself.
   pollInterval: 60_000,
   logger: new Logger(() => (level, message, meta) => {
