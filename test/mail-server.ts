@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { type AddressInfo, createServer } from 'node:net';
+import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterAll, beforeAll } from 'vitest';
@@ -15,18 +15,23 @@ interface MailServer {
   url: () => string;
   /** What it has taken since it was last asked. */
   taken: () => TakenMail[];
-  /** From now on it is like this: "hanging up" means that it takes a mail and breaks the link before it says so. */
-  be: (state: 'working' | 'away' | 'hanging up') => void;
+  /**
+   * From now on it is like this: "hanging up" means that it takes a mail and breaks the link before it says so, "silent" that it
+   * says nothing until it is something else.
+   */
+  be: (state: 'working' | 'away' | 'hanging up' | 'silent') => void;
 }
 
 /** Gives the tests of a file a mail server that knows nobody called "unknown", and looks at length through large mails. */
 export function useMailServer(): MailServer {
   const taken: TakenMail[] = [];
+  const ignored: Socket[] = [];
   let state: Parameters<MailServer['be']>[0] = 'working';
   const server = createServer(async (socket) => {
     // Whoever has hung up is told nothing more.
     socket.on('error', () => {});
     if (state === 'away') return socket.destroy();
+    if (state === 'silent') return ignored.push(socket);
     const say = (line: string) => socket.write(`${line}\r\n`);
     let mail: TakenMail = { from: '', to: [], content: '' };
     let inContent = false;
@@ -63,6 +68,7 @@ export function useMailServer(): MailServer {
     taken: () => taken.splice(0),
     be: (next) => {
       state = next;
+      for (const socket of ignored.splice(0)) socket.destroy();
     },
   };
 }

@@ -89,6 +89,28 @@ test('an invitation that may have arrived keeps its account, and the next try se
   expect(await open(first?.token)).toMatchObject({ result: { id: fay?._id } });
 });
 
+test('while the mail server keeps an invitation or a mail with a new password waiting, the page goes on', async () => {
+  await add('hal@club.example');
+  const hal = await Accounts.findByEmail('hal@club.example');
+  mailServer.be('silent');
+  const mails = [
+    () => add('ida@club.example'),
+    () => update(hal?._id ?? '', 'hugo@club.example'),
+    () => ann.call('forgotPassword', { email: 'hal@club.example' }),
+  ];
+  for (const mail of mails) {
+    let isAnswered = false;
+    const waiting = mail().finally(() => (isAnswered = true));
+    await ann.call('become', 'ann');
+    expect(isAnswered).toBe(false);
+    await vi.waitFor(() => {
+      mailServer.be('silent');
+      expect(isAnswered).toBe(true);
+    });
+    expect(await waiting).toMatchObject({ error: { error: 500 } });
+  }
+});
+
 test('a coach reads that the mail server refuses an address, and nobody is added', async () => {
   const { error } = await add('unknown@club.example');
   expect(error?.reason).toBe('The mail server refuses the address unknown@club.example.');

@@ -220,6 +220,8 @@ export const otherCoachesMethods = methods({
       if (coach && !isAssistant(coach)) throw new Failure('head-coach', seesOwnTeams);
       return true;
     },
+    // The mail server may keep the invitation waiting.
+    unblock: true,
   },
   updateCoach: {
     args: { ...assistant, playerAccess, otherCoachId: id, updatingCoachId: id },
@@ -228,6 +230,7 @@ export const otherCoachesMethods = methods({
       await refuseMore(changed, await users.get(changed.otherCoachId));
       return OtherCoaches.updateCoach(changed);
     },
+    unblock: true,
     again: 'unless answered',
   },
   removeCoach: {

@@ -261,6 +261,8 @@ export const accountMethods = methods({
         const user = await Accounts.findByEmail(email);
         if (user) await Accounts.sendReset(user._id);
       }),
+    // Who remembers the password meanwhile needn't wait for the mail server.
+    unblock: true,
   },
   /** Tells whoever follows a mailed link whether it still works. */
   isLinkOpen: { args: [shortText], may: anyone, run: isOpen, again: true },
