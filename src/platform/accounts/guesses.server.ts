@@ -1,5 +1,6 @@
 import { caller } from '../ddp/caller.server';
 import { neighbourhoodOf, networkOf } from '../http/networks.server';
+import { tellOf } from '../shared-places.server';
 import { add, type Charge, charge, chargeInTurn, fits, type Pace, waitFor } from './brake.server';
 
 /** What strangers may try, and how often they may have messages sent: for each account or phone, and for each network. */
@@ -96,7 +97,15 @@ export const countWrongCode = fromNetwork('code', paces.wrongCodesFromNetwork);
 export const countWrongPasscode = fromNetwork('passcode', paces.wrongPasscodesFromNetwork);
 
 /** Whether a number is on a roster is told to nobody who asks for thousands. */
-export const countNumber = fromNetwork('number', paces.numbersFromNetwork);
+export function countNumber(device?: string): () => void {
+  try {
+    return countedNumber(device);
+  } catch (error) {
+    tellOf(`network ${callersNetwork()}`, 'asks for more sign-in codes than a school: whoever comes next waits');
+    throw error;
+  }
+}
+const countedNumber = fromNetwork('number', paces.numbersFromNetwork);
 
 /** What follows a plus sign in the first part makes no other mailbox. */
 const mailTo = (address: string): Charge => ({

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runAs } from '../ddp/caller.server';
 import type { Failure } from '../failure';
 import { newId } from '../ids';
+import { log } from '../log.server';
 import {
   countFirstCode,
   countInvitation,
@@ -109,6 +110,17 @@ test.each<[string, () => unknown, [number, number]]>([
   ['weights of one player', () => countWeightOf('leo'), [200, 12]],
   ['texts to one phone', () => mayTextTo({ phone: 'one' }), [5, 5]],
 ])('a stranger has a limit for %s', (_, what, taken) => expect(fromOneNetwork(what)).toEqual(taken));
+
+test('the log names a network whose phones have to wait for their sign-in codes', () => {
+  const told = vi.spyOn(log, 'info').mockImplementation(() => {});
+  const caller = { userId: null, session: null, connectionId: 'any', address: '203.0.113.7', signIn: () => {} };
+  const ask = () => runAs(caller, () => countNumber(newId()));
+  for (let count = 0; count < 1500; count++) ask();
+  expect(told).not.toHaveBeenCalled();
+  expect(ask).toThrow('Too many attempts');
+  expect(told.mock.lastCall?.[0]).toContain('The network 203.0.113.7 asks for more sign-in codes');
+  told.mockRestore();
+});
 
 test('of many who come too early each is told a time that stays true, however many others wait or come', () => {
   const isIn = (device: string): number => {
