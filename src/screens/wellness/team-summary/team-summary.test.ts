@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
+import { hurryJobs } from '../../../../test/queue';
 import { teams } from '../../../model/people/records.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { createInitialSurveys } from '../../../model/surveys/initial-surveys.server';
@@ -92,6 +93,9 @@ test('a coach who opens another screen while a session is being stopped stays th
   await page.waitForTimeout(500);
   expect(await page.getByLabel('Search Players').inputValue()).toBe('Abb');
   await page.close();
+  // Its figures come seconds later, and every open home screen asks for them then.
+  await hurryJobs();
+  await expect.poll(async () => (await teamSessions.get('now'))?.dataCachedOn).toBeInstanceOf(Date);
 });
 
 test('the home screen follows the answers by itself, and its hint stays away once it was read', async () => {
