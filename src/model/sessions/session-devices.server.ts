@@ -42,14 +42,16 @@ export async function getPlayersAndTransmittersForSession({
   const [wearers, seen] = await Promise.all([
     players.find(
       { _id: { $in: worn.map(({ playerId }) => playerId) } },
-      { fields: { firstName: 1, lastName: 1, cellPhone: 1 } },
+      { fields: { firstName: 1, lastName: 1, cellPhone: 1, teams: 1 } },
     ),
     seenPlayers({ teamId }),
   ]);
   return worn.map(({ transmitterId, playerId, isExcluded }) => {
     if (!seen.has(playerId)) return { transmitterId, isExcluded };
-    const { firstName, lastName, cellPhone } = wearers.find(({ _id }) => _id === playerId) ?? {};
-    return { transmitterId, playerId, firstName, lastName, cellPhone, isExcluded };
+    const { firstName, lastName, cellPhone, teams } = wearers.find(({ _id }) => _id === playerId) ?? {};
+    // Of who has left the team since there is only the name.
+    const phone = teams?.includes(teamId) ? { cellPhone } : {};
+    return { transmitterId, playerId, firstName, lastName, ...phone, isExcluded };
   });
 }
 

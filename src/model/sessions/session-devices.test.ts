@@ -74,6 +74,28 @@ test('what a gateway brought while two clubs named the sensor is nobody’s, unt
   expect(await claim('ann', 'kites', 'flight', 'kit')).toBe('kit');
 });
 
+test('the phone number of who has left the team isn’t told with the sensors of an old session', async () => {
+  const at = new Date('2026-03-12T10:00:00Z');
+  const times = { date: at, startedAt: at, completedAt: new Date(at.getTime() + 60_000) };
+  await teamSessions.insert({ _id: 'last', teamId: 'lions', ...times });
+  await players.insert({
+    _id: 'gone',
+    coach: 'ann',
+    firstName: 'Guy',
+    cellPhone: '2025550177',
+    teams: ['lions'],
+    created: at,
+  });
+  const worn = { clientId: 'last', transmitterId: 'tap-guy', playerId: 'gone', teamId: 'lions' };
+  await insertPackets([{ ...worn, tag: { teamSessionId: 'last' }, reportTime: at, storedAt: at }]);
+  const ann = await clientOf(served.url(), 'ann');
+  const told = async () =>
+    (await ann.call('getPlayersAndTransmittersForSession', { teamId: 'lions', teamSessionId: 'last' })).result;
+  expect(await told()).toMatchObject([{ firstName: 'Guy', cellPhone: '2025550177' }]);
+  await players.updateOne({ _id: 'gone' }, { $set: { teams: ['dogs'], cellPhone: '2025550188' } });
+  expect(await told()).toEqual([{ transmitterId: 'tap-guy', playerId: 'gone', firstName: 'Guy', isExcluded: false }]);
+});
+
 test('an assistant can’t exclude or reassign a session’s transmitter whose player it doesn’t see', async () => {
   const at = new Date('2026-03-11T10:00:00Z');
   const date = new Date('2026-03-12T10:00:00Z');
