@@ -137,10 +137,11 @@ export async function excludeTransmitterFromSession({
     return { excludedTransmitters: shouldExcludeTransmitter ? [...others, transmitterId] : others };
   });
   if (!session) return;
-  // Nobody who wore it was chosen, and now they are.
-  const [wearers, { leftOut }] = await Promise.all([wearersIn(of, transmitterId), playersFor(session)]);
-  const isLeftOut = wearers.every((playerId) => leftOut.includes(playerId));
-  if (!shouldExcludeTransmitter && isLeftOut) await letIn(session._id, wearers);
+  if (!shouldExcludeTransmitter) {
+    // Where nobody who wore it was chosen, they are now.
+    const [wearers, { leftOut }] = await Promise.all([wearersIn(of, transmitterId), playersFor(session)]);
+    if (wearers.every((playerId) => leftOut.includes(playerId))) await letIn(session._id, wearers);
+  }
   await sessionChanged.tell(of);
 }
 

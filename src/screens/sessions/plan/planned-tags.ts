@@ -27,23 +27,10 @@ export const plannedOnce = (name: string): PlannedTagRecord => ({
 });
 
 /** A stored drill in the form, still with its own load per minute. */
-export const plannedAgain = ({
-  _id,
-  name,
-  duration,
-  sequence,
-  notes,
-  teamSessionTagId,
-  defaultLoadPerMinute,
-}: SessionTagRecord): PlannedTagRecord => ({
-  _id,
-  name,
-  duration,
-  sequence,
-  notes,
-  teamSessionTagId,
-  defaultLoadPerMinute,
-});
+export function plannedAgain(tag: SessionTagRecord): PlannedTagRecord {
+  const { _id, name, duration, sequence, notes, teamSessionTagId, defaultLoadPerMinute } = tag;
+  return { _id, name, duration, sequence, notes, teamSessionTagId, defaultLoadPerMinute };
+}
 
 /** With the load per minute that the catalogue gives it now. */
 export function withNewLoad(tag: PlannedTagRecord, catalogue: readonly TeamSessionTagDoc[]): PlannedTagRecord {
