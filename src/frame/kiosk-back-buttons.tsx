@@ -11,6 +11,7 @@ import { Failure, reasonOf } from '../platform/failure';
 import { account } from '../platform/server.client';
 import { BusyForm } from '../ui/busy-form';
 import { Dialog } from '../ui/dialog';
+import { settleScreen } from '../ui/kit/settling';
 import { BackArrow } from './bar';
 import { Kiosk } from './kiosk';
 import { masterController } from './master-controller';
@@ -20,6 +21,8 @@ import { EmptyHeaderIcon } from './slot';
 /** Leaves for a fixed path. While a player takes a survey in the kiosk it only leads back to the kiosk's list. */
 export function BackButtonWithPath({ navTo, onNav }: { navTo: string; onNav?: () => void }) {
   const leave = () => {
+    // The same button of the list leads out of the kiosk.
+    settleScreen();
     if (isTakingSurvey()) return router.returnTo(kioskPath(), 1);
     onNav?.();
     // No step back turns the device into a kiosk again.

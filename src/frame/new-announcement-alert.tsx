@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { Announcement } from '../model/messages/announcement.client';
 import { subscribe } from '../platform/server.client';
+import { settleScreen } from '../ui/kit/settling';
 import { DevicePlayer } from './player-session';
 import './new-announcement-alert.css';
 
@@ -14,7 +15,10 @@ export const NewAnnouncementAlert = observer(function NewAnnouncementAlert() {
   );
   const [announcement] = playerId ? Announcement.getRecentUnreadPlayerAnnouncements(playerId) : [];
   if (!playerId || !announcement) return null;
-  const hide = () => Announcement.markAsReadForPlayer({ playerId, announcementId: announcement._id });
+  const hide = () => {
+    settleScreen();
+    Announcement.markAsReadForPlayer({ playerId, announcementId: announcement._id });
+  };
   return (
     <div className="new-announcement-alert" role="status">
       <span className="new-announcement-alert__message">{announcement.message}</span>

@@ -2,6 +2,7 @@ import { makeObservable, observable, observableRef, runInAction } from 'mobx';
 import { match } from 'path-to-regexp';
 import { pageHistory } from '../platform/page-history.client';
 import { server } from '../platform/server.client';
+import { settleScreen } from '../ui/kit/settling';
 
 /** Where the page is: what the path and the query say. */
 export interface Place {
@@ -62,7 +63,11 @@ export class Router {
   }
 
   /** Goes to a path of this app. */
-  go = (url: string): void => pageHistory.ahead(() => this.enter(url, 'next'));
+  go = (url: string): void =>
+    pageHistory.ahead(() => {
+      settleScreen();
+      this.enter(url, 'next');
+    });
 
   /** Shows a path in place of the present page: one step back leads to what came before it. */
   replace = (url: string): void => pageHistory.atScreen(() => this.enter(url, 'same'));

@@ -11,14 +11,17 @@ import { Announcement } from '../../model/messages/announcement.client';
 import { timeAgo } from '../../platform/time/said-time';
 import { Card } from '../../ui/kit/card';
 import { EntryList, Row, SectionBar } from '../../ui/kit/rows';
+import { settleScreen } from '../../ui/kit/settling';
 import { PlayerIntro } from '../../ui/player-intro';
 import { PlayerTask, PlayerTasks } from '../../ui/player-tasks';
 import { loadSentTime } from './sent-time';
 import './announcements.css';
 
-/** The coach sees at once who has read it. */
-const confirm = (playerId: string, announcementId: string) => () =>
+/** The coach sees at once who has read it. The next one comes to its place. */
+const confirm = (playerId: string, announcementId: string) => () => {
+  settleScreen();
   Announcement.markAsReadForPlayer({ playerId, announcementId });
+};
 
 /** What the coach has told the player. */
 export const PlayerAnnouncementList = observer(function PlayerAnnouncementList() {

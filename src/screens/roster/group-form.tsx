@@ -16,6 +16,7 @@ import { useTicks, useTyped } from '../../ui/kit/following';
 import { FormPage, WholeRow } from '../../ui/kit/form-page';
 import { SectionBar } from '../../ui/kit/rows';
 import { save } from '../../ui/kit/saving';
+import { settleScreen } from '../../ui/kit/settling';
 import { Empty } from '../../ui/kit/states';
 import { LoadingIndicator } from '../../ui/loading-indicator';
 
@@ -58,6 +59,7 @@ function Form({ myGroup, playerDocs, inOneList, ready }: FormInputs) {
   const isListed = ({ _id }: PlayerDoc) => members.includes(_id) !== moving.includes(_id);
 
   const toggle = (playerId: string) => {
+    settleScreen();
     toggleMember(playerId);
     setMoving([...moving, playerId]);
     setTimeout(() => setMoving((before) => before.filter((other) => other !== playerId)), pause);

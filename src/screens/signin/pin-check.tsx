@@ -11,6 +11,7 @@ import { BusyForm } from '../../ui/busy-form';
 import { CheckedField } from '../../ui/kit/checked-field';
 import { useOnce } from '../../ui/kit/once';
 import { Row } from '../../ui/kit/rows';
+import { settleScreen } from '../../ui/kit/settling';
 import { notify } from '../../ui/notice';
 import { handOver } from './hand-over';
 import { unreachable } from './login';
@@ -38,7 +39,10 @@ export function PinCheck() {
       if (playerId) notify(reasonOf(error, unreachable));
       else setRefusal(reasonOf(error, unreachable));
     });
-    if (Array.isArray(answer)) return setTeams(answer);
+    if (Array.isArray(answer)) {
+      settleScreen();
+      return setTeams(answer);
+    }
     logserver({ playerId: answer, status: 'register starting' });
     if (!answer) {
       if (answer === false) setTeams([]);

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { pageHistory, type Typed } from '../../platform/page-history.client';
+import { settleScreen } from './settling';
 
 /**
  * For whatever lies on a screen and can be closed: while it is open, a step back closes it and the screen stays. `Dialog` and
@@ -11,10 +12,15 @@ export function useLayer(isOpen: boolean, close: () => void, typed?: Typed): voi
   const discard = useEffectEvent((way: () => void) => typed?.discard(way));
   useEffect(() => {
     if (!isOpen) return undefined;
-    return pageHistory.lay({
+    settleScreen();
+    const takeAway = pageHistory.lay({
       close: () => closeNow(),
       typed: { isThere: () => isThere(), discard: (way) => discard(way) },
     });
+    return () => {
+      settleScreen();
+      takeAway();
+    };
   }, [isOpen]);
 }
 

@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useState } from 'react';
 
-/** Milliseconds. */
-const doubleTap = 500;
+/** Milliseconds. Who taps on purpose takes longer, also who knows a menu by heart. */
+const doubleTap = 350;
 
 /**
  * For what moves under a finger, such as a list when one of its entries is deleted: the second half of a double tap isn't meant
@@ -16,11 +16,17 @@ export function useSettling(content: string | number | undefined): CSSProperties
   return settled === content ? undefined : { pointerEvents: 'none' };
 }
 
-/** The same for a tap that leads to another screen: the whole page takes no other one for a moment. */
+let settled: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * The same for a tap that changes more: the whole page takes no other one for a moment. Ways to another screen, and whatever
+ * opens or closes on one, do it by themselves.
+ */
 export function settleScreen(): void {
   const { style } = document.body;
   style.pointerEvents = 'none';
-  setTimeout(() => {
+  clearTimeout(settled);
+  settled = setTimeout(() => {
     style.pointerEvents = '';
   }, doubleTap);
 }

@@ -8,7 +8,7 @@ import type { SessionTagRecord } from '../../../model/sessions/sessions';
 import { TeamSessionTag } from '../../../model/sessions/team-session-tag.client';
 import { useLoaded } from '../../../ui/kit/loaded';
 import { useOnce } from '../../../ui/kit/once';
-import { useSettling } from '../../../ui/kit/settling';
+import { settleScreen, useSettling } from '../../../ui/kit/settling';
 import { Empty } from '../../../ui/kit/states';
 import { notify } from '../../../ui/notice';
 import { tagsForType } from '../edited-drills';
@@ -51,6 +51,7 @@ export const TeamSessionTags = observer(function TeamSessionTags({ run, teamId }
   const [resume] = useOnce(async (tag: SessionTagRecord) => {
     // "Resume" takes the place of "Break", so that a double tap would hit both.
     if (tag.completedAt && Math.abs(Date.now() - tag.completedAt.getTime()) < doubleTap) return;
+    settleScreen();
     const isSaved = await run.saveTags(withAgain(run.tags, tag), run.tags).catch((error) => console.error(error));
     if (!isSaved) notify(notSaved);
   });

@@ -170,6 +170,7 @@ function OpenSurvey({
   const submit = () => {
     const extra = extraOf(latest.current);
     sendSurvey({ surveyInstanceId, startedOn: new Date(latest.current.startedOn), ...(extra && { extra }) });
+    settleScreen();
     change({ complete: true });
     logserver({ status: 'survey submitted', surveyInstanceId });
     if (phoneShell.isPhoneApp) leave();

@@ -1,0 +1,185 @@
+import type { Locator, Page } from 'playwright-core';
+import { beforeAll, expect, test } from 'vitest';
+import { announcements } from '../src/model/messages/records.server';
+import { groups, players } from '../src/model/people/records.server';
+import { teamSessions } from '../src/model/sessions/records.server';
+import { createInitialSurveys } from '../src/model/surveys/initial-surveys.server';
+import { Instances } from '../src/model/surveys/instances.server';
+import { surveyInstances } from '../src/model/surveys/records.server';
+import { settings } from '../src/platform/settings.server';
+import { interceptAnswers, phone, useBrowsers } from './browser';
+import { storeClubs } from './clubs';
+import { takeOutbox } from './outbox';
+import { withClock } from './page-clock';
+
+/** The second half of a double tap is never meant for what has come to the place of the first. */
+
+const program = useBrowsers();
+let rpeSurveyId = '';
+
+beforeAll(async () => {
+  await storeClubs();
+  ({ rpeSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' }));
+});
+
+/** A double tap takes less. Milliseconds. */
+const moment = 300;
+
+/** Taps, and once more on what comes next. That may be the same button, once something else has come. */
+async function tapTwice(page: Page, first: Locator, next: Locator, comes = next): Promise<void> {
+  await first.click({ trial: true });
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+  await first.click();
+  await comes.waitFor();
+  await tapAt(page, next);
+  await page.clock.resume();
+}
+
+async function tapAt(page: Page, next: Locator): Promise<void> {
+  await next.scrollIntoViewIfNeeded();
+  await page.clock.runFor(moment);
+  const place = await next.boundingBox();
+  if (!place) throw new Error('It is not on the page');
+  await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
+}
+
+const openAs = (playerId: string, path: string) =>
+  program.open({
+    path,
+    size: phone,
+    onOpen: async (page) => {
+      await withClock(page);
+      await page.addInitScript((id) => localStorage.setItem('playerId', id), playerId);
+    },
+  });
+
+const openFor = (userId: string, path: string) => program.open({ path, userId, size: phone, onOpen: withClock });
+
+const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
+
+test('a player opens a survey and submits it, and neither answers nor leaves it with the same tap', async () => {
+  const _id = await Instances.createSurveyInstanceForUser(rpeSurveyId, 'leo');
+  const page = await openAs('leo', '/player/surveys');
+  const answers = page.getByRole('radiogroup').first().locator('label');
+  await tapTwice(page, button(page, 'TAKE SURVEY'), answers.nth(2));
+  expect(await page.getByRole('radio', { checked: true }).count()).toBe(0);
+  for (const question of await page.getByRole('radiogroup').all()) await question.locator('label').nth(3).click();
+  await tapTwice(page, button(page, 'SUBMIT SURVEY'), button(page, 'DONE'));
+  expect(await button(page, 'DONE').isVisible()).toBe(true);
+  await expect.poll(() => surveyInstances.get(_id)).toMatchObject({ complete: true });
+});
+
+test('a player who steps back from a survey of the kiosk comes to its list, and not out of the kiosk', async () => {
+  await Instances.createSurveyInstanceForUser(rpeSurveyId, 'lea');
+  const page = await openFor('ann', '/main/coach/settings/kiosk-mode/lions');
+  await page.getByRole('button', { name: 'Open All Players' }).click();
+  const survey = page.locator('.kiosk__player', { hasText: 'Abbot' }).getByRole('button');
+  await tapTwice(page, survey, page.getByRole('radiogroup').first().locator('label').nth(2));
+  expect(await page.getByRole('radio', { checked: true }).count()).toBe(0);
+  await tapTwice(page, button(page, 'Back'), button(page, 'Back'), page.getByPlaceholder('Search Players'));
+  await page.getByRole('button', { name: 'Open All Players' }).click();
+  expect(page.url()).toContain('/kiosk-mode/lions');
+});
+
+test('"Confirm My Account" chooses nobody on "Who are you?", however late that comes', async () => {
+  await players.updateMany({ _id: { $in: ['leo', 'lea'] } }, { $set: { cellPhone: '5550100177' } });
+  let answer: (() => void) | undefined;
+  const page = await program.open({
+    path: '/setup',
+    size: phone,
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await interceptAnswers(opened, ['validateToken'], ({ send }) => {
+        answer = send;
+      });
+    },
+  });
+  await page.getByLabel('Your Phone Number').fill('5550100177');
+  await button(page, 'Find My Account').click();
+  let code: string | undefined;
+  await expect
+    .poll(async () => {
+      const texts = await takeOutbox(settings().dataDir);
+      code = texts.map(({ body }) => /code: (\d{6})/.exec(body)?.[1]).find(Boolean);
+      return code;
+    })
+    .toBeDefined();
+  await page.getByLabel('Security Code').fill(code ?? '');
+  await button(page, 'Confirm My Account').click();
+  await expect.poll(() => answer).toBeDefined();
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+  answer?.();
+  answer = undefined;
+  const choice = page.getByRole('button', { name: 'Young' });
+  await choice.waitFor();
+  await tapAt(page, choice);
+  await page.clock.resume();
+  await choice.click({ trial: true });
+  expect(answer).toBeUndefined();
+  expect(await page.locator('[aria-busy=true]').count()).toBe(0);
+});
+
+test('GOT IT! confirms one announcement', async () => {
+  const sendDate = new Date();
+  const sent = { schedule: 'send_now', status: 'sent', sendDate, created: sendDate, updated: sendDate } as const;
+  const toLeo = { coach: 'ann', teamId: 'lions', audience: 'some_players' } as const;
+  await announcements.insertMany(
+    ['Bus at 8', 'Boots'].map((message) => ({
+      ...sent,
+      ...toLeo,
+      playerArray: ['leo'],
+      playersConfirmed: [],
+      message,
+    })),
+  );
+  const confirmed = () => announcements.count({ playersConfirmed: 'leo' });
+  const page = await openAs('leo', '/player/announcements');
+  await expect.poll(() => button(page, 'GOT IT!').count()).toBe(2);
+  await tapTwice(page, button(page, 'GOT IT!').first(), button(page, 'GOT IT!').first());
+  await expect.poll(confirmed).toBe(1);
+  await button(page, 'GOT IT!').click();
+  await expect.poll(confirmed).toBe(2);
+});
+
+test('a dialog or a menu takes no tap from before it opened, and what lies under it none from before it closed', async () => {
+  const page = await openFor('ann', '/main/coach/players/leo/edit');
+  const surveys = page.getByLabel('Send Surveys');
+  await surveys.waitFor();
+  await page.getByLabel('Groups').click();
+  await tapTwice(page, button(page, 'Ok'), surveys);
+  expect(await surveys.isChecked()).toBe(true);
+
+  const running = { teamId: 'lions', type: 'practice', date: new Date(), startedAt: new Date(), tags: [] };
+  const _id = await teamSessions.insert(running);
+  await page.goto('/main/team-summary');
+  const stop = page.getByRole('alertdialog').getByRole('button', { name: 'Stop' });
+  await tapTwice(page, button(page, 'Stop'), stop);
+  expect(await stop.isVisible()).toBe(true);
+  expect((await teamSessions.get(_id))?.completedAt).toBeUndefined();
+  await stop.click();
+  await expect.poll(async () => (await teamSessions.get(_id))?.completedAt).toBeInstanceOf(Date);
+});
+
+test('a double tap on "Resume" adds the drill once', async () => {
+  const [from, to] = [new Date(Date.now() - 60_000), new Date(Date.now() - 30_000)];
+  const rondo = { _id: 'rondo', name: 'Rondo', duration: 1, startedAt: from, completedAt: to };
+  const session = { teamId: 'lions', type: 'practice', date: from, startedAt: from, tags: [rondo] };
+  const _id = await teamSessions.insert(session);
+  const drills = async () => (await teamSessions.get(_id))?.tags?.length;
+  const page = await openFor('ann', `/main/coach/teamsession/active/${_id}`);
+  await tapTwice(page, button(page, 'Resume'), button(page, 'Resume'), button(page, 'Start Rondo'));
+  await button(page, 'Start Rondo').click();
+  await expect.poll(async () => (await teamSessions.get(_id))?.tags?.[1]?.startedAt).toBeInstanceOf(Date);
+  expect(await drills()).toBe(2);
+});
+
+test('a double tap on a player of a group leaves the one who moves up as he was', async () => {
+  await players.insertMany(
+    ['Ash', 'Birk'].map((lastName) => ({ lastName, coach: 'ann', teams: ['lions'], created: new Date() })),
+  );
+  await groups.insert({ _id: 'new', groupName: 'New', players: [], coachId: 'ann', teams: ['lions'] });
+  const page = await openFor('ann', '/main/coach/settings/groups/new/edit');
+  await tapTwice(page, page.getByLabel('Ash'), page.getByLabel('Birk'));
+  await page.getByText('Players In Group').waitFor();
+  expect(await page.getByRole('checkbox', { checked: true }).count()).toBe(1);
+});
