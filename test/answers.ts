@@ -9,6 +9,8 @@ interface Answered {
   /** One answer to every question, or one for each label. */
   answers: number | Record<string, number>;
   complete?: boolean;
+  /** Of a daily one. */
+  delivery?: string;
   playerComments?: string;
 }
 

@@ -69,3 +69,32 @@ test('who has taken another survey of the day, or yesterday’s, still has this 
     { _id: 'leo', inCompleteSurveys: [{ _id: open }] },
   ]);
 });
+
+test('the daily survey of the evening is still to be answered by who has taken what was sent by hand at noon', async () => {
+  vi.setSystemTime('2026-03-20T23:30:00Z');
+  const [, rpe] = (await surveys.find({ teamId: 'lions' })) as [SurveyDoc, SurveyDoc];
+  const [noon, evening] = [new Date('2026-03-20T16:00:00Z'), new Date('2026-03-20T23:00:00Z')];
+  const daily = { survey: rpe, created: evening, delivery: '2026-03-20 19:00' };
+  for (const playerId of ['leo', 'lea']) await storeAnswered({ survey: rpe, playerId, created: noon, answers: 4 });
+  await storeAnswered({ ...daily, playerId: 'leo', answers: 4 });
+  const open = await storeAnswered({ ...daily, playerId: 'lea', answers: {}, complete: false });
+
+  const { surveyCompletion } = await TeamScores.getSummaryOfHome(team);
+  expect(surveyCompletion).toMatchObject({ completePlayerCount: 1, incompletePlayerIds: ['lea'] });
+  expect((await TeamScores.getPlayersMissingSurveys(team)).playerDocs).toMatchObject([
+    { _id: 'lea', inCompleteSurveys: [{ _id: open }] },
+  ]);
+  const { playerIncompleteIds } = await Instances.getPlayerIdsWithIncompleteSurveys('ann', 'lions');
+  expect(playerIncompleteIds).toEqual(['lea']);
+  expect(await TeamScores.getTeamWeeklyParticipation(team)).toMatchObject({ currentWeekParticipation: 3 / 4 });
+  const details = await PlayerDetails.getPlayerDetails({ userId: 'ann', teamId: 'lions', playerId: 'lea' });
+  expect(details?.compliancePercentage).toBe(1 / 2);
+
+  // What was sent by hand later stands for it.
+  await storeAnswered({ survey: rpe, playerId: 'lea', created: new Date('2026-03-20T23:20:00Z'), answers: 4 });
+  expect((await TeamScores.getSummaryOfHome(team)).surveyCompletion).toMatchObject({ completePlayerCount: 2 });
+  const missing = await TeamScores.getPlayersMissingSurveys(team);
+  expect(missing.playerDocs).toEqual([]);
+  // A kiosk offers it all the same, as the player's phone does.
+  expect(missing.otherDocs).toMatchObject([{ _id: 'lea', inCompleteSurveys: [{ _id: open }] }]);
+});

@@ -62,8 +62,8 @@ const surveysIn = ({ surveys }: Scale): string[] => surveys.map(({ surveyId }) =
 type SentSurveys = AskedInstances & { zone: string };
 
 /**
- * Asks what went out in the span. Of each player, survey and day there is a row, which tells how many `copies` there are and,
- * by the same rule as `takenAmong`, whether it is `taken`.
+ * Asks what went out in the span. Of each survey there is a row, which tells, by the same rule as `takenAmong`, whether it is
+ * `taken`.
  */
 function querySent<Row extends object>(select: string, asked: SentSurveys, rest = ''): Promise<Row[]> {
   const { zone, after, until } = asked;
@@ -72,20 +72,26 @@ function querySent<Row extends object>(select: string, asked: SentSurveys, rest 
   const { starts } = daysOf({ from: around.after, to: around.until ?? new Date(), zone });
   return query<Row>(
     `select ${select} from (
-       select "playerId", min(place) as place, bool_or(doc -> 'complete' = 'true') as taken,
-              count(*) filter (where created > $6::jsonb and ($7::jsonb is null or created <= $7::jsonb)) as copies
-       from surveyinstance where ${isAsked}
-       group by "playerId", "surveyId", width_bucket((created ->> '$date')::bigint, $5::bigint[])
-     ) as sent where copies > 0 ${rest}`,
+       select "playerId", place, created, (complete or last is not null and (not daily or at <= last)) as taken
+       from (
+         select *, max(at) filter (where complete)
+                     over (partition by "playerId", "surveyId", width_bucket(at, $5::bigint[])) as last
+         from (
+           select "playerId", "surveyId", place, created, (created ->> '$date')::bigint as at,
+                  coalesce(doc -> 'complete' = 'true', false) as complete, doc ->> 'delivery' is not null as daily
+           from surveyinstance where ${isAsked}
+         ) as around
+       ) as copies
+     ) as sent where created > $6::jsonb and ($7::jsonb is null or created <= $7::jsonb) ${rest}`,
     [...parametersOf({ ...asked, ...around }), starts, toText(after), until ? toText(until) : null],
   );
 }
 
 /** The completed share; not a number without surveys. */
 export async function completedShare(asked: SentSurveys): Promise<number> {
-  const select = 'sum(copies) filter (where taken)::int as taken, sum(copies)::int as all';
-  const [row] = await querySent<{ taken: number | null; all: number | null }>(select, asked);
-  return row?.all ? Number(row.taken) / row.all : Number.NaN;
+  const select = 'count(*) filter (where taken)::int as taken, count(*)::int as all';
+  const [row] = await querySent<{ taken: number; all: number }>(select, asked);
+  return row?.all ? row.taken / row.all : Number.NaN;
 }
 
 /** Who got a survey, in the order of each player's first, and whether every survey of the span is taken. */

@@ -5,10 +5,11 @@ import { averageOf, mean } from '../../platform/statistics';
 import { dateOf, type Span } from '../../platform/time/calendar';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
+import type { PlayerDoc } from '../people/roster';
 import { Group } from '../roster/group.server';
 import { scaleOfSurveys } from '../scores/scored-surveys.server';
-import { surveys } from '../surveys/records.server';
-import { sentSince } from '../surveys/sent-surveys.server';
+import { surveyInstances, surveys } from '../surveys/records.server';
+import { newestFirst } from '../surveys/survey';
 import { surveyZoneOfTeam } from '../surveys/survey-zones.server';
 import { askingCoachOfTeam } from './access.server';
 import { dailyAnswers } from './answer-sums.server';
@@ -111,22 +112,30 @@ export const TeamScores = {
     return questionBreakdown({ surveys: sentSurveys, from: daysAfter(startDate, -days), to: startDate, zone });
   },
 
-  /** The last day's unanswered surveys, by player and by group. */
+  /** The last day's unanswered surveys, by player and by group. `otherDocs` can take a copy of what they have taken already. */
   async getPlayersMissingSurveys(team: TeamOfCoach) {
-    const { incompleteSiDocs, surveyDocs } = await TeamScores.getNumberOfPlayersWithIncompleteSurveys(team);
-    const zone = await surveyZoneOfTeam(team.teamId);
-    const [sent, groupDocs] = await Promise.all([
-      sentSince(daysAgo(1), { playerId: { $in: idsOf(incompleteSiDocs) }, zone }),
+    const context = await contextOf(team);
+    const seen = context.teamPlayers.filter(({ _id }) => context.seen.has(_id));
+    const [{ incompleteSiDocs, surveyDocs }, open, groupDocs] = await Promise.all([
+      completionOf(context, team),
+      surveyInstances.find(
+        { playerId: { $in: idsOf(seen) }, complete: false, created: { $gt: daysAgo(1) } },
+        newestFirst,
+      ),
       Group.getMyGroups(askingCoach(team.coachId), team.teamId),
     ]);
-    const playerDocs: MissingPlayer[] = incompleteSiDocs.map((player) => ({
+    const withOpen = (player: PlayerDoc): MissingPlayer => ({
       ...player,
       lastSurvey: lastSurveyOf(player),
-      inCompleteSurveys: sent.filter(({ playerId, complete }) => playerId === player._id && !complete),
+      inCompleteSurveys: open.filter(({ playerId }) => playerId === player._id),
       surveyDocs,
-    }));
+    });
+    const playerDocs = incompleteSiDocs.map(withOpen);
+    const [late, ofTeam] = [new Set(idsOf(incompleteSiDocs)), new Set(idsOf(context.surveys))];
+    const others = new Set(open.flatMap(({ playerId, surveyId }) => (ofTeam.has(surveyId) ? playerId : [])));
     return {
       playerDocs,
+      otherDocs: seen.filter(({ _id }) => others.has(_id) && !late.has(_id)).map(withOpen),
       groupDocs: groupDocs.map((group) => ({
         ...group,
         players: playerDocs

@@ -28,12 +28,12 @@ import './kiosk.css';
 type MissingPlayer = Required<Pick<MissingPlayerRecord, '_id' | 'inCompleteSurveys' | 'surveyDocs'>>;
 
 async function GetKioskData(team: { userId: string; teamId: string }) {
-  const [{ teamGroups }, { allPlayerDocs }, { players }] = await Promise.all([
+  const [{ teamGroups }, { allPlayerDocs }, { players, others }] = await Promise.all([
     getGroups(team),
     GetPlayerListData(team),
     GetSurveysMissedData(team),
   ]);
-  return keepKioskData(team, { teamGroups, allPlayerDocs, playersMissingSurveysDocs: players });
+  return keepKioskData(team, { teamGroups, allPlayerDocs, playersMissingSurveysDocs: [...players, ...others] });
 }
 
 /** Milliseconds. The device lies there all day, and surveys keep coming. */

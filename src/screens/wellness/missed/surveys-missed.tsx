@@ -20,10 +20,10 @@ import './surveys-missed.css';
 
 type MissingPlayer = Pick<PlayerDoc, 'firstName' | 'lastName' | 'cellPhone' | 'playerNumber'> & { lastSurvey: string };
 
-/** Kiosk mode asks the same. */
+/** Kiosk mode asks the same, and offers `others` their surveys too. */
 export async function GetSurveysMissedData({ userId, teamId }: { userId: string; teamId: string }) {
   const answer = await answerOf(TeamScores.getPlayersMissingSurveys({ coachId: userId, teamId }));
-  return { players: answer.playerDocs, groups: answer.groupDocs };
+  return { players: answer.playerDocs, groups: answer.groupDocs, others: answer.otherDocs };
 }
 
 export async function GetGroupSurveysMissedData(of: { userId: string; teamId: string; groupId: string }) {
