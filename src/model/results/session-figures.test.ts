@@ -189,6 +189,31 @@ test.each([
   },
 );
 
+test('a sensor that is read days later is in the session once a coach refreshes it, and who has left the team stays', async () => {
+  await players.insert({ _id: 'kai', lastName: 'Reed', coach: 'ann', teams: ['kites'], created: new Date() });
+  const [from, to] = [new Date('2026-05-02T14:00:00Z'), new Date('2026-05-02T14:10:00Z')];
+  const read = (playerId: string, effort: number) =>
+    insertPackets(
+      new SimulatedWearer(`tap-${playerId}`, 1)
+        .packets({ from, to, effort })
+        .map((packet) => ({ ...packet, playerId, storedAt: new Date() })),
+    );
+  await read('kit', 0.4);
+  const match = { teamId: 'kites', type: 'game', date: from, startedAt: from, completedAt: to, tags: [] };
+  const teamSessionId = await teamSessions.insert(match);
+  const shown = async (forceUpdate: boolean) => {
+    const asked = { teamId: 'kites', teamSessionId, includeSessionData: true, forceUpdate };
+    const [session] = await getTeamSessionsForTeam(asked);
+    return [session?.playerData?.map(({ playerId }) => playerId).sort(), session?.normalPercents?.load];
+  };
+  expect(await shown(false)).toEqual([['kit'], 0]);
+  await players.updateOne({ _id: 'kit' }, { $set: { teams: [] } });
+  await read('kai', 0.8);
+  // The norm has the session as it is now, too.
+  expect(await shown(true)).toEqual([['kai', 'kit'], 0]);
+  await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
+});
+
 test('a session from which another team’s took packets for a moment is counted once it has them back', async () => {
   await teamSessions.remove({});
   await players.updateMany({ _id: { $in: ['leo', 'lea'] } }, { $set: { teams: ['lions', 'kites'] } });

@@ -14,7 +14,7 @@ import { spanOf, stretchesOf } from './stretches';
 /** How packets get the stamp of their session and drill. Running sessions ask for it every few seconds, from every screen. */
 
 interface Tagging extends SessionOfTeam {
-  /** Whether a session that is over is gone through again. Without it only the kind of session is put right on its packets. */
+  /** Whether a session that is over is gone through again. Without it packets that have a stamp keep it. */
   retag?: boolean | undefined;
 }
 
@@ -88,12 +88,15 @@ async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<v
   const now = Date.now();
   const span = spanOf(session, now);
   const stretches = stretchesOf(session, now);
-  if (session.completedAt && retag) {
-    stampedAs.delete(of.teamSessionId);
+  const giveToNamed = async () => {
     const day = await dayOfSession(session);
     for (const { transmitterId, playerId } of await namedWearers.find({ teamSessionId: of.teamSessionId, day })) {
       await moveToPlayer(transmitterId, span, playerId, { ...of, playerIds: [...counting, ...leftOut] });
     }
+  };
+  if (session.completedAt && retag) {
+    stampedAs.delete(of.teamSessionId);
+    await giveToNamed();
     await clearStamps(stamped, span);
     return stampPackets(stamped, stretches);
   }
@@ -104,8 +107,17 @@ async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<v
     });
     await stampPackets({ ...stamped, playerIds }, taken);
   }
-  // Its packets stay, whoever has left the team since.
-  if (session.completedAt) return stampType(of.teamSessionId, session.type);
+  if (session.completedAt) {
+    // A sensor may be read days later. What has a stamp keeps it, whoever has left the team since.
+    if (await hasUnstamped(stamped, span)) {
+      await giveToNamed();
+      await stampPackets(
+        stamped,
+        stretches.map((each) => ({ ...each, takesStamped: false })),
+      );
+    }
+    return stampType(of.teamSessionId, session.type);
+  }
   const state = toText(stamped);
   if (stampedAs.get(of.teamSessionId) === state && !(await hasUnstamped(stamped, span))) return;
   await stampPackets(stamped, stretches);
