@@ -7,7 +7,7 @@ import { createInitialSurveys } from '../src/model/surveys/initial-surveys.serve
 import { Instances } from '../src/model/surveys/instances.server';
 import { surveyInstances } from '../src/model/surveys/records.server';
 import { settings } from '../src/platform/settings.server';
-import { interceptAnswers, phone, useBrowsers } from './browser';
+import { desktop, interceptAnswers, phone, useBrowsers } from './browser';
 import { storeClubs } from './clubs';
 import { takeOutbox } from './outbox';
 import { withClock } from './page-clock';
@@ -182,4 +182,26 @@ test('a double tap on a player of a group leaves the one who moves up as he was'
   await tapTwice(page, page.getByLabel('Ash'), page.getByLabel('Birk'));
   await page.getByText('Players In Group').waitFor();
   expect(await page.getByRole('checkbox', { checked: true }).count()).toBe(1);
+});
+
+test.each([
+  ['a phone', phone],
+  ['a desktop', desktop],
+])('a double tap on a session of the calendar opens its form on %s', async (_, size) => {
+  const [startedAt, completedAt] = [new Date(Date.now() - 60_000), new Date()];
+  const session = { teamId: 'kites', type: 'practice', date: startedAt, startedAt, completedAt, tags: [] };
+  const _id = await teamSessions.insert(session);
+  const page = await program.open({
+    path: '/main/coach/teamsession/calendar',
+    userId: 'ann',
+    size,
+    onOpen: async (opened) => {
+      await withClock(opened);
+      await opened.addInitScript(() => localStorage.setItem('currentTeamId', 'kites'));
+    },
+  });
+  const drawn = page.locator('.schedule__event').first();
+  await tapTwice(page, drawn, drawn, page.getByRole('complementary', { name: 'Selected session' }));
+  await page.waitForURL(`**/${_id}`);
+  await teamSessions.remove({ _id });
 });
