@@ -119,6 +119,13 @@ test('a session that is dragged to another day moves there with its drills, or a
   expect(await page.locator('.schedule__event').count()).toBe(1);
 });
 
+test('on New Year’s Day the calendar still has the sessions of December', async () => {
+  const year = Number(day.slice(0, 4));
+  const last = at(`${year}-12-31`, '09:00');
+  await teamSessions.updateOne({ _id: 'practice' }, { $set: { date: last, startedAt: last, completedAt: last } });
+  await open((page) => page.clock.install({ time: at(`${year + 1}-01-01`, '08:00') }));
+});
+
 test('the open panel of a session that is moved has the figures of its new day as soon as they are counted', async () => {
   const start = at(addDays(day, days), '09:00');
   const packets = new SimulatedWearer('tap-leo', 1).packets({ from: start, to: minutesAfter(start, 1), effort: 1 });

@@ -23,7 +23,7 @@ import { SessionDrawer } from './session-drawer';
 import { SessionMenu } from './session-menu';
 import './team-session-calendar.css';
 
-/** The team's sessions that are over, from the start of the year to the end of this month. */
+/** The team's sessions that are over, from the start of the year to the end of this month; in January those of December too. */
 export const TeamSessionCalendar = withTeam(function TeamSessionCalendar({ teamId }) {
   const sessions = useKeptListOf(
     'calendar',
@@ -45,8 +45,9 @@ function shownSpan(): { fromDate: Date; toDate: Date } {
   const zone = viewerZone();
   const today = dayOf(new Date(), zone);
   const nextMonth = addDays(`${today.slice(0, 7)}-01`, 31).slice(0, 7);
+  const newYear = `${today.slice(0, 4)}-01-01`;
   return {
-    fromDate: startOfDay(`${today.slice(0, 4)}-01-01`, zone),
+    fromDate: startOfDay(today.slice(5, 7) === '01' ? addDays(newYear, -31) : newYear, zone),
     toDate: endOfDay(addDays(`${nextMonth}-01`, -1), zone),
   };
 }
