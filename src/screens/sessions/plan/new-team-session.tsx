@@ -28,7 +28,7 @@ import { sessionIsGone } from '../session-gone';
 import './new-team-session.css';
 import { PlannedTags } from './planned-tag-list';
 import { type PlannedTagRecord, plannedAgain, sentTags, withNewLoad } from './planned-tags';
-import { momentOf, nextHour, pickedOf, runningSince, toldOfFarPlan } from './session-start';
+import { momentOf, nextHour, pickedOf, runningSince, toldOfPlan } from './session-start';
 
 interface FormInputs {
   showTagSessionOptions?: boolean;
@@ -161,7 +161,7 @@ function SessionForm({ teamId, catalogue, session: loaded, zone, ...inputs }: Se
       if (added === null) return;
       closeNotice();
       leave();
-      const told = toldOfFarPlan(picked.date, new Date(), zone);
+      const told = !isRunNow && !session?.startedAt && toldOfPlan(picked.date, new Date(), zone);
       if (told) notify(told, { duration: 10_000 });
     };
     await save(send, done, 'The session could not be saved. Please try again.', sessionIsGone);

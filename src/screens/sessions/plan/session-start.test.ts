@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { momentOf, nextHour, pickedOf, runningSince, toldOfFarPlan } from './session-start';
+import { momentOf, nextHour, pickedOf, runningSince, toldOfPlan } from './session-start';
 
 const zone = 'Pacific/Honolulu';
 
@@ -20,8 +20,10 @@ test('the start that is picked for a running session is never in the future', ()
   expect(runningSince({ date: '2026-03-06', time: '00:20' }, now, zone)).toEqual(now);
 });
 
-test('whoever plans further ahead than home shows hears from which day on the session will be there', () => {
+test('whoever plans for a day that home doesn’t show hears from when on it will, or that the day is over', () => {
   const evening = new Date('2026-03-06T09:20:00Z');
-  expect(toldOfFarPlan('2026-03-12', evening, zone)).toBeUndefined();
-  expect(toldOfFarPlan('2026-03-13', evening, zone)).toContain('from Fri, Mar 6th on');
+  expect(toldOfPlan('2026-03-04', evening, zone)).toBe('The session is saved, but Wed, Mar 4th, 2026 is over.');
+  expect(toldOfPlan('2026-03-05', evening, zone)).toBeUndefined();
+  expect(toldOfPlan('2026-03-12', evening, zone)).toBeUndefined();
+  expect(toldOfPlan('2026-03-13', evening, zone)).toContain('from Fri, Mar 6th on');
 });

@@ -34,9 +34,14 @@ export function runningSince(picked: Picked, now: Date, zone: string): Date {
   return began > now ? now : began;
 }
 
-/** Whoever plans so far ahead that home doesn't show it yet would plan it once more. */
-export function toldOfFarPlan(day: Day, now: Date, zone: string): string | undefined {
-  const first = addDays(day, -daysOnHome);
-  if (first <= dayOf(now, zone)) return undefined;
+/**
+ * Home shows neither what is planned far ahead, which somebody would plan once more, nor what was planned for a day that is
+ * over, as in December for "01/05" of the same year.
+ */
+export function toldOfPlan(day: Day, now: Date, zone: string): string | undefined {
+  const [today, first] = [dayOf(now, zone), addDays(day, -daysOnHome)];
+  if (day < today)
+    return `The session is saved, but ${saidTime(startOfDay(day, zone), 'ddd, MMM Do, YYYY', zone)} is over.`;
+  if (first <= today) return undefined;
   return `The session is saved and will be under “Upcoming Sessions” from ${saidTime(startOfDay(first, zone), 'ddd, MMM Do', zone)} on.`;
 }
