@@ -35,7 +35,7 @@ export async function getMuscleLoadForAccelerations({
   const of = await selectionOf(teamId ? asked : { ...asked, playerId });
   const seen = teamId && groupBy ? await seenPlayers({ teamId }) : undefined;
   const { by, idOf } = groupingOf(groupBy);
-  const playerIds = seen?.ids ? (of.playerIds?.filter(seen.has) ?? seen.ids) : of.playerIds;
+  const playerIds = seen ? of.playerIds?.filter(seen.has) : of.playerIds;
   const rows = await packetFigures({ of: { ...of, playerIds }, by, figures: means });
   return rows.map(({ key, figures }) => ({ _id: idOf(key), ...figures }));
 }

@@ -203,8 +203,8 @@ test('the mean load of an interval is that of the players whom the coach may cho
 
 test('muscle load is told by how hard players accelerate, and an assistant gets only its own players', async () => {
   const asked = { teamId: 'lions', ...day, groupBy: '$playerId' };
-  const rowsFor = async (coach: string) =>
-    (await (await clientOf(served.url(), coach)).call('getMuscleLoadForAccelerations', asked)).result as {
+  const rowsFor = async (coach: string, of = {}) =>
+    (await (await clientOf(served.url(), coach)).call('getMuscleLoadForAccelerations', { ...asked, ...of })).result as {
       _id: string;
     }[];
   const rows = await rowsFor('ann');
@@ -216,6 +216,10 @@ test('muscle load is told by how hard players accelerate, and an assistant gets 
     highAccelerationsRightQuad: null,
   });
   expect((await rowsFor('grouped')).map(({ _id }) => _id)).toEqual(['lea']);
+  const teamSessionId = 'monday';
+  expect((await rowsFor('ann', { teamSessionId })).map(({ _id }) => _id)).toEqual(['leo']);
+  // Another club's coach names the session as one of his own team.
+  expect(await rowsFor('bob', { teamId: 'dogs', teamSessionId })).toEqual([]);
   const named = await clientOf(served.url(), 'ann');
   const { error } = await named.call('getMuscleLoadForAccelerations', { ...asked, groupBy: '$load) from users --' });
   expect(error).toMatchObject({ error: 400 });

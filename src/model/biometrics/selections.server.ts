@@ -5,7 +5,7 @@ import { daysOf, type Span } from '../../platform/time/calendar';
 import { dayLength } from '../../platform/time/spans';
 import type { Day } from '../../platform/time/zones';
 import { column, type Expression } from '../expressions.server';
-import type { PacketSelection } from '../packets/packet-selection.server';
+import { type PacketSelection, playersIn } from '../packets/packet-selection.server';
 import { players } from '../people/records.server';
 import { idsOfPlayersIn } from '../people/team-players.server';
 import { TimeUtils } from '../people/time-utils.server';
@@ -33,7 +33,8 @@ export async function selectionOf({
   endDate,
 }: AskedPackets): Promise<PacketSelection> {
   const only = playerId ? [playerId] : teamId ? undefined : [];
-  if (teamSessionId) return { playerIds: only, teamId, teamSessionId };
+  // The stamped team keeps the session of another one out. To compare it on each packet takes half as long as to sum them.
+  if (teamSessionId) return { playerIds: await playersIn({ playerIds: only, teamId, teamSessionId }), teamSessionId };
   const playerIds = only ?? (teamId ? await idsOfPlayersIn(teamId) : []);
   if (startDate && endDate) return { playerIds, ...rangeOf(startDate, endDate) };
   const whose = teamId ? { teamId } : { coachId: playerId && (await players.get(playerId))?.coach };
