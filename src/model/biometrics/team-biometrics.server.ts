@@ -1,11 +1,12 @@
 import { date, id, ids, number, optional } from '../../platform/ddp/arguments.server';
 import { methods } from '../../platform/ddp/contract.server';
 import { Failure } from '../../platform/failure';
+import { mapInPieces } from '../../platform/pieces.server';
 import { dateOf, daysOf } from '../../platform/time/calendar';
 import { dayLength } from '../../platform/time/spans';
 import { addDays, type Day, offsetAt, startOfDay } from '../../platform/time/zones';
 import { acuteDays, chronicDays } from '../acute-chronic';
-import { type Figure, type Figures, packetFigures } from '../packets/packet-figures.server';
+import { type Figure, type Figures, packetFigures, summedPackets } from '../packets/packet-figures.server';
 import type { PacketSelection } from '../packets/packet-selection.server';
 import { coachOfTeam } from '../people/access.server';
 import { players, teams } from '../people/records.server';
@@ -86,15 +87,21 @@ export const TeamBiometrics = {
     if (teamGroups.length * days.length > mostGroupDays) {
       throw new Failure('range-too-long', 'Ask for fewer days: the team has many groups');
     }
-    const nobody = days.map((day) => rowOfGroup(day, nothing));
-    const groupDailyLoad = [];
-    for (const group of teamGroups) {
-      const { _id, groupName } = group;
-      const playerIds = group.players.length > 0 ? await membersOf(group) : [];
-      const trained = playerIds.length > 0 && (await byDay({ ...matchObj, playerIds }, zone, { ...totals, ...jumps }));
-      const groupTotalLoad = trained ? days.map((day) => rowOfGroup(day, trained.get(day) ?? nothing)) : nobody;
-      groupDailyLoad.push({ _id, groupName, groupTotalLoad });
-    }
+    const members = new Map<string, string[]>();
+    for (const group of teamGroups) if (group.players.length > 0) members.set(group._id, await membersOf(group));
+    const { dayKey, dayAt } = dailyGroupingOf({ from: range.startDate, to: range.endDate, zone });
+    // Once for all groups, which share players.
+    const packets = await summedPackets({
+      of: { ...matchObj, playerIds: [...new Set([...members.values()].flat())] },
+      by: { playerId: '"playerId"', day: dayKey },
+      figures: { ...totals, ...jumps },
+    });
+    const groupDailyLoad = await mapInPieces(teamGroups, ({ _id, groupName }) => {
+      const own = new Set<unknown>(members.get(_id));
+      const rows = packets.where(({ playerId }) => own.has(playerId)).by('day');
+      const trained = new Map(rows.map(({ key, figures }) => [dayAt(key.day), figures]));
+      return { _id, groupName, groupTotalLoad: days.map((day) => rowOfGroup(day, trained.get(day) ?? nothing)) };
+    });
     return { groupDailyLoad, ...range };
   },
 

@@ -91,6 +91,30 @@ test('the load by group has a row for each day and group, also when the clocks c
   expect(back.map(({ groupTotalLoad }) => groupTotalLoad.length)).toEqual([14, 14]);
 });
 
+test('whoever is in several groups counts in each, and all packets of a group make its averages', async () => {
+  await groups.insert({ _id: 'two', groupName: 'Two', players: ['leo', 'kit'], coachId: 'ann', teams: ['lions'] });
+  const jump = (playerId: string, load: number, maxJumpHeight: number) =>
+    packet(playerId, noon('06-03'), load, { jumps: { numJumps: 1, maxJumpHeight, avgJumpHeight: 0 } });
+  await insertPackets([
+    ...[jump('leo', 100, 10), jump('lea', 200, 20), jump('lea', 200, 45), jump('lea', 200, 0)],
+    // On another team, and not the group's.
+    ...[jump('kit', 300, 30), jump('rex', 999, 99)],
+  ]);
+  const day = { teamId: 'lions', startDate: noon('06-03'), numDaysBack: 0 };
+  const { groupDailyLoad } = await TeamBiometrics.getTeamDailyTotalsByGroupForRange(day);
+  const none = { groupTotalDistance: 0, accZone4And5: 0, decZone4And5: 0, distanceZone4And5: 0, avgJumpHeight: null };
+  const ofDay = { date: '6/3/2019', ...none };
+  expect(groupDailyLoad).toEqual([
+    { _id: 'all', groupName: 'All', groupTotalLoad: [{ ...ofDay, groupTotalLoad: 7, totalJumps: 4, avgMaxJump: 25 }] },
+    {
+      _id: 'cubs',
+      groupName: 'Cubs',
+      groupTotalLoad: [{ ...ofDay, groupTotalLoad: 6, totalJumps: 3, avgMaxJump: 32.5 }],
+    },
+    { _id: 'two', groupName: 'Two', groupTotalLoad: [{ ...ofDay, groupTotalLoad: 4, totalJumps: 2, avgMaxJump: 20 }] },
+  ]);
+});
+
 test('recent load is compared with that of the weeks before, by day and by week', async () => {
   const week = { teamId: 'lions', startDate: noon('03-14'), numDaysBack: 6 };
   const { ratios } = await TeamBiometrics.getAcuteChronicAverages(week);
