@@ -32,7 +32,7 @@ export const rebuildFigures = ({ teamId, teamSessionId, retag }: Rebuild): Promi
 
 async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
   const dataCachedOn = new Date();
-  await tagTeamSession({ ...of, retag });
+  await tagTeamSession({ ...of, retag, takesLate: true });
   const session = await sessionOf(of);
   if (!session?.completedAt) return;
   if (retag) await settleOverlaps(session);

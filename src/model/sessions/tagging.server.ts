@@ -14,8 +14,10 @@ import { spanOf, stretchesOf } from './stretches';
 /** How packets get the stamp of their session and drill. Running sessions ask for it every few seconds, from every screen. */
 
 interface Tagging extends SessionOfTeam {
-  /** Whether a session that is over is gone through again. Without it packets that have a stamp keep it. */
+  /** Whether a session that is over is gone through again. Without it only the kind of session is put right on its packets. */
   retag?: boolean | undefined;
+  /** Whether it takes what has no stamp yet all the same: for whoever counts its figures anew. */
+  takesLate?: boolean | undefined;
 }
 
 /** Around the first and the last drill. */
@@ -41,6 +43,7 @@ interface Reclaimed extends Span {
 const runs = new MergedRuns<Run>(stampSession, (one, another) => ({
   ...one,
   retag: one.retag || another.retag,
+  takesLate: one.takesLate || another.takesLate,
   isGone: one.isGone || another.isGone,
   reclaimed: [...one.reclaimed, ...another.reclaimed],
 }));
@@ -50,13 +53,15 @@ const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promi
     teamId,
     teamSessionId,
     retag: true,
+    takesLate: false,
     isGone: false,
     reclaimed: [],
     ...how,
   });
 
 /** Fulfilled when every packet that the server has by now has its stamp. */
-export const tagTeamSession = ({ retag = true, ...of }: Tagging): Promise<void> => run(of, { retag });
+export const tagTeamSession = ({ retag = true, takesLate = false, ...of }: Tagging): Promise<void> =>
+  run(of, { retag, takesLate });
 
 /** The session gets back what another one has taken, which overlaps it. What was measured at other times may be a third one's. */
 export const reclaimPackets = (
@@ -74,7 +79,7 @@ export const clearDeletedSession = (of: SessionOfTeam): Promise<void> => run(of,
  */
 const stampedAs = new Map<string, string>();
 
-async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<void> {
+async function stampSession({ retag, takesLate, isGone, reclaimed, ...of }: Run): Promise<void> {
   const session = await sessionOf(of);
   if (!session) {
     if (!isGone) throw new Failure(404, 'The team has no such session');
@@ -109,7 +114,7 @@ async function stampSession({ retag, isGone, reclaimed, ...of }: Run): Promise<v
   }
   if (session.completedAt) {
     // A sensor may be read days later. What has a stamp keeps it, whoever has left the team since.
-    if (await hasUnstamped(stamped, span)) {
+    if (takesLate && (await hasUnstamped(stamped, span))) {
       await giveToNamed();
       await stampPackets(
         stamped,

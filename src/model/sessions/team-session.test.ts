@@ -166,10 +166,10 @@ test('each packet carries the stamp of its session and drill, also after all kin
   ];
   const ofLea = `lea 10:10:00 tap-lea lions ${teamSessionId} Sprints`;
   const lent = `leo 10:11:00 lent lions ${teamSessionId} Sprints`;
-  for (const retag of [false, true]) {
-    await tagTeamSession({ ...of, retag });
-    expect(await stamps()).toEqual([ofLea, ofLeo[0], ofLeo[1], lent, ...ofLeo.slice(2)]);
-  }
+  await tagTeamSession({ ...of, retag: false });
+  expect(await stamps()).toEqual([]);
+  await tagTeamSession(of);
+  expect(await stamps()).toEqual([ofLea, ofLeo[0], ofLeo[1], lent, ...ofLeo.slice(2)]);
 
   // A drill is gone, a transmitter doesn't count, and a player has left the team.
   await TeamSession.deleteTeamSessionTag({ ...of, tag: { _id: 'Sprints', name: 'Sprints' } });
