@@ -2,7 +2,8 @@ import { log } from '../../platform/log.server';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../platform/time/zones';
 import { periodOfTeam } from '../biometrics/team-period.server';
 import { playersIn } from '../packets/packet-selection.server';
-import { players, teams } from '../people/records.server';
+import { teams } from '../people/records.server';
+import { idsOfPlayersIn } from '../people/team-players.server';
 import { headCoachZone } from '../people/zones.server';
 import { namesIn } from '../results/player-rows.server';
 import { playerNameOf } from '../results/summaries';
@@ -12,9 +13,10 @@ import { TeamSessionType } from '../sessions/sessions';
 import { sessionOf } from '../sessions/stored-session.server';
 import { tagTeamSession } from '../sessions/tagging.server';
 import { viewerZone } from '../surveys/survey-zones.server';
-import { contextOf, idsOf } from '../wellness/team-context.server';
+import { contextOf } from '../wellness/team-context.server';
 import { TeamStats } from '../wellness/team-stats.server';
 import { colorsOf } from '../wellness/team-summary.server';
+import { answeredBy } from './answered-days.server';
 import { changesSince } from './biometric-changes';
 import type { MeasuredPlayer, ReportsBiometricDataDoc } from './biometric-report';
 import { biometricReports, storeReport } from './records.server';
@@ -42,25 +44,26 @@ export async function buildBiometricRecord({
   if (!team || !span) return undefined;
   const { from, to, timezone, teamSessionId } = span;
   const [onTeam, measuredIds] = await Promise.all([
-    players.find({ teams: teamId }, { fields: { playerHealth: 1 } }),
+    idsOfPlayersIn(teamId),
     teamSessionId ? playersIn({ teamSessionId }) : [],
   ]);
-  const isScored = new Map(onTeam.map(({ _id, playerHealth }) => [_id, playerHealth !== undefined]));
-  const leaverIds = measuredIds.filter((playerId) => !isScored.has(playerId));
-  const period = await periodOfTeam({ ...span, teamId, playerIds: [...idsOf(onTeam), ...leaverIds] });
+  const leaverIds = measuredIds.filter((playerId) => !onTeam.includes(playerId));
+  const period = await periodOfTeam({ ...span, teamId, playerIds: [...onTeam, ...leaverIds] });
   if (!period) {
     log.info(`no biometric data for start: ${from.toISOString()}, end: ${to.toISOString()}`);
     return undefined;
   }
   // Whenever it is made, it tells how the players were then.
-  const context = await contextOf({ teamId, coachId: team.coachId, day: dayOf(from, timezone) });
+  const day = dayOf(from, timezone);
+  const context = await contextOf({ teamId, coachId: team.coachId, day });
+  const scored = await answeredBy(onTeam, endOfDay(day, timezone));
   const { teamPlayers: roster } = context;
   const called = await namesIn(teamSessionId ?? '');
   const listed = [
     ...roster.map((player) => ({
       ...reportedPlayer(player),
       // A health that is known to be none counts as 0.
-      ...(isScored.get(player._id) && { playerHealthColor: biometricColor(player.playerHealth) }),
+      ...(scored.has(player._id) && { playerHealthColor: biometricColor(player.playerHealth) }),
     })),
     // How they are now is for their new coach alone.
     ...leaverIds.map((_id) => {
@@ -74,7 +77,7 @@ export async function buildBiometricRecord({
   });
   const loads = { teamId, sessionType: biometricReportType, sessionDate: from, daysBackwards: 7 };
   const [teamBreakdown, teamChronicLoad, teamPlayersLoad, teamGroupsLoad, teamGroups, earlier] = await Promise.all([
-    colorsOf(context, { ...context, startingFrom: startOfDay(addDays(dayOf(from, timezone), -7), timezone) }),
+    colorsOf(context, { ...context, startingFrom: startOfDay(addDays(day, -7), timezone) }),
     TeamStats.calculateChronicTeamLoad({ teamId, sessionDate: from, daysBackwards: 21 }),
     TeamStats.calculateTeamPlayersLoad(loads),
     TeamStats.calculateTeamGroupsLoad(loads),

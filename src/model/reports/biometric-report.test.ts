@@ -12,7 +12,7 @@ import { Player } from '../roster/player.server';
 import { teamSessions } from '../sessions/records.server';
 import { TeamSession } from '../sessions/team-session.server';
 import { createInitialSurveys } from '../surveys/initial-surveys.server';
-import { surveys } from '../surveys/records.server';
+import { surveyInstances, surveys } from '../surveys/records.server';
 import type { SurveyDoc } from '../surveys/surveys';
 import { ReportsBiometricData } from './biometric-report.server';
 import { ReportsBiometricWeeklyData } from './biometric-weekly-report.server';
@@ -201,7 +201,10 @@ test('the report of a session has only its own packets, and is never taken for t
   const at = (minutes: number) => new Date(startedAt.getTime() + minutes * 60_000);
   await users.updateOne({ _id: 'ann' }, { $set: { 'profile.timezone': 'America/New_York' } });
   await teams.updateOne({ _id: 'lions' }, { $set: { metrics: { distance: 'yards', speed: 'mph' } } });
-  await players.updateOne({ _id: 'leo' }, { $set: { playerHealth: null, cellPhone: '5550100199' } });
+  await players.updateOne({ _id: 'leo' }, { $set: { cellPhone: '5550100199' } });
+  // His last answers are too old to tell how he is.
+  const answered = { surveyId: 'old', playerId: 'leo', complete: true, created: new Date('2026-02-04T14:00:00Z') };
+  await surveyInstances.insert(answered);
   const teamSessionId = await teamSessions.insert({ teamId: 'lions', date: at(0), startedAt, completedAt: at(60) });
   const stamped = { teamId: 'lions', tag: { teamSessionId, teamSessionType: 'practice' } };
   const packet = (playerId: string, minutes: number, load: number, stamp: object = stamped) => ({
@@ -260,8 +263,8 @@ test('a report tells how the players were on its day, and of all who took part, 
   const at = (minutes: number) => new Date(Date.parse(`${day}T14:00Z`) + minutes * 60_000);
   await createInitialSurveys({ teamId: 'lions', coachId: 'ann', localTimeZone: 'America/New_York' });
   const survey = (await surveys.findOne({}, { sort: { title: -1 } })) as SurveyDoc;
-  const answer = (on: string, answers: number) =>
-    storeAnswered({ survey, playerId: 'leo', created: new Date(`${on}T12:00Z`), answers });
+  const answer = (on: string, answers: number, playerId = 'leo') =>
+    storeAnswered({ survey, playerId, created: new Date(`${on}T12:00Z`), answers });
   for (const ago of [3, 2, 1, 0]) await answer(dayBefore(day, ago), ago === 0 ? 5 : 4);
   const wearers = ['leo', 'lea', 'kit', 'rex'];
   await players.updateMany({ _id: { $in: wearers } }, { $set: { teams: ['lions'], coach: 'ann' } });
@@ -298,9 +301,11 @@ test('a report tells how the players were on its day, and of all who took part, 
   expect(await made({ teamSessionId })).toEqual(everybody);
   expect(await made({})).toEqual(everybody);
 
-  // Since then one has fallen ill, one has changed teams, and one was removed.
+  // Since then one has fallen ill, one has answered for the first time, one has changed teams, and one was removed.
   await answer(dayBefore(day, -3), 1);
   await players.updateOne({ _id: 'leo' }, { $set: { playerHealth: 0.2, playerColor: 'red', coachWarning: 'Ill' } });
+  await answer(dayBefore(day, -3), 4, 'lea');
+  await players.updateOne({ _id: 'lea' }, { $set: { playerHealth: 0.8, playerColor: 'green' } });
   await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
   await Player.removePlayer('rex');
   expect(await made({ teamSessionId })).toEqual(everybody);

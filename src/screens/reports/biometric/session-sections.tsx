@@ -1,9 +1,7 @@
 import { ZoneTimes } from '../../../model/people/time-utils';
 import type { BiometricReport, MeasuredPlayer } from '../../../model/reports/biometric-report';
-import { dayOf } from '../../../platform/time/zones';
 import type { BarColumn } from '../../../ui/charts/report/bar-table';
 import { ReportBarGraph } from '../../../ui/charts/report/report-bar-graph';
-import { BuiltLater } from '../printed/built-later';
 import { ReportHeader } from '../printed/report-header';
 import { PlayerCounts } from '../printed/report-status';
 import { figureText, type ReportUnits } from './report-units';
@@ -40,7 +38,6 @@ export const WellnessBreakdown = ({ report }: Pick<FormInputs, 'report'>) => (
       <span>({report.allCount || 0} players):</span>
       <PlayerCounts {...report} />
     </div>
-    <BuiltLater report={report} day={dayOf(report.reportDate, report.timezone ?? 'UTC')} />
   </section>
 );
 
