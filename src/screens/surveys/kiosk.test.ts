@@ -13,8 +13,7 @@ const password = 'correct horse';
 
 async function answerAll(page: Page): Promise<void> {
   await page.getByRole('radiogroup').first().waitFor();
-  for (const question of await page.getByRole('radiogroup').all())
-    await question.locator('label').nth(3).click();
+  for (const question of await page.getByRole('radiogroup').all()) await question.locator('label').nth(3).click();
   await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
   await page.getByRole('button', { name: 'DONE' }).click();
 }
