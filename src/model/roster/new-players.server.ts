@@ -69,7 +69,7 @@ async function refuseKnown(player: Person, teamId: string): Promise<void> {
 
 /**
  * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. Whoever is on the team
- * already, with this name and number, is left out.
+ * already, with this name and number, is left out. Tells how many of those who were added have no number.
  */
 export async function addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }) {
   const listed = playersIn(contents);
@@ -80,25 +80,40 @@ export async function addPlayerByCSV({ contents, teamId }: { contents: string; t
     const different = new Map(listed.map((player) => [isSame(player), player]));
     const added = [...different].filter(([same]) => !before.has(same)).map(([, player]) => player);
     await addPlayers(added, { coachId: callerId(), teamId });
-    return { imported: added.length, known: different.size - added.length };
+    const withoutNumber = added.filter(({ cellPhone }) => !cellPhone).length;
+    return { imported: added.length, known: different.size - added.length, withoutNumber };
   });
 }
 
 const letters = (name: string): string => name.replace(/[^a-z]/gi, '').toLowerCase();
 
-/** Whoever writes the header by hand writes "Phone Number": no number is left out for that. */
-const columnOf = (name: string): string =>
-  ['FirstName', 'LastName', 'PhoneNumber'].find((column) => letters(column) === letters(name)) ?? name;
+/** As headers are written by hand: no number is left out for that. What stands first in a list counts, if it isn't empty. */
+const columns = {
+  FirstName: ['firstname'],
+  LastName: ['lastname'],
+  PhoneNumber: ['phonenumber', 'cellphone', 'mobile', 'phone'],
+};
+
+function cellOf(record: Partial<Record<string, string>>, column: keyof typeof columns): string | undefined {
+  const cells = columns[column].flatMap((written) =>
+    Object.entries(record).flatMap(([name, cell = '']) => (letters(name) === written ? cell : [])),
+  );
+  return cells.find((cell) => cell.trim()) ?? cells[0];
+}
 
 function playersIn(contents: string) {
   const rows = numberedRecordsOfCsv(contents).map(({ row, record }) => ({
     row,
-    record: Object.fromEntries(Object.entries(record).map(([name, cell]) => [columnOf(name), cell])),
+    record: {
+      FirstName: cellOf(record, 'FirstName'),
+      LastName: cellOf(record, 'LastName'),
+      PhoneNumber: cellOf(record, 'PhoneNumber'),
+    },
   }));
-  const named = rows.filter(({ record }) => record.FirstName || record.LastName || record.PhoneNumber);
-  if (rows.length > 0 && named.length === 0) {
-    throw new Failure('unreadable-table', 'The file has no column "LastName", "FirstName" or "PhoneNumber"');
+  if (rows.length > 0 && rows.every(({ record }) => (record.FirstName ?? record.LastName) === undefined)) {
+    throw new Failure('unreadable-table', 'The file has no column "LastName" or "FirstName"');
   }
+  const named = rows.filter(({ record }) => record.FirstName || record.LastName || record.PhoneNumber);
   const isLong = ({ record }: (typeof rows)[number]) => Object.values(record).some((cell = '') => cell.length > 1000);
   if (named.some(isLong)) throw new Failure('large-table', 'The file holds a text that is no name');
   return named.map(({ row, record: { FirstName, LastName, PhoneNumber = '' } }) => {

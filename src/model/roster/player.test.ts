@@ -185,7 +185,9 @@ test('an imported file of players is stored before the answer, or refused as a w
   expect(await file('LastName,FirstName\nWhole,Row\n"Half,Row')).toMatchObject({
     error: { error: 'unreadable-table' },
   });
-  expect(await file('Surname,Phone\nAda,1')).toMatchObject({ error: { error: 'unreadable-table' } });
+  for (const header of ['Surname,Shoe', 'Name,PhoneNumber', 'Name,Phone']) {
+    expect(await file(`${header}\nAda,5551234567`)).toMatchObject({ error: { error: 'unreadable-table' } });
+  }
   for (const phone of ['+44 20 7946 0958 12', '12345', '5.55010E+09', '5.5501012E+09']) {
     expect(await file(`LastName,PhoneNumber\nShort,\n,\nWrong,${phone}`)).toMatchObject({
       error: { error: 'wrong-number', reason: expect.stringMatching(/row 4 has the phone number .* of Wrong/) },
@@ -196,7 +198,7 @@ test('an imported file of players is stored before the answer, or refused as a w
   const stored = await file(
     '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42, Ada\r\n,Short\r\n,Short \r\n',
   );
-  expect(stored.result).toEqual({ imported: 2, known: 0 });
+  expect(stored.result).toEqual({ imported: 2, known: 0, withoutNumber: 1 });
   const common = { coach: 'ann', teams: ['kites'], playerNumber: null };
   expect(await added()).toEqual([
     { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '5551234567' },
@@ -209,12 +211,26 @@ test('an imported file of players is stored before the answer, or refused as a w
   const answers = await Promise.all([file(longer), all.call('addPlayerByCSV', { contents: longer, teamId: 'kites' })]);
   expect(answers.map(({ result }) => result)).toEqual(
     expect.arrayContaining([
-      { imported: 1, known: 2 },
-      { imported: 0, known: 3 },
+      { imported: 1, known: 2, withoutNumber: 0 },
+      { imported: 0, known: 3, withoutNumber: 0 },
     ]),
   );
   expect(await added()).toHaveLength(3);
   await players.remove({ coach: 'ann', lastName: { $in: ["O'Hara, jr.", 'Short'] } });
+});
+
+test.each([
+  ['Phone', '5551234567'],
+  ['MOBILE', '5551234567'],
+  ['Cell Phone', '5551234567'],
+  ['Phone,Mobile', '5551234567,'],
+  ['Mobile,Phone', ',5551234567'],
+  ['Phone,Phone Number', '5559999999,5551234567'],
+])('a file of players may call the column of their numbers "%s"', async (header, cells) => {
+  const ann = await clientOf(served.url(), 'ann');
+  await ann.call('addPlayerByCSV', { contents: `Last Name,${header}\nDialled,${cells}`, teamId: 'kites' });
+  expect(await players.findOne({ lastName: 'Dialled' })).toMatchObject({ cellPhone: '5551234567' });
+  await players.remove({ lastName: 'Dialled' });
 });
 
 test("a phone reads its player's record and surveys, and no answer shows the token for its notices", async () => {

@@ -485,7 +485,7 @@ test("a club secretary's spreadsheet becomes players", async () => {
   await page.getByText('The file could not be read. Please choose it again.').waitFor();
   await page.getByLabel('File').setInputFiles(file);
   await page.getByRole('button', { name: 'Import Players' }).dblclick();
-  await page.getByText('2 players were imported.').waitFor();
+  await page.getByText('2 players were imported. 1 has no phone number.').waitFor();
   await page.goto('/main/coach/settings/importplayers');
   await page.getByLabel('File').setInputFiles(file);
   await tap(page, 'Import Players');

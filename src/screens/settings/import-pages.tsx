@@ -58,10 +58,12 @@ const Help = () => (
   </p>
 );
 
-const importNote = ({ imported, known }: { imported: number; known: number }): string => {
-  const [were, others] = [imported === 1 ? '1 player was' : `${imported} players were`, known === 1 ? 'was' : 'were'];
-  return `${were} imported.${known > 0 ? ` ${known} ${others} on the team already.` : ''}`;
-};
+const importNote = ({ imported, known, withoutNumber }: Record<'imported' | 'known' | 'withoutNumber', number>) =>
+  [
+    `${imported} ${imported === 1 ? 'player was' : 'players were'} imported.`,
+    ...(withoutNumber > 0 ? [`${withoutNumber} ${withoutNumber === 1 ? 'has' : 'have'} no phone number.`] : []),
+    ...(known > 0 ? [`${known} ${known === 1 ? 'was' : 'were'} on the team already.`] : []),
+  ].join(' ');
 
 export const ImportPlayers = withTeam(({ teamId }) => (
   <ImportPage
