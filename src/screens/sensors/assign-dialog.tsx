@@ -60,6 +60,7 @@ export function AssignCalyxaDialog({ orgId, transmitterId, playerData, isOthers,
         </dl>
         <h3>Assign Device To:</h3>
         <PlayerChooser players={players} chosen={chosen} onPlayerChosen={setChosen} />
+        {worn && <p>What the device still holds will count for the new player.</p>}
       </DialogContent>
       <DialogActions>
         <Button onClick={onClose}>Cancel</Button>

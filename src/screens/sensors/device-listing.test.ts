@@ -70,6 +70,7 @@ test('on a phone the list of devices shows what the phone reads, and a device ca
   await row('Brovik-2').getByText('Abbot').click();
   expect((await players.get('lea'))?.transmitterId).toBe('Brovik-2');
 
+  await dialog.getByText('What the device still holds will count for the new player.').waitFor();
   // Somebody else has taken the player away meanwhile.
   await dialog.getByLabel('Choose a Player').fill('young');
   await page.getByRole('option', { name: 'Young' }).click();
