@@ -1,3 +1,4 @@
+import { byteOrderMark } from '../platform/csv';
 import { server } from '../platform/server.client';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -72,7 +73,7 @@ export interface Download {
 
 /** Saves a table that may be as large as a season: no address would hold it. */
 export function saveTable(filename: string, csv: string): void {
-  const href = URL.createObjectURL(new Blob([csv], { type: 'text/csv' }));
+  const href = URL.createObjectURL(new Blob([byteOrderMark, csv], { type: 'text/csv' }));
   DataUtils.downloadCSVFile({ filename, href });
   // The browser has begun to read it by then.
   setTimeout(() => URL.revokeObjectURL(href), 60_000);

@@ -1,5 +1,8 @@
 import { Failure } from './failure';
 
+/** Files for people begin with it: spreadsheets take letters like "ü" for others without. */
+export const byteOrderMark = '\uFEFF';
+
 /** What people fill in by hand is smaller. Reading more would hold up everybody else. */
 const most = { rows: 2000, columns: 200, cells: 100_000, quotes: 250_000 };
 

@@ -1,3 +1,4 @@
+import { byteOrderMark } from '../../platform/csv';
 import { Failure } from '../../platform/failure';
 import type { Settle } from '../../platform/jobs/queue.server';
 import { type OutgoingMail, sendMail } from '../../platform/outgoing/mail.server';
@@ -41,5 +42,11 @@ async function mailWith(report: ReportToSend, how: { isAwaited: boolean }): Prom
     return { ...letter, text: `${text.replace('Attached is a copy of', 'Here is a link to')}\n\n${link}` };
   }
   const file = report.file ?? (page && (await printReport(page, coachId, how)));
-  return { ...letter, text, attachments: file ? [{ filename: file.filename, content: file.data }] : [] };
+  if (!file) return { ...letter, text, attachments: [] };
+  const { filename, data } = file;
+  return {
+    ...letter,
+    text,
+    attachments: [{ filename, content: typeof data === 'string' ? byteOrderMark + data : data }],
+  };
 }

@@ -58,7 +58,7 @@ test('team reports list the team’s own days, and their file has the chosen one
   ]);
   expect(file.suggestedFilename()).toBe('team-report.csv');
   expect((await readFile(await file.path(), 'utf8')).split('\n')).toEqual([
-    'Date,Notes,Time (min),Active Time,Active Percentage,Load,Load / Min,Internal Load,Efficiency,Distance,HS Distance',
+    '\uFEFFDate,Notes,Time (min),Active Time,Active Percentage,Load,Load / Min,Internal Load,Efficiency,Distance,HS Distance',
     `"${shown(3)}","Away",90,0,0,300,3.33,0,0,30,0`,
     `"${shown(9)}","Hot #1",60,0,0,151,2.51,0,0,15.05,0`,
   ]);

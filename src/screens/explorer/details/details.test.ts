@@ -124,7 +124,7 @@ test('days are compared in the order of the taps, each player with the usual day
   ]);
   expect(file.suggestedFilename()).toBe('day-report.csv');
   expect((await readFile(await file.path(), 'utf8')).split('\n')).toEqual([
-    'Name,Active Time,Active Percentage,Load,Load / Min,Distance,HS Distance,Internal Load,Efficiency',
+    '\uFEFFName,Active Time,Active Percentage,Load,Load / Min,Distance,HS Distance,Internal Load,Efficiency',
     '"leo",0,0,300,3.33,30,0,0,0',
   ]);
 });

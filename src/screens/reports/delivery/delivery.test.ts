@@ -161,5 +161,7 @@ test('the file of answers has whole days of a team that is elsewhere, with its l
   const { attachments } = (await takeOutbox(settings().dataDir)).at(-1) as OutboxMessage;
   const [{ content }] = attachments as [{ content: string }];
   const [year, month, day] = yesterday.split('-').map(Number);
+  // Without it Excel shows "Müller" as "MÃ¼ller".
+  expect(content.startsWith('\uFEFF')).toBe(true);
   expect(content.split('\n').slice(1)).toEqual([`"${month}/${day}/${year}",,"leo","Young",`]);
 });
