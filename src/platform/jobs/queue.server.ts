@@ -3,6 +3,7 @@ import { Logger, runMigrations, runTaskList, type TaskList, type WorkerPool } fr
 import { newId } from '../ids';
 import { log } from '../log.server';
 import { sum } from '../statistics';
+import { isEmbedded } from '../store/askers.server';
 import { afterwards, openedDatabase, query } from '../store/database.server';
 import { countStored } from '../store/room.server';
 import { prepareToo } from '../store/store.server';
@@ -157,8 +158,6 @@ const options = {
   noHandleSignals: true,
   // One clock counts for jobs, the one that documents are dated by.
   useNodeTime: true,
-  // Two more than kinds with few places have together: reports and mails two each, notices and texts four, surveys eight.
-  concurrency: 22,
   // One looks for all of them, far more often than each does by itself.
   pollInterval: 60_000,
   logger: new Logger(() => (level, message, meta) => {
@@ -171,6 +170,12 @@ const options = {
 };
 
 prepareToo(() => runMigrations({ ...options, pgPool: openedDatabase().pool }));
+
+/**
+ * Two more than kinds with few places have together: reports and mails two each, notices and texts four, surveys eight. On the
+ * embedded database, which does one thing at a time, so many would keep everybody else waiting.
+ */
+const workers = () => (isEmbedded() ? 10 : 22);
 
 let worker: WorkerPool | undefined;
 let looking: NodeJS.Timeout | undefined;
@@ -209,7 +214,7 @@ async function work(stopped: AbortSignal): Promise<void> {
     try {
       await releaseJobs();
       if (stopped.aborted) return;
-      worker = runTaskList(options, tasks, openedDatabase().pool);
+      worker = runTaskList({ ...options, concurrency: workers() }, tasks, openedDatabase().pool);
       await worker.promise;
     } catch (error) {
       log.error('The job queue stopped', error);
