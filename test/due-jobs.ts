@@ -9,5 +9,7 @@ const nothing = jobKind('nothing', async () => {});
 export async function dueJobsDone(): Promise<void> {
   await nothing.add({});
   const due = 'select 1 from graphile_worker._private_jobs where run_at <= $1 and attempts < max_attempts';
-  await vi.waitFor(async () => expect(await query(due, [new Date()])).toEqual([]), { timeout: 10_000 });
+  // A clock that a test has turned goes on by a little with each look: what one job adds may be due just after the question.
+  const soon = () => new Date(Date.now() + 1000);
+  await vi.waitFor(async () => expect(await query(due, [soon()])).toEqual([]), { timeout: 10_000 });
 }
