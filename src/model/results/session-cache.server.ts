@@ -2,7 +2,7 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { jobKind } from '../../platform/jobs/queue.server';
 import { startRecurring } from '../../platform/jobs/recurring.server';
 import { log } from '../../platform/log.server';
-import { query, transaction } from '../../platform/store/database.server';
+import { query } from '../../platform/store/database.server';
 import { daysAfter, daysAgo } from '../../platform/time/spans';
 import { toText } from '../../platform/values';
 import { countUnseen } from '../packets/stamping.server';
@@ -37,15 +37,14 @@ async function rebuild({ retag, ...of }: Rebuild): Promise<void> {
   if (!session?.completedAt) return;
   if (retag) await settleOverlaps(session);
   const found = await figuresOfSession(session);
-  await transaction(async () => {
-    const stored = await changeSession(of, async (current) => {
-      await storePlayerRows(of.teamSessionId, found ?? { byPlayer: [], byTagByPlayer: [] });
-      return { ...cachedFields(current, found, null), dataCachedOn };
-    });
-    // The norm has the session itself in it.
-    const normalData = stored && (await normOf(stored));
-    if (stored) await changeSession(of, () => ({ normalData }));
+  const stored = await changeSession(of, async (current) => {
+    await storePlayerRows(of.teamSessionId, found ?? { byPlayer: [], byTagByPlayer: [] });
+    return cachedFields(current, found, current.normalData ?? null);
   });
+  if (!stored) return;
+  // The norm has the session itself in it.
+  const normalData = await normOf(stored);
+  await changeSession(of, () => ({ normalData, dataCachedOn }));
 }
 
 /**
@@ -86,7 +85,7 @@ export const hasFigures = ({ completedAt, dataCachedOn, sessionData, tags = [] }
   sessionData !== undefined &&
   tags.every((drill) => drill.sessionData !== undefined);
 
-/** The team's norm before the session. */
+/** The team's norm of the month that ends with the session. */
 export const normOf = async ({ teamId, date }: TeamSessionDoc): Promise<SessionNormRecord | null> =>
   (await dayLoads.getNormalValuesForTimePeriod({ teamId, startDate: daysAfter(date, -30), endDate: date })) ?? null;
 

@@ -211,6 +211,14 @@ test('a sensor that is read days later is in the session once a coach refreshes 
   await read('kai', 0.8);
   // The norm has the session as it is now, too.
   expect(await shown(true)).toEqual([['kai', 'kit'], 0]);
+
+  // Somebody has forgotten to stop the training before, which is refreshed first.
+  const before = { ...match, startedAt: new Date('2026-05-02T13:00:00Z') };
+  const forgotten = await teamSessions.insert({ ...before, date: before.startedAt, completedAt: to });
+  await players.insert({ _id: 'ole', lastName: 'Berg', coach: 'ann', teams: ['kites'], created: new Date() });
+  await read('ole', 0.8);
+  await rebuildFigures({ teamId: 'kites', teamSessionId: forgotten, retag: false });
+  expect((await shown(true))[0]).toEqual(['kai', 'kit', 'ole']);
   await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
 });
 

@@ -4,11 +4,12 @@ import { MergedRuns } from '../../platform/jobs/merged-runs.server';
 import { log } from '../../platform/log.server';
 import { toText } from '../../platform/values';
 import { clearStamps, hasUnstamped, moveToPlayer, stampPackets, stampType } from '../packets/stamping.server';
+import { teamsOfPlayersIn } from '../people/team-players.server';
 import { chosenPlayers, playersFor } from './chosen-players.server';
 import { dayOfSession, namedWearers } from './named-wearers.server';
 import { sessionStamped } from './session-events.server';
 import type { TeamSessionDoc } from './sessions';
-import { changeSession, type SessionOfTeam, sessionOf } from './stored-session.server';
+import { changeSession, overlapping, type SessionOfTeam, sessionOf } from './stored-session.server';
 import { spanOf, stretchesOf } from './stretches';
 
 /** How packets get the stamp of their session and drill. Running sessions ask for it every few seconds, from every screen. */
@@ -115,6 +116,11 @@ async function stampSession({ retag, takesLate, isGone, reclaimed, ...of }: Run)
   if (session.completedAt) {
     // A sensor may be read days later. What has a stamp keeps it, whoever has left the team since.
     if (takesLate && (await hasUnstamped(stamped, span))) {
+      for (const other of await overlapping(session, await teamsOfPlayersIn(of.teamId))) {
+        if (Number(other.startedAt) <= span.from) continue;
+        // Whichever is gone through first, it belongs to the one that began last.
+        await tagTeamSession({ teamId: other.teamId, teamSessionId: other._id, retag: false, takesLate });
+      }
       await giveToNamed();
       await stampPackets(
         stamped,
