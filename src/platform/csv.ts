@@ -53,16 +53,19 @@ export function parseCsv(text: string): string[][] {
 
 type CsvRecord = Partial<Record<string, string>>;
 
-/** The rows below the first, which names the columns, with the number that a spreadsheet gives them. Empty ones don't count. */
+/**
+ * The rows below the first, which names the columns, with the number that a spreadsheet gives them. Empty ones don't count, and
+ * neither does an empty cell where another column has the same name.
+ */
 export function numberedRecordsOfCsv(text: string): { row: number; record: CsvRecord }[] {
   const [names = [], ...rows] = parseCsv(text);
   return rows
     .map((cells, index) => ({ row: index + 2, cells }))
     .filter(({ cells }) => cells.some((cell) => cell.trim()))
-    .map(({ row, cells }) => ({
-      row,
-      record: Object.fromEntries(cells.map((cell, index) => [names[index]?.trim() ?? '', cell])),
-    }));
+    .map(({ row, cells }) => {
+      const named = cells.map((cell, index) => [names[index]?.trim() ?? '', cell] as const);
+      return { row, record: Object.fromEntries([...named, ...named.filter(([, cell]) => cell.trim())]) };
+    });
 }
 
 export const recordsOfCsv = (text: string): CsvRecord[] => numberedRecordsOfCsv(text).map(({ record }) => record);

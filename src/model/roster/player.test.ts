@@ -225,6 +225,7 @@ test.each([
   ['Cell Phone', '5551234567'],
   ['Phone,Mobile', '5551234567,'],
   ['Mobile,Phone', ',5551234567'],
+  ['Phone,Phone', '5551234567,'],
   ['Phone,Phone Number', '5559999999,5551234567'],
 ])('a file of players may call the column of their numbers "%s"', async (header, cells) => {
   const ann = await clientOf(served.url(), 'ann');
