@@ -173,9 +173,10 @@ prepareToo(() => runMigrations({ ...options, pgPool: openedDatabase().pool }));
 
 /**
  * Two more than kinds with few places have together: reports and mails two each, notices and texts four, surveys eight. On the
- * embedded database, which does one thing at a time, so many would keep everybody else waiting.
+ * embedded database, which does one thing at a time, so many would keep everybody else waiting: there it is two more than wait
+ * for services outside.
  */
-const workers = () => (isEmbedded() ? 10 : 22);
+const workers = () => (isEmbedded() ? 12 : 22);
 
 let worker: WorkerPool | undefined;
 let looking: NodeJS.Timeout | undefined;
