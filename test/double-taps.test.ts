@@ -205,3 +205,22 @@ test.each([
   await page.waitForURL(`**/${_id}`);
   await teamSessions.remove({ _id });
 });
+
+test('whoever taps to a screen and swipes at once scrolls it', async () => {
+  const page = await program.open({
+    path: '/main/team-summary',
+    userId: 'ann',
+    size: { width: 390, height: 400 },
+    onOpen: withClock,
+  });
+  const tab = page.getByRole('navigation').getByRole('button', { name: 'Settings', exact: true });
+  await tab.click({ trial: true });
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+  await tab.click();
+  // The tab is drawn first.
+  await page.clock.runFor(100);
+  await page.getByText('Team Session Tags').waitFor();
+  await page.mouse.move(200, 200);
+  await page.mouse.wheel(0, 100);
+  await expect.poll(() => page.evaluate(() => document.querySelector('main')?.scrollTop)).toBeGreaterThan(0);
+});

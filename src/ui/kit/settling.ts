@@ -1,7 +1,8 @@
 import { type CSSProperties, useEffect, useState } from 'react';
+import './settling.css';
 
-/** Milliseconds. Who taps on purpose takes longer, also who knows a menu by heart. */
-const doubleTap = 350;
+/** Milliseconds. Whoever taps on purpose takes longer, also one who knows a menu by heart. */
+const doubleTap = 310;
 
 /**
  * For what moves under a finger, such as a list when one of its entries is deleted: the second half of a double tap isn't meant
@@ -23,10 +24,8 @@ let settled: ReturnType<typeof setTimeout> | undefined;
  * opens or closes on one, do it by themselves.
  */
 export function settleScreen(): void {
-  const { style } = document.body;
-  style.pointerEvents = 'none';
+  const { classList } = document.body;
+  classList.add('is-settling');
   clearTimeout(settled);
-  settled = setTimeout(() => {
-    style.pointerEvents = '';
-  }, doubleTap);
+  settled = setTimeout(() => classList.remove('is-settling'), doubleTap);
 }
