@@ -91,7 +91,7 @@ const letters = (name: string): string => name.replace(/[^a-z]/gi, '').toLowerCa
 const columns = {
   FirstName: ['firstname'],
   LastName: ['lastname'],
-  PhoneNumber: ['phonenumber', 'cellphone', 'mobile', 'phone'],
+  PhoneNumber: ['phonenumber', 'cellphone', 'mobilephone', 'mobile', 'phone'],
 };
 
 function cellOf(record: Partial<Record<string, string>>, column: keyof typeof columns): string | undefined {

@@ -223,6 +223,7 @@ test.each([
   ['Phone', '5551234567'],
   ['MOBILE', '5551234567'],
   ['Cell Phone', '5551234567'],
+  ['Mobile Phone', '5551234567'],
   ['Phone,Mobile', '5551234567,'],
   ['Mobile,Phone', ',5551234567'],
   ['Phone,Phone', '5551234567,'],

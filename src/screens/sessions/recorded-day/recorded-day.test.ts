@@ -2,13 +2,14 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { desktop, interceptAnswers, phone, rest, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
-import { insertPackets, type NewPacket } from '../../../model/packets/packet-table.server';
+import { insertPackets, type NewPacket, packetTable } from '../../../model/packets/packet-table.server';
 import { SimulatedWearer } from '../../../model/packets/simulated-wearer';
 import { players, users } from '../../../model/people/records.server';
 import { rebuildFigures } from '../../../model/results/session-cache.server';
 import { getTeamSessionById } from '../../../model/results/session-lists.server';
 import { teamSessions } from '../../../model/sessions/records.server';
 import { TeamSession } from '../../../model/sessions/team-session.server';
+import { query } from '../../../platform/store/database.server';
 import { addDays, dayOf, instantOf } from '../../../platform/time/zones';
 
 const program = useBrowsers();
@@ -377,20 +378,22 @@ test('a session that another coach has moved stays there, to the second, until i
   expect(await theSession()).toMatchObject({ completedAt: at('17:00'), tags: recorded.tags });
 });
 
-test('a recorded session that is called otherwise keeps the figures of a player who has left the team since', async () => {
+test('a recorded session that is called otherwise keeps who has left the team since, and takes a sensor that was read late', async () => {
   const [startedAt, completedAt] = [at('16:00'), at('16:40')];
   const times = { date: startedAt, startedAt, completedAt, actualTotalDurationSecs: 2400 };
   const teamSessionId = await teamSessions.insert({ teamId: 'lions', type: 'practice', notes: 'Wett', ...times });
   await rebuildFigures({ teamId: 'lions', teamSessionId, retag: true });
-  const before = await theSession();
-  expect(before?.sessionData?.numPlayers).toBe(3);
+  expect((await theSession())?.sessionData?.numPlayers).toBe(3);
   await players.updateOne({ _id: 'mia' }, { $set: { teams: ['kites'] } });
+  const late = new SimulatedWearer('tap-ida', 4).packets({ from: at('16:00'), to: at('16:01'), effort: 0.5 });
+  await insertPackets(late.map((packet) => ({ ...packet, playerId: 'ida', storedAt: new Date() })));
   const page = await program.open({ path: `/main/coach/teamanalysis/editsession/${teamSessionId}`, userId: 'ann' });
   await page.getByLabel('Session Description').fill('Wet');
   await page.getByLabel('Game').check();
   await page.getByRole('button', { name: 'Update Session' }).click();
   await page.waitForURL((url) => !url.pathname.includes('editsession'));
-  expect(await theSession()).toMatchObject({ ...before, notes: 'Wet', type: 'game' });
+  expect(await theSession()).toMatchObject({ notes: 'Wet', type: 'game', sessionData: { numPlayers: 4 } });
+  await query(`delete from ${packetTable} where "playerId" = 'ida'`);
   await players.updateOne({ _id: 'mia' }, { $set: { teams: ['lions'] } });
 });
 

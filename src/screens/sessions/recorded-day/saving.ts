@@ -47,15 +47,19 @@ const outdated = new Set<string>();
 export async function rebuildSession(of: OfSession): Promise<void> {
   outdated.add(of.teamSessionId);
   await TeamSession.tagPlayerBiometrics({ ...of, sendReport: false, createReport: true });
-  await TeamSession.getTeamSessionsForTeam({
+  await refreshSession(of);
+  outdated.delete(of.teamSessionId);
+}
+
+/** Sums its packets anew, with what has come since. */
+const refreshSession = (of: OfSession) =>
+  TeamSession.getTeamSessionsForTeam({
     ...of,
     filterOutIncomplete: true,
     includeSessionData: true,
     forceUpdate: true,
     fields: { date: 1 },
   });
-  outdated.delete(of.teamSessionId);
-}
 
 /** Stores a new session. Another try goes on with what the one before has stored. */
 export class NewSession {
@@ -102,8 +106,8 @@ export class NewSession {
 type Times = ReturnType<typeof timesOf>;
 
 /**
- * Stores what the form says of a session that is there. Other words for it count nothing anew: who has left the team since would
- * be missing.
+ * Stores what the form says of a session that is there. With other words for it alone its packets stay its own: who has left the
+ * team since would be missing.
  */
 export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, zone: string): Promise<void> {
   const { _id: teamSessionId, teamId, notes, type } = session;
@@ -117,7 +121,10 @@ export async function updateTeamSession(form: DayForm, session: TeamSessionDoc, 
     ...(form.sessionType !== type && { type: form.sessionType }),
   });
   if (given(found) === 0) throw new Failure('no-session', sessionIsGone);
-  if (!times && newOrUpdatedTags.length === 0 && !outdated.has(teamSessionId)) return;
+  if (!times && newOrUpdatedTags.length === 0 && !outdated.has(teamSessionId)) {
+    await refreshSession(of);
+    return;
+  }
   await TeamSession.updateTeamSessionTagsWithDuration({
     teamSessionDoc: { _id: teamSessionId, teamId },
     newOrUpdatedTags,
