@@ -222,6 +222,31 @@ test('a sensor that is read days later is in the session once a coach refreshes 
   await players.updateOne({ _id: 'kit' }, { $set: { teams: ['kites'] } });
 });
 
+test('two sessions whose order a coach turns round while their figures are counted anew don’t wait for each other', async () => {
+  const packets = new SimulatedWearer('tap-leo', 5).packets({ from: minute(300), to: minute(304), effort: 0.5 });
+  await insertPackets(packets.map((packet) => ({ ...packet, playerId: 'leo', storedAt: packet.reportTime })));
+  const add = (from: number, to: number) =>
+    teamSessions.insert({ teamId: 'lions', date: minute(from), startedAt: minute(from), completedAt: minute(to) });
+  const [first, second] = [await add(300, 303), await add(302, 304)];
+  const find = teamSessions.find.bind(teamSessions);
+  const asked = vi.spyOn(teamSessions, 'find').mockImplementation(async (...question) => {
+    const found = await find(...question);
+    if (found.some(({ _id }) => _id === second)) {
+      asked.mockRestore();
+      await teamSessions.updateOne({ _id: second }, { $set: { startedAt: minute(299) } });
+    }
+    return found;
+  });
+  let isCounted = false;
+  void rebuildFigures({ teamId: 'lions', teamSessionId: first, retag: false }).then(() => {
+    isCounted = true;
+  });
+  await vi.waitFor(() => expect(isCounted).toBe(true), 25_000);
+  const measured = async (_id: string) => (await teamSessions.get(_id))?.sessionData?.totalTime;
+  await rebuildFigures({ teamId: 'lions', teamSessionId: second, retag: false });
+  expect([await measured(first), await measured(second)]).toEqual([3 * 60_000, 60_000]);
+});
+
 test('a session from which another team’s took packets for a moment is counted once it has them back', async () => {
   await teamSessions.remove({});
   await players.updateMany({ _id: { $in: ['leo', 'lea'] } }, { $set: { teams: ['lions', 'kites'] } });

@@ -61,8 +61,26 @@ const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promi
   });
 
 /** Fulfilled when every packet that the server has by now has its stamp. */
-export const tagTeamSession = ({ retag = true, takesLate = false, ...of }: Tagging): Promise<void> =>
-  run(of, { retag, takesLate });
+export function tagTeamSession({ retag = true, takesLate = false, ...of }: Tagging): Promise<void> {
+  const tag = () => run(of, { retag, takesLate });
+  return takesLate && !retag ? tagLaterSessions(of).then(tag) : tag();
+}
+
+/**
+ * Whichever is gone through first, what comes late belongs to the session that began last. No session's turn waits for that of
+ * another one: when a coach turns their order round, both would wait for ever.
+ */
+async function tagLaterSessions(of: SessionOfTeam): Promise<void> {
+  const session = await sessionOf(of);
+  if (!session?.completedAt) return;
+  const { counting: playerIds } = await playersFor(session);
+  const span = spanOf(session);
+  if (!(await hasUnstamped({ ...session, ...of, playerIds }, span))) return;
+  for (const other of await overlapping(session, await teamsOfPlayersIn(of.teamId))) {
+    if (Number(other.startedAt) <= span.from) continue;
+    await tagTeamSession({ teamId: other.teamId, teamSessionId: other._id, retag: false, takesLate: true });
+  }
+}
 
 /** The session gets back what another one has taken, which overlaps it. What was measured at other times may be a third one's. */
 export const reclaimPackets = (
@@ -116,11 +134,6 @@ async function stampSession({ retag, takesLate, isGone, reclaimed, ...of }: Run)
   if (session.completedAt) {
     // A sensor may be read days later. What has a stamp keeps it, whoever has left the team since.
     if (takesLate && (await hasUnstamped(stamped, span))) {
-      for (const other of await overlapping(session, await teamsOfPlayersIn(of.teamId))) {
-        if (Number(other.startedAt) <= span.from) continue;
-        // Whichever is gone through first, it belongs to the one that began last.
-        await tagTeamSession({ teamId: other.teamId, teamSessionId: other._id, retag: false, takesLate });
-      }
       await giveToNamed();
       await stampPackets(
         stamped,
