@@ -348,6 +348,35 @@ test('a past session has players who were removed, also after other words for it
   expect(listed?.sessionData?.playerCount).toBe(2);
 });
 
+test('the players of a session and of its drills stand by last name, then first name, also who was removed', async () => {
+  await teamSessions.remove({});
+  const named = [
+    { _id: 'first', firstName: 'Zoe', lastName: 'Öberg' },
+    { _id: 'second', firstName: 'Ada', lastName: 'Öberg' },
+    { _id: 'third', firstName: 'Mia', lastName: 'Pratt' },
+    { _id: 'fourth', firstName: 'Mia', lastName: 'Adams' },
+  ];
+  await players.insertMany(named.map((name) => ({ ...name, coach: 'ann', teams: ['lions'], created: new Date() })));
+  for (const [seed, { _id: playerId }] of named.entries()) {
+    const wearer = new SimulatedWearer(`tap-${playerId}`, seed);
+    const packets = wearer.packets({ from: minute(400), to: minute(402), effort: 1 });
+    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
+  }
+  const times = { date: minute(400), startedAt: minute(400), completedAt: minute(402) };
+  const teamSessionId = await teamSessions.insert({ teamId: 'lions', ...times, tags: [drill('Run', 400, 401)] });
+  const of = { teamId: 'lions', teamSessionId };
+  const namesOf = (rows: { playerLastName?: string; playerFirstName?: string }[] = []) =>
+    rows.map(({ playerLastName, playerFirstName }) => `${playerLastName} ${playerFirstName}`);
+  for (const retag of [true, false]) {
+    await rebuildFigures({ ...of, retag });
+    const session = await getTeamSessionById(of);
+    for (const shown of [session, session?.tags?.[0]]) {
+      expect(namesOf(shown?.playerData)).toEqual(['Adams Mia', 'Öberg Ada', 'Öberg Zoe', 'Pratt Mia']);
+    }
+    await Player.removePlayer('second');
+  }
+});
+
 test('the seconds in a muscle’s zones add up to the session’s time, also where a packet covers a whole minute', async () => {
   await teamSessions.remove({});
   const packets = new SimulatedWearer('tap-leo', 3).fewPackets({ from: minute(60), to: minute(70), effort: 0.5 });

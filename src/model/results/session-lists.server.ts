@@ -21,6 +21,7 @@ import { playerSessions } from './cached-sessions.server';
 import { type PlayerRows, playerCountsOf, playerRowsOf } from './player-rows.server';
 import { cachedFields, hasFigures, normOf, rebuildFigures } from './session-cache.server';
 import { figuresOfSession } from './session-summaries.server';
+import type { OfPlayer } from './summaries';
 
 /** Lists of a team's sessions, with the figures that are kept or made for them. */
 
@@ -115,12 +116,19 @@ function namesPlayerData(fields: Fields<TeamSessionDoc> | undefined): boolean {
   return shown.some(([, value]) => value === 1) ? fields?.playerData === 1 : fields?.playerData !== 0;
 }
 
+const text = new Intl.Collator();
+
+/** Who has the same one stands by the first name. */
+const byLastName = (one: OfPlayer, other: OfPlayer): number =>
+  text.compare(one.playerLastName ?? '', other.playerLastName ?? '') ||
+  text.compare(one.playerFirstName ?? '', other.playerFirstName ?? '');
+
 /** Puts the players' rows into the sessions and their drills, as far as the caller sees the players. */
 async function withPlayers(teamId: string, listed: readonly Listed[]): Promise<TeamSessionDoc[]> {
   const kept = listed.filter(({ session, rows }) => !rows && hasFigures(session)).map(({ session }) => session._id);
   const [seen, stored] = await Promise.all([seenPlayers({ teamId }), playerRowsOf(kept)]);
-  const own = <Row extends { _id: { playerId: string } }>(rows: readonly Row[] = []) =>
-    rows.filter(({ _id }) => seen.has(_id.playerId));
+  const own = <Row extends OfPlayer & { _id: { playerId: string } }>(rows: readonly Row[] = []) =>
+    rows.filter(({ _id }) => seen.has(_id.playerId)).sort(byLastName);
   return listed.map(({ session, rows = stored.get(session._id) }) => {
     if (!rows) return session;
     const placeOf = placesOfStamps(session.tags);

@@ -75,7 +75,7 @@ export interface SessionSummaryByTagRecord extends Sums, Extremes, MuscleFigures
 }
 
 /** Names are there when anybody has known them: a player who leaves keeps them in old sessions. */
-interface OfPlayer {
+export interface OfPlayer {
   playerFirstName?: string;
   playerLastName?: string;
 }
