@@ -1,6 +1,7 @@
-import { numberedRecordsOfCsv } from '../../platform/csv';
+import { numberedRecordsOfCsv, parseCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
+import { groupBy } from '../../platform/group-by';
 import { nationalDigits, refuseLongNumber } from '../../platform/phone-number';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
@@ -69,19 +70,40 @@ async function refuseKnown(player: Person, teamId: string): Promise<void> {
 
 /**
  * Adds the rows of a file with the columns "FirstName", "LastName" and "PhoneNumber", in any order. Whoever is on the team
- * already, with this name and number, is left out. Tells how many of those who were added have no number.
+ * already, with this name and number, is left out; who had no number gets that of the file. Tells how many did, and how many of
+ * those who were added have none.
  */
 export async function addPlayerByCSV({ contents, teamId }: { contents: string; teamId: string }) {
   const listed = playersIn(contents);
   return transaction(async () => {
     const isSame = (player: Person) => toText([spoken(player), nationalDigits(player.cellPhone ?? '')]);
-    const before = new Set((await playersBefore(teamId)).map(isSame));
+    const onTeam = await playersBefore(teamId);
+    const before = new Set(onTeam.map(isSame));
     // A row that stands in the file twice is one player.
     const different = new Map(listed.map((player) => [isSame(player), player]));
-    const added = [...different].filter(([same]) => !before.has(same)).map(([, player]) => player);
+    const unknown = [...different].filter(([same]) => !before.has(same)).map(([, player]) => player);
+    const seen = await seenPlayers({ teamId });
+    const [called, listedAs] = [groupBy(onTeam, spoken), groupBy(different.values(), spoken)];
+    /** Who lacks only the number. Where several have the name nothing is guessed. */
+    const lacking = (player: Person): PlayerDoc | undefined => {
+      const name = spoken(player);
+      const [known, another] = called.get(name) ?? [];
+      if (!name || !known || another || listedAs.get(name)?.length !== 1) return undefined;
+      return seen.has(known._id) && !nationalDigits(known.cellPhone ?? '') ? known : undefined;
+    };
+    const added: typeof unknown = [];
+    for (const player of unknown) {
+      const known = lacking(player);
+      if (known) await players.updateOne({ _id: known._id }, { $set: { cellPhone: player.cellPhone } });
+      else added.push(player);
+    }
     await addPlayers(added, { coachId: callerId(), teamId });
-    const withoutNumber = added.filter(({ cellPhone }) => !cellPhone).length;
-    return { imported: added.length, known: different.size - added.length, withoutNumber };
+    return {
+      imported: added.length,
+      known: different.size - unknown.length,
+      withoutNumber: added.filter(({ cellPhone }) => !cellPhone).length,
+      numbered: unknown.length - added.length,
+    };
   });
 }
 
@@ -89,9 +111,12 @@ const letters = (name: string): string => name.replace(/[^a-z]/gi, '').toLowerCa
 
 /** As headers are written by hand: no number is left out for that. What stands first in a list counts, if it isn't empty. */
 const columns = {
-  FirstName: ['firstname'],
-  LastName: ['lastname'],
-  PhoneNumber: ['phonenumber', 'cellphone', 'mobilephone', 'mobile', 'phone'],
+  LastName: ['lastname', 'surname', 'familyname'],
+  FirstName: ['firstname', 'forename', 'givenname'],
+  PhoneNumber: [
+    ...['phonenumber', 'cellphone', 'mobilephone', 'mobilenumber', 'cellnumber', 'mobile', 'cell'],
+    ...['phone', 'phoneno', 'telephone', 'tel'],
+  ],
 };
 
 function cellOf(record: Partial<Record<string, string>>, column: keyof typeof columns): string | undefined {
@@ -110,8 +135,13 @@ function playersIn(contents: string) {
       PhoneNumber: cellOf(record, 'PhoneNumber'),
     },
   }));
-  if (rows.length > 0 && rows.every(({ record }) => (record.FirstName ?? record.LastName) === undefined)) {
-    throw new Failure('unreadable-table', 'The file has no column "LastName" or "FirstName"');
+  // Rows may end before their last columns.
+  const [header = []] = parseCsv(contents);
+  const missing = (['LastName', 'FirstName'] as const).filter(
+    (column) => !header.some((name) => columns[column].includes(letters(name))),
+  );
+  if (rows.length > 0 && missing.length > 0) {
+    throw new Failure('unreadable-table', `The file has no column "${missing.join('" or "')}"`);
   }
   const named = rows.filter(({ record }) => record.FirstName || record.LastName || record.PhoneNumber);
   const isLong = ({ record }: (typeof rows)[number]) => Object.values(record).some((cell = '') => cell.length > 1000);

@@ -105,7 +105,7 @@ test('nobody without access reads or changes the players of a club', async () =>
       await client.call('removePlayerFromGroup', 'cubs', 'lea'),
       await client.call('addPlayer', { lastName: 'New', teamId: 'lions', coachId: 'ann' }),
       await client.call('addPlayer', { lastName: 'New', teamId: 'lions' }),
-      await client.call('addPlayerByCSV', { teamId: 'lions', contents: 'LastName\nNew' }),
+      await client.call('addPlayerByCSV', { teamId: 'lions', contents: 'LastName,FirstName\nNew' }),
       await client.call('getMyPlayersCS', 'ann', 'lions'),
       await client.call('getPlayersInOrg', { userId: 'ann' }),
       await client.call('getPlayerByTransmitterId', { transmitterId: 'tap-leo' }),
@@ -161,7 +161,7 @@ test('an assistant with chosen players sees a player whom it adds, and gains sig
   ] as const) {
     const client = await clientOf(served.url(), coach);
     const { result } = await client.call('addPlayer', { lastName: 'One', teamId: 'lions' });
-    await client.call('addPlayerByCSV', { contents: 'LastName\nTwo\nThree', teamId: 'lions' });
+    await client.call('addPlayerByCSV', { contents: 'LastName,FirstName\nTwo\nThree', teamId: 'lions' });
     expect(await named(client, coach)).toEqual([...own, 'One', 'Two', 'Three'].sort());
     for (const hidden of ['leo', 'lea'].filter((playerId) => (playerId === 'lea') === (coach === 'some'))) {
       await client.call('addPlayerToGroup', 'cubs', hidden);
@@ -185,11 +185,16 @@ test('an imported file of players is stored before the answer, or refused as a w
   expect(await file('LastName,FirstName\nWhole,Row\n"Half,Row')).toMatchObject({
     error: { error: 'unreadable-table' },
   });
-  for (const header of ['Surname,Shoe', 'Name,PhoneNumber', 'Name,Phone']) {
-    expect(await file(`${header}\nAda,5551234567`)).toMatchObject({ error: { error: 'unreadable-table' } });
+  for (const [header, missing] of [
+    ['Name,PhoneNumber', '"LastName" or "FirstName"'],
+    ['Surname,Mobile', '"FirstName"'],
+    ['First name,Mobile', '"LastName"'],
+  ]) {
+    const refusal = { error: 'unreadable-table', reason: `The file has no column ${missing}` };
+    expect(await file(`${header}\nAda,5551234567`)).toMatchObject({ error: refusal });
   }
   for (const phone of ['+44 20 7946 0958 12', '12345', '5.55010E+09', '5.5501012E+09']) {
-    expect(await file(`LastName,PhoneNumber\nShort,\n,\nWrong,${phone}`)).toMatchObject({
+    expect(await file(`LastName,PhoneNumber,FirstName\nShort,\n,\nWrong,${phone}`)).toMatchObject({
       error: { error: 'wrong-number', reason: expect.stringMatching(/row 4 has the phone number .* of Wrong/) },
     });
   }
@@ -198,7 +203,7 @@ test('an imported file of players is stored before the answer, or refused as a w
   const stored = await file(
     '\uFEFFPhoneNumber,LastName,Shoe,FirstName\r\n+1 (555) 123-4567,"O\'Hara, jr.",42, Ada\r\n,Short\r\n,Short \r\n',
   );
-  expect(stored.result).toEqual({ imported: 2, known: 0, withoutNumber: 1 });
+  expect(stored.result).toEqual({ imported: 2, known: 0, withoutNumber: 1, numbered: 0 });
   const common = { coach: 'ann', teams: ['kites'], playerNumber: null };
   expect(await added()).toEqual([
     { ...common, firstName: 'Ada', lastName: "O'Hara, jr.", cellPhone: '5551234567' },
@@ -211,28 +216,65 @@ test('an imported file of players is stored before the answer, or refused as a w
   const answers = await Promise.all([file(longer), all.call('addPlayerByCSV', { contents: longer, teamId: 'kites' })]);
   expect(answers.map(({ result }) => result)).toEqual(
     expect.arrayContaining([
-      { imported: 1, known: 2, withoutNumber: 0 },
-      { imported: 0, known: 3, withoutNumber: 0 },
+      { imported: 1, known: 2, withoutNumber: 0, numbered: 0 },
+      { imported: 0, known: 3, withoutNumber: 0, numbered: 0 },
     ]),
   );
   expect(await added()).toHaveLength(3);
   await players.remove({ coach: 'ann', lastName: { $in: ["O'Hara, jr.", 'Short'] } });
 });
 
+const names = 'Last Name,First Name';
+const number = '5551234567';
+
+const numberColumns =
+  'Phone,MOBILE,Cell Phone,Mobile Phone,Mobile Number,Cell,Cell Number,Phone No.,Telephone,Tel.'.split(',');
+
 test.each([
-  ['Phone', '5551234567'],
-  ['MOBILE', '5551234567'],
-  ['Cell Phone', '5551234567'],
-  ['Mobile Phone', '5551234567'],
-  ['Phone,Mobile', '5551234567,'],
-  ['Mobile,Phone', ',5551234567'],
-  ['Phone,Phone', '5551234567,'],
-  ['Phone,Phone Number', '5559999999,5551234567'],
-])('a file of players may call the column of their numbers "%s"', async (header, cells) => {
+  ...numberColumns.map((column) => ({ header: `${names},${column}`, cells: number })),
+  { header: `${names},Phone,Mobile`, cells: `${number},` },
+  { header: `${names},Mobile,Phone`, cells: `,${number}` },
+  { header: `${names},Phone,Phone`, cells: `${number},` },
+  { header: `${names},Phone,Phone Number`, cells: `5559999999,${number}` },
+  { header: `${names},Telephone,Mobile`, cells: `5559999999,${number}` },
+  { header: 'Surname,Forename,Mobile', cells: number },
+  { header: 'Family Name,Given name,Mobile', cells: number },
+])('a file of players may have the columns "$header"', async ({ header, cells }) => {
   const ann = await clientOf(served.url(), 'ann');
-  await ann.call('addPlayerByCSV', { contents: `Last Name,${header}\nDialled,${cells}`, teamId: 'kites' });
-  expect(await players.findOne({ lastName: 'Dialled' })).toMatchObject({ cellPhone: '5551234567' });
+  await ann.call('addPlayerByCSV', { contents: `${header}\nDialled,Ada,${cells}`, teamId: 'kites' });
+  expect(await players.findOne({ lastName: 'Dialled' })).toMatchObject({ firstName: 'Ada', cellPhone: number });
   await players.remove({ lastName: 'Dialled' });
+});
+
+test('who is on the team without a number gets it from a file, if nobody else can be meant', async () => {
+  const add = (firstName: string, cellPhone?: string) =>
+    players.insert({ firstName, lastName: 'Roe', cellPhone, coach: 'ann', teams: ['lions'], created: new Date() });
+  const [ada, bea] = [await add('Ada'), await add('Bea', '')];
+  for (const name of ['Cleo', 'Cleo', 'Dora']) await add(name);
+  await add('Eve', '5550000005');
+  const rows = ['ADA,5550000001', 'Bea,5550000002', 'Cleo,5550000003', 'Dora,5550000004', 'Dora,5550000014'];
+  const contents = ['Last name,First name,Tel.', ...[...rows, 'Eve,5550000015', 'Fay,'].map((row) => `Roe,${row}`)];
+  const numbers = async (firstName: string) =>
+    (await players.find({ lastName: 'Roe', firstName })).map(({ cellPhone = '' }) => cellPhone);
+
+  // Who doesn't see a player changes no number, with which anybody could sign in as that player.
+  const some = await clientOf(served.url(), 'some');
+  const [header, first] = contents;
+  const file = { contents: `${header}\n${first}`, teamId: 'lions' };
+  expect((await some.call('addPlayerByCSV', file)).result).toMatchObject({ imported: 1, numbered: 0 });
+  expect(await players.get(ada)).not.toHaveProperty('cellPhone');
+  await players.remove({ firstName: 'ADA' });
+
+  const ann = await clientOf(served.url(), 'ann');
+  const importing = async () =>
+    (await ann.call('addPlayerByCSV', { contents: contents.join('\n'), teamId: 'lions' })).result;
+  expect(await importing()).toEqual({ imported: 5, known: 0, withoutNumber: 1, numbered: 2 });
+  expect(await players.get(ada)).toMatchObject({ firstName: 'Ada', cellPhone: '5550000001' });
+  expect(await players.get(bea)).toMatchObject({ cellPhone: '5550000002' });
+  expect(await numbers('Cleo')).toEqual(['', '', '5550000003']);
+  expect(await numbers('Dora')).toEqual(['', '5550000004', '5550000014']);
+  expect(await importing()).toEqual({ imported: 0, known: 7, withoutNumber: 0, numbered: 0 });
+  await players.remove({ lastName: 'Roe' });
 });
 
 test("a phone reads its player's record and surveys, and no answer shows the token for its notices", async () => {

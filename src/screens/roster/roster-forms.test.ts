@@ -490,6 +490,11 @@ test("a club secretary's spreadsheet becomes players", async () => {
   await page.getByLabel('File').setInputFiles(file);
   await tap(page, 'Import Players');
   await page.getByText('0 players were imported. 2 were on the team already.').waitFor();
+  await page.goto('/main/coach/settings/importplayers');
+  await writeFile(file, 'Surname,First name,Tel.\nÖberg,Åsa,202 555 0134');
+  await page.getByLabel('File').setInputFiles(file);
+  await tap(page, 'Import Players');
+  await page.getByText('0 players were imported. 1 on the team got a phone number.').waitFor();
   await rm(folder, { recursive: true });
   await expect.poll(() => players.count({ lastName: 'Öberg' })).toBe(1);
   expect(await players.findOne({ lastName: 'Núñez, jr.' })).toMatchObject({

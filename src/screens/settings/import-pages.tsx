@@ -58,11 +58,14 @@ const Help = () => (
   </p>
 );
 
-const importNote = ({ imported, known, withoutNumber }: Record<'imported' | 'known' | 'withoutNumber', number>) =>
+type Imported = Record<'imported' | 'known' | 'withoutNumber' | 'numbered', number>;
+
+const importNote = ({ imported, known, withoutNumber, numbered }: Imported) =>
   [
     `${imported} ${imported === 1 ? 'player was' : 'players were'} imported.`,
     ...(withoutNumber > 0 ? [`${withoutNumber} ${withoutNumber === 1 ? 'has' : 'have'} no phone number.`] : []),
     ...(known > 0 ? [`${known} ${known === 1 ? 'was' : 'were'} on the team already.`] : []),
+    ...(numbered > 0 ? [`${numbered} on the team got ${numbered === 1 ? 'a phone number' : 'phone numbers'}.`] : []),
   ].join(' ');
 
 export const ImportPlayers = withTeam(({ teamId }) => (
