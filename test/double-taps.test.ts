@@ -22,25 +22,53 @@ beforeAll(async () => {
   ({ rpeSurveyId } = await createInitialSurveys({ coachId: 'ann', teamId: 'lions' }));
 });
 
-/** A double tap takes less. Milliseconds. */
-const moment = 300;
+/** Milliseconds from one press of a double tap to the other, and in which a finger rests on the screen. */
+const [pressToPress, rest] = [250, 140];
 
-/** Taps, and once more on what comes next. That may be the same button, once something else has come. */
+interface Spot {
+  x: number;
+  y: number;
+}
+
+async function centreOf(thing: Locator): Promise<Spot> {
+  const box = await thing.boundingBox();
+  if (!box) throw new Error('It is not on the page');
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
+async function press(page: Page, { x, y }: Spot): Promise<void> {
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.clock.runFor(rest);
+  await page.mouse.up();
+}
+
+/** From now on the page's time passes only where a test lets it. */
+const holdClock = async (page: Page) => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+
+/** Taps, and once more at the same place. What comes there may be the same button, once something else has come. */
 async function tapTwice(page: Page, first: Locator, next: Locator, comes = next): Promise<void> {
   await first.click({ trial: true });
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
-  await first.click();
+  await holdClock(page);
+  const spot = await centreOf(first);
+  await press(page, spot);
   await comes.waitFor();
-  await tapAt(page, next);
+  await page.clock.runFor(pressToPress - rest);
+  await pressWhatComes(page, spot, next);
   await page.clock.resume();
 }
 
-async function tapAt(page: Page, next: Locator): Promise<void> {
+/** On another phone it would be at that very place. */
+async function pressWhatComes(page: Page, spot: Spot, next: Locator): Promise<void> {
   await next.scrollIntoViewIfNeeded();
-  await page.clock.runFor(moment);
-  const place = await next.boundingBox();
-  if (!place) throw new Error('It is not on the page');
-  await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2);
+  const { x, y } = await centreOf(next);
+  const move = (by: string) =>
+    page.evaluate((translate) => {
+      document.documentElement.style.translate = translate;
+    }, by);
+  await move(`${spot.x - x}px ${spot.y - y}px`);
+  await press(page, spot);
+  await move('');
 }
 
 const openAs = (playerId: string, path: string) =>
@@ -105,14 +133,16 @@ test('"Confirm My Account" chooses nobody on "Who are you?", however late that c
     })
     .toBeDefined();
   await page.getByLabel('Security Code').fill(code ?? '');
-  await button(page, 'Confirm My Account').click();
+  const spot = await centreOf(button(page, 'Confirm My Account'));
+  await page.mouse.click(spot.x, spot.y);
   await expect.poll(() => answer).toBeDefined();
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+  await holdClock(page);
   answer?.();
   answer = undefined;
   const choice = page.getByRole('button', { name: 'Young' });
   await choice.waitFor();
-  await tapAt(page, choice);
+  await page.clock.runFor(100);
+  await pressWhatComes(page, spot, choice);
   await page.clock.resume();
   await choice.click({ trial: true });
   expect(answer).toBeUndefined();
@@ -204,6 +234,35 @@ test.each([
   await tapTwice(page, drawn, drawn, page.getByRole('complementary', { name: 'Selected session' }));
   await page.waitForURL(`**/${_id}`);
   await teamSessions.remove({ _id });
+});
+
+test('whoever is in a hurry loses no tap', async () => {
+  const page = await openFor('ann', '/main/coach/settings');
+  const entry = page.getByText('Groups', { exact: true });
+  await entry.click({ trial: true });
+  await holdClock(page);
+  await press(page, await centreOf(entry));
+  await page.getByText('Cubs').waitFor();
+  await press(page, await centreOf(button(page, 'Back')));
+  await entry.waitFor();
+  await page.clock.resume();
+
+  await players.insertMany(
+    ['Zach', 'Zorn'].map((lastName) => ({ lastName, coach: 'ann', teams: ['lions'], created: new Date() })),
+  );
+  await page.goto('/main/coach/settings/groups/cubs/edit');
+  const ticked = page.getByRole('checkbox', { checked: true });
+  await expect.poll(() => ticked.count()).toBe(1);
+  const chosen = page.getByLabel('Zorn');
+  await chosen.click({ trial: true });
+  await holdClock(page);
+  const spot = await centreOf(chosen);
+  await press(page, spot);
+  await expect.poll(() => ticked.count()).toBe(2);
+  // The next one has come to the place.
+  await page.clock.runFor(350 - rest);
+  await press(page, spot);
+  await expect.poll(() => ticked.count()).toBe(3);
 });
 
 test('whoever taps to a screen and swipes at once scrolls it', async () => {

@@ -1,5 +1,4 @@
 import { type CSSProperties, useEffect, useState } from 'react';
-import './settling.css';
 
 /** Milliseconds. Whoever taps on purpose takes longer, also one who knows a menu by heart. */
 const doubleTap = 310;
@@ -17,15 +16,57 @@ export function useSettling(content: string | number | undefined): CSSProperties
   return settled === content ? undefined : { pointerEvents: 'none' };
 }
 
-let settled: ReturnType<typeof setTimeout> | undefined;
+/** Milliseconds from one press of a double tap to the other. */
+const pressToPress = 300;
+/** Milliseconds in which nobody can have seen a change. */
+const unseen = 150;
+/** Pixels between two presses of a finger at one place. */
+const near = 30;
+
+/** The last press that counted, and when something has changed since. */
+let last = { x: Number.NaN, y: Number.NaN, at: 0 };
+let changedAt: number | undefined;
+let isKept = false;
+let secondHalf: (() => void) | undefined;
 
 /**
- * The same for a tap that changes more: the whole page takes no other one for a moment. Ways to another screen, and whatever
- * opens or closes on one, do it by themselves.
+ * The same for a tap that changes more: the next press at its place doesn't count if it comes too soon. Ways to another screen,
+ * and whatever opens or closes on one, do it by themselves.
  */
 export function settleScreen(): void {
-  const { classList } = document.body;
-  classList.add('is-settling');
-  clearTimeout(settled);
-  settled = setTimeout(() => classList.remove('is-settling'), doubleTap);
+  changedAt = performance.now();
+}
+
+/** Where a double tap is one, this is what its second half does, whatever lies there by now. */
+export function onSecondHalf(run: () => void): void {
+  secondHalf = run;
+}
+
+function judge(event: PointerEvent): void {
+  const { clientX: x, clientY: y, timeStamp: at } = event;
+  const isThere = Math.hypot(x - last.x, y - last.y) < near;
+  isKept = isThere && changedAt !== undefined && (at - last.at < pressToPress || at - changedAt < unseen);
+  if (isKept) return event.stopImmediatePropagation();
+  last = { x, y, at };
+  changedAt = undefined;
+  secondHalf = undefined;
+}
+
+/** Keeps from the page what follows from such a press. Swipes scroll all the same. */
+function keep(event: UIEvent): void {
+  const isClick = event.type === 'click';
+  // Keys and screen readers click without a press.
+  if (!isKept || (isClick && event.detail === 0)) return;
+  event.stopImmediatePropagation();
+  if (event instanceof MouseEvent) event.preventDefault();
+  if (!isClick) return;
+  const run = secondHalf;
+  secondHalf = undefined;
+  run?.();
+}
+
+// Outside of a browser there is no window.
+globalThis.window?.addEventListener('pointerdown', judge, true);
+for (const kind of ['touchstart', 'mousedown', 'mouseup', 'click'] as const) {
+  globalThis.window?.addEventListener(kind, keep, true);
 }

@@ -14,6 +14,7 @@ import { TeamSession } from '../../../model/sessions/team-session.client';
 import { deviceStorage } from '../../../platform/device.client';
 import { addDays, dayOf, endOfDay, startOfDay } from '../../../platform/time/zones';
 import { LoadedView } from '../../../ui/kit/loaded';
+import { onSecondHalf } from '../../../ui/kit/settling';
 import { viewerZone } from '../../../ui/zones';
 import { type Drop, useCalendarSessions } from './calendar-sessions';
 import { CellMenu, type Spot, spotOf } from './cell-menu';
@@ -226,13 +227,18 @@ const clockAt = (dateObj: Date, timezone: string): string =>
 const keepOpening = (view: string, date: Date, zone: string): void =>
   deviceStorage.setItem(storageKey, `${view} ${dayOf(date, zone)}`);
 
-/** A second quick tap opens what the first one was on, wherever that is by now: the drawer takes room. */
+/** A second quick tap opens what the first one was on, wherever that is by now: the drawer takes room, or lies over it. */
 function useTaps(): (first: () => void, second: () => void) => void {
   const last = useRef({ at: Number.NEGATIVE_INFINITY, open: () => {} });
+  const openAgain = () => {
+    const isQuick = performance.now() - last.current.at < 400;
+    if (isQuick) last.current.open();
+    return isQuick;
+  };
   return (first, second) => {
-    const at = performance.now();
-    if (at - last.current.at < 400) return last.current.open();
-    last.current = { at, open: second };
+    if (openAgain()) return;
+    last.current = { at: performance.now(), open: second };
+    onSecondHalf(openAgain);
     first();
   };
 }
