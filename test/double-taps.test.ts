@@ -97,6 +97,18 @@ test('a player opens a survey and submits it, and neither answers nor leaves it 
   await expect.poll(() => surveyInstances.get(_id)).toMatchObject({ complete: true });
 });
 
+test('the second half of a double tap on DONE opens no other survey', async () => {
+  const [first] = await Promise.all([1, 2].map(() => Instances.createSurveyInstanceForUser(rpeSurveyId, 'kit')));
+  const page = await openAs('kit', `/player/take-survey/${rpeSurveyId}/${first}`);
+  await page.getByRole('radiogroup').first().waitFor();
+  for (const question of await page.getByRole('radiogroup').all()) await question.locator('label').nth(3).click();
+  await button(page, 'SUBMIT SURVEY').click();
+  const other = button(page, 'TAKE SURVEY').last();
+  await tapTwice(page, button(page, 'DONE'), other);
+  await other.click({ trial: true });
+  expect(page.url()).toContain('/player/surveys');
+});
+
 test('a player who steps back from a survey of the kiosk comes to its list, and not out of the kiosk', async () => {
   await Instances.createSurveyInstanceForUser(rpeSurveyId, 'lea');
   const page = await openFor('ann', '/main/coach/settings/kiosk-mode/lions');

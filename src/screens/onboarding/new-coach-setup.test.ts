@@ -69,7 +69,8 @@ test('a new coach is led to a team with players, survey times and reports, also 
   // Opened by mistake.
   await tap(page, 'ADD PLAYER');
   await page.goBack();
-  await tap(page, 'ADD PLAYER');
+  // Nobody taps there again so soon, but a key always counts.
+  await page.getByRole('button', { name: 'ADD PLAYER', exact: true }).press('Enter');
   await tap(page, 'Back');
   await settled(page);
 

@@ -183,30 +183,6 @@ test('another survey on the same device begins with nothing of the one before, a
   await expect.poll(() => page.getByRole('img', { name: 'Complete' }).count()).toBe(2);
 });
 
-test('the second half of a double tap on DONE opens no other survey', async () => {
-  const surveyId = surveyIds.rpeSurveyId;
-  const [first] = await Promise.all([1, 2].map(() => Instances.createSurveyInstanceForUser(surveyId, 'kit')));
-  const page = await program.open({
-    path: `/player/take-survey/${surveyId}/${first}`,
-    size: phone,
-    onOpen: async (opened) => {
-      await withClock(opened);
-      await opened.addInitScript(() => localStorage.setItem('playerId', 'kit'));
-    },
-  });
-  await answer(page, 'What is your stress level', 1);
-  await page.getByRole('button', { name: 'SUBMIT SURVEY' }).click();
-  await page.getByText('All set, Thank you!').waitFor();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  await page.getByRole('button', { name: 'DONE' }).click();
-  const other = page.getByRole('button', { name: 'TAKE SURVEY' }).last();
-  const { x, y } = (await other.boundingBox()) ?? { x: 0, y: 0 };
-  await page.mouse.click(x + 10, y + 10);
-  await page.clock.resume();
-  await other.click();
-  await page.waitForURL('**/take-survey/**');
-});
-
 test('a phone whose storage is full sends its answers all the same', async () => {
   const surveyId = surveyIds.wellnessSurveyId;
   const instanceId = await Instances.createSurveyInstanceForUser(surveyId, 'leo');
