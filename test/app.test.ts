@@ -17,7 +17,7 @@ import { Accounts } from '../src/platform/accounts/accounts.server';
 import { newLogin } from '../src/platform/accounts/logins.server';
 import { sha256 } from '../src/platform/accounts/sha256';
 import { settings } from '../src/platform/settings.server';
-import { answerOnce, goOffline, interceptAnswers, phone, useBrowsers, visit } from './browser';
+import { answerOnce, goOffline, interceptAnswers, phone, pressKey, useBrowsers, visit } from './browser';
 import { takeOutbox } from './outbox';
 
 const program = useBrowsers();
@@ -504,7 +504,7 @@ test('brothers on one team who share a phone number each sign in as themselves, 
   await askForCode(page, '5550100177');
   await enterCode(page, await codeFor('5550100177'));
   await page.getByText('Who are you?').waitFor();
-  await page.getByRole('button', { name: 'Ben Reed' }).click();
+  await pressKey(page.getByRole('button', { name: 'Ben Reed' }));
   await page.waitForURL('**/player/surveys');
   expect(await page.evaluate(() => localStorage.getItem('playerId'))).toBe(ben);
   await page.goto(`/player/take-survey/${wellnessSurveyId}/${instanceId}`);

@@ -1,4 +1,4 @@
-import type { Browser, Page, Route } from 'playwright-core';
+import type { Browser, Locator, Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import type { RunningServer } from '../src/app/server';
 import { launchChromium } from '../src/platform/browser/chromium.server';
@@ -111,6 +111,12 @@ export const visit = (page: Page, path: string) =>
     history.pushState(null, '', next);
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
+
+/**
+ * For a button that has just come to the place of the last tap. A test would tap it sooner than anybody can have seen it, and such
+ * a tap doesn't count. A key always does.
+ */
+export const pressKey = (button: Locator) => button.press('Enter');
 
 /** Has all drawn that has changed. People look where they are before they let go of what they drag. */
 export const rest = (page: Page) =>

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../test/browser';
+import { interceptAnswers, phone, pressKey, useBrowsers } from '../../test/browser';
 import { storeClubs } from '../../test/clubs';
 
 const program = useBrowsers();
@@ -23,10 +23,10 @@ test('the back button closes the drawer, and only then leaves the screen', async
   await drawer(page).waitFor(gone);
   expect(new URL(page.url()).pathname).toBe('/main/players');
   // Nor does one that was closed by hand cost a step, or a screen that the drawer has led to.
-  await button(page, 'Menu').click();
+  await pressKey(button(page, 'Menu'));
   await page.keyboard.press('Escape');
   await drawer(page).waitFor(gone);
-  await button(page, 'Menu').click();
+  await pressKey(button(page, 'Menu'));
   await button(page, 'Edit Profile').click();
   await page.waitForURL('**/editprofile');
   await page.goBack();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../test/browser';
+import { interceptAnswers, phone, pressKey, useBrowsers } from '../../../test/browser';
 import { players, teams, users } from '../../model/people/records.server';
 import { reportSendTimes } from '../../model/report-delivery/records.server';
 import { surveys } from '../../model/surveys/records.server';
@@ -69,8 +69,7 @@ test('a new coach is led to a team with players, survey times and reports, also 
   // Opened by mistake.
   await tap(page, 'ADD PLAYER');
   await page.goBack();
-  // Nobody taps there again so soon, but a key always counts.
-  await page.getByRole('button', { name: 'ADD PLAYER', exact: true }).press('Enter');
+  await pressKey(page.getByRole('button', { name: 'ADD PLAYER', exact: true }));
   await tap(page, 'Back');
   await settled(page);
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { goOffline, interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
+import { goOffline, interceptAnswers, phone, pressKey, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { longSince, nextLooks, nextNotice, onTheWay, pass, withClock } from '../../../test/page-clock';
 import { insertPackets, packetTable } from '../../model/packets/packet-table.server';
@@ -172,7 +172,7 @@ test('what one coach edits in a running session takes nothing from the other', a
   await page.getByPlaceholder('Choose a Tag').first().fill('warm');
   await page.getByRole('option', { name: 'Warm-up' }).click();
   await tap(page, 'Delete Finishing');
-  await tap(page, 'Delete It');
+  await pressKey(page.getByRole('button', { name: 'Delete It' }));
   await expect.poll(async () => (await drills()).map(({ name }) => name)).toEqual(['Rondo', 'Game']);
   await tap(page, 'Save Changes');
   await expect.poll(drills).toMatchObject([
@@ -359,7 +359,7 @@ test('what a coach types while the server deletes a drill stays on the list', as
   });
   await tap(page, 'Edit Tags');
   await tap(page, 'Delete Rondo');
-  await tap(page, 'Delete It');
+  await pressKey(page.getByRole('button', { name: 'Delete It' }));
   await expect.poll(() => answer).toBeDefined();
   await page.getByLabel('Notes, Game').fill('Two goals');
   answer?.();

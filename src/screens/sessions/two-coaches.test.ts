@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers, visit } from '../../../test/browser';
+import { interceptAnswers, phone, pressKey, useBrowsers, visit } from '../../../test/browser';
 import { storeClubs } from '../../../test/clubs';
 import { withClock } from '../../../test/page-clock';
 import { teamSessions, teamSessionTags } from '../../model/sessions/records.server';
@@ -232,10 +232,10 @@ test('a session that another coach has started since is deleted only after a sec
   await runner.getByRole('button', { name: 'Delete Rondo' }).click();
   await teamSessions.updateOne({ _id }, { $set: { startedAt, tags: tags.map((tag) => ({ ...tag, startedAt })) } });
 
-  await runner.getByRole('button', { name: 'Delete It' }).click();
+  await pressKey(runner.getByRole('button', { name: 'Delete It' }));
   await runner.getByText('This tag has started in the meantime.').waitFor();
   expect((await teamSessions.get(_id))?.tags).toHaveLength(2);
-  await runner.getByRole('button', { name: 'Delete It' }).click();
+  await pressKey(runner.getByRole('button', { name: 'Delete It' }));
   await expect.poll(async () => (await teamSessions.get(_id))?.tags).toMatchObject([{ name: 'Game' }]);
 
   await editor.getByRole('button', { name: 'Delete Session' }).click();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { interceptAnswers, phone, pressKey, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { takeOutbox } from '../../../../test/outbox';
 import { readPdf } from '../../../../test/pdf';
@@ -48,7 +48,7 @@ test('a coach sets the time of a report on the own clock, finds it again, and tu
   await page.getByLabel('Enable Weekly Report Sending').check();
   await page.getByText(`Time zone: ${zone}`).waitFor();
   await page.getByLabel('Report Delivery Day of the Week').click();
-  await page.getByRole('option', { name: 'Sunday' }).click();
+  await pressKey(page.getByRole('option', { name: 'Sunday' }));
   await page.getByLabel('Report Delivery Time (Local Time)', { exact: true }).fill('07:30');
   await tap(page, 'Schedule Report');
   // On the list of reports, where the form has led back to.

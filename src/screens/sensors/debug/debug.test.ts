@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { phone, useBrowsers, visit } from '../../../../test/browser';
+import { phone, pressKey, useBrowsers, visit } from '../../../../test/browser';
 import { useClubs } from '../../../../test/clubs';
 import { pass, withClock } from '../../../../test/page-clock';
 import { asPhoneApp } from '../../../../test/phone-app';
@@ -102,8 +102,7 @@ test('a recording of sensors starts, ends and comes as a file, and clearing all 
   await page.getByRole('button', { name: 'Clear Data' }).click();
   await page.getByRole('button', { name: 'Cancel' }).click();
   expect(await recordings.count({ userId: 'ann' })).toBe(2);
-  // Nobody taps there again so soon, but a key always counts.
-  await page.getByRole('button', { name: 'Clear Data' }).press('Enter');
+  await pressKey(page.getByRole('button', { name: 'Clear Data' }));
   await page.getByRole('button', { name: 'Clear', exact: true }).click();
   await page.getByText('warmup').waitFor({ state: 'detached' });
   expect(await rawData.count({ userId: 'ann' })).toBe(0);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
-import { desktop, goOffline, interceptAnswers, phone, useBrowsers } from '../../../../test/browser';
+import { desktop, goOffline, interceptAnswers, phone, pressKey, useBrowsers } from '../../../../test/browser';
 import { storeClubs } from '../../../../test/clubs';
 import { longSince, nextLooks, nextNotice, onTheWay, withClock } from '../../../../test/page-clock';
 import { train } from '../../../../test/training';
@@ -117,7 +117,7 @@ test('a coach runs a session from the monitor, whose figures are those of the se
   await chip.click();
   await expect.poll(() => page.locator('#quads-emg-activity').getAttribute('aria-label')).toMatch(/left \d/);
   expect(await page.getByText('Avg Active Time').isVisible()).toBe(false);
-  await chip.click();
+  await pressKey(chip);
   await page.getByText('Avg Active Time').waitFor();
 
   // Beside a player's results the figures stand still. The clock is right again afterwards.
