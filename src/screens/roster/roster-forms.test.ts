@@ -223,7 +223,7 @@ test('what was typed or ticked and taken back leaves what another coach has stor
   await player.getByLabel('Last Name').fill('Beck');
   await player.getByLabel('Last Name').fill('Back');
   await player.getByLabel('First Name').fill('Anna');
-  for (const name of ['Young', 'Young', 'Abbot']) await group.getByLabel(name).click();
+  for (const name of ['Young', 'Young', 'Abbot']) await group.getByLabel(name).press('Space');
   await team.getByLabel('Enable Passcode').check();
   await team.getByLabel('Edit Passcode').fill('larks26');
   await team.getByLabel('Enable Passcode').uncheck();

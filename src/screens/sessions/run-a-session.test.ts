@@ -172,7 +172,7 @@ test('what one coach edits in a running session takes nothing from the other', a
   await page.getByPlaceholder('Choose a Tag').first().fill('warm');
   await page.getByRole('option', { name: 'Warm-up' }).click();
   await tap(page, 'Delete Finishing');
-  await pressKey(page.getByRole('button', { name: 'Delete It' }));
+  await tap(page, 'Delete It');
   await expect.poll(async () => (await drills()).map(({ name }) => name)).toEqual(['Rondo', 'Game']);
   await tap(page, 'Save Changes');
   await expect.poll(drills).toMatchObject([
@@ -358,8 +358,8 @@ test('what a coach types while the server deletes a drill stays on the list', as
       }),
   });
   await tap(page, 'Edit Tags');
-  await tap(page, 'Delete Rondo');
-  await pressKey(page.getByRole('button', { name: 'Delete It' }));
+  await pressKey(page.getByRole('button', { name: 'Delete Rondo' }));
+  await tap(page, 'Delete It');
   await expect.poll(() => answer).toBeDefined();
   await page.getByLabel('Notes, Game').fill('Two goals');
   answer?.();

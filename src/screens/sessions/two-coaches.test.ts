@@ -229,13 +229,13 @@ test('a session that another coach has started since is deleted only after a sec
   const runner = await program.open({ path: `/main/coach/teamsession/active/${_id}`, userId: 'ann', size: phone });
   await editor.getByLabel('Session Notes').waitFor();
   await runner.getByRole('button', { name: 'Edit Tags' }).click();
-  await runner.getByRole('button', { name: 'Delete Rondo' }).click();
+  await pressKey(runner.getByRole('button', { name: 'Delete Rondo' }));
   await teamSessions.updateOne({ _id }, { $set: { startedAt, tags: tags.map((tag) => ({ ...tag, startedAt })) } });
 
-  await pressKey(runner.getByRole('button', { name: 'Delete It' }));
+  await runner.getByRole('button', { name: 'Delete It' }).click();
   await runner.getByText('This tag has started in the meantime.').waitFor();
   expect((await teamSessions.get(_id))?.tags).toHaveLength(2);
-  await pressKey(runner.getByRole('button', { name: 'Delete It' }));
+  await runner.getByRole('button', { name: 'Delete It' }).click();
   await expect.poll(async () => (await teamSessions.get(_id))?.tags).toMatchObject([{ name: 'Game' }]);
 
   await editor.getByRole('button', { name: 'Delete Session' }).click();
