@@ -358,8 +358,7 @@ test('what a coach types while the server deletes a drill stays on the list', as
       }),
   });
   await tap(page, 'Edit Tags');
-  await pressKey(page.getByRole('button', { name: 'Delete Rondo' }));
-  await tap(page, 'Delete It');
+  for (const name of ['Delete Rondo', 'Delete It']) await pressKey(page.getByRole('button', { name }));
   await expect.poll(() => answer).toBeDefined();
   await page.getByLabel('Notes, Game').fill('Two goals');
   answer?.();

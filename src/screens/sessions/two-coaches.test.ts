@@ -232,10 +232,10 @@ test('a session that another coach has started since is deleted only after a sec
   await pressKey(runner.getByRole('button', { name: 'Delete Rondo' }));
   await teamSessions.updateOne({ _id }, { $set: { startedAt, tags: tags.map((tag) => ({ ...tag, startedAt })) } });
 
-  await runner.getByRole('button', { name: 'Delete It' }).click();
+  await pressKey(runner.getByRole('button', { name: 'Delete It' }));
   await runner.getByText('This tag has started in the meantime.').waitFor();
   expect((await teamSessions.get(_id))?.tags).toHaveLength(2);
-  await runner.getByRole('button', { name: 'Delete It' }).click();
+  await pressKey(runner.getByRole('button', { name: 'Delete It' }));
   await expect.poll(async () => (await teamSessions.get(_id))?.tags).toMatchObject([{ name: 'Game' }]);
 
   await editor.getByRole('button', { name: 'Delete Session' }).click();
