@@ -285,8 +285,8 @@ test('whoever taps to a screen and swipes at once scrolls it', async () => {
     onOpen: withClock,
   });
   const tab = page.getByRole('navigation').getByRole('button', { name: 'Settings', exact: true });
-  await tab.click({ trial: true });
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
+  await page.getByText('Lions').first().waitFor();
+  await holdClock(page);
   await tab.click();
   // The tab is drawn first.
   await page.clock.runFor(100);
