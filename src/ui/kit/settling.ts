@@ -27,7 +27,7 @@ const near = 30;
 let last = { x: Number.NaN, y: Number.NaN, at: 0 };
 let changedAt: number | undefined;
 let isKept = false;
-let secondHalf: (() => void) | undefined;
+let secondHalf: { run: () => void; within: number } | undefined;
 
 /**
  * The same for a tap that changes more: the next press at its place doesn't count if it comes too soon. Ways to another screen,
@@ -37,19 +37,20 @@ export function settleScreen(): void {
   changedAt = performance.now();
 }
 
-/** Where a double tap is one, this is what its second half does, whatever lies there by now. */
-export function onSecondHalf(run: () => void): void {
-  secondHalf = run;
+/** Where a double tap is one, this is what its second half does within so many milliseconds, whatever lies there by now. */
+export function onSecondHalf(run: () => void, within: number): void {
+  secondHalf = { run, within };
 }
 
 function judge(event: PointerEvent): void {
   const { clientX: x, clientY: y, timeStamp: at } = event;
   const isThere = Math.hypot(x - last.x, y - last.y) < near;
-  isKept = isThere && changedAt !== undefined && (at - last.at < pressToPress || at - changedAt < unseen);
+  const isQuick = at - last.at < (secondHalf?.within ?? pressToPress);
+  isKept = isThere && changedAt !== undefined && (isQuick || at - changedAt < unseen);
+  if (!isKept || !isQuick) secondHalf = undefined;
   if (isKept) return event.stopImmediatePropagation();
   last = { x, y, at };
   changedAt = undefined;
-  secondHalf = undefined;
 }
 
 /** Keeps from the page what follows from such a press. Swipes scroll all the same. */
@@ -60,9 +61,9 @@ function keep(event: UIEvent): void {
   event.stopImmediatePropagation();
   if (event instanceof MouseEvent) event.preventDefault();
   if (!isClick) return;
-  const run = secondHalf;
+  const half = secondHalf;
   secondHalf = undefined;
-  run?.();
+  half?.run();
 }
 
 // Outside of a browser there is no window.

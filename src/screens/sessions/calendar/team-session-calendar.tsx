@@ -227,18 +227,17 @@ const clockAt = (dateObj: Date, timezone: string): string =>
 const keepOpening = (view: string, date: Date, zone: string): void =>
   deviceStorage.setItem(storageKey, `${view} ${dayOf(date, zone)}`);
 
+/** Milliseconds. */
+const doubleTap = 400;
+
 /** A second quick tap opens what the first one was on, wherever that is by now: the drawer takes room, or lies over it. */
 function useTaps(): (first: () => void, second: () => void) => void {
   const last = useRef({ at: Number.NEGATIVE_INFINITY, open: () => {} });
-  const openAgain = () => {
-    const isQuick = performance.now() - last.current.at < 400;
-    if (isQuick) last.current.open();
-    return isQuick;
-  };
   return (first, second) => {
-    if (openAgain()) return;
-    last.current = { at: performance.now(), open: second };
-    onSecondHalf(openAgain);
+    const at = performance.now();
+    if (at - last.current.at < doubleTap) return last.current.open();
+    last.current = { at, open: second };
+    onSecondHalf(second, doubleTap);
     first();
   };
 }
