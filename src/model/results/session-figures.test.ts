@@ -247,6 +247,27 @@ test('two sessions whose order a coach turns round while their figures are count
   expect([await measured(first), await measured(second)]).toEqual([3 * 60_000, 60_000]);
 });
 
+test('a late sensor counts for whom a coach has named as its wearer, also when a later session takes the rest', async () => {
+  await teamSessions.remove({});
+  const add = (from: number, to: number, selectedPlayerIds: string[]) => {
+    const times = { date: minute(from), startedAt: minute(from), completedAt: minute(to) };
+    return TeamSession.addTeamSession({ teamId: 'lions', ...times, selectedPlayerIds });
+  };
+  const [teamSessionId] = [await add(500, 506, ['leo']), await add(504, 508, [])];
+  const of = { teamId: 'lions', teamSessionId };
+  await reassignTransmitterForSession({ ...of, transmitterId: 'tap-lea', newPlayerId: 'leo' });
+  await tagTeamSession(of);
+  const read = async (playerId: string, from: number, to: number) => {
+    const worn = { from: minute(from), to: minute(to), effort: 1 };
+    const packets = new SimulatedWearer(`tap-${playerId}`, 6).packets(worn);
+    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: new Date() })));
+  };
+  await read('lea', 501, 503);
+  await read('leo', 504, 506);
+  await rebuildFigures({ ...of, retag: false });
+  expect((await getTeamSessionById(of))?.playerData).toMatchObject([{ _id: { playerId: 'leo' } }]);
+});
+
 test('a session from which another team’s took packets for a moment is counted once it has them back', async () => {
   await teamSessions.remove({});
   await players.updateMany({ _id: { $in: ['leo', 'lea'] } }, { $set: { teams: ['lions', 'kites'] } });

@@ -62,24 +62,25 @@ const run = ({ teamId, teamSessionId }: SessionOfTeam, how: Partial<Run>): Promi
 
 /** Fulfilled when every packet that the server has by now has its stamp. */
 export function tagTeamSession({ retag = true, takesLate = false, ...of }: Tagging): Promise<void> {
-  const tag = () => run(of, { retag, takesLate });
-  return takesLate && !retag ? tagLaterSessions(of).then(tag) : tag();
+  if (retag || !takesLate) return run(of, { retag });
+  return tagLaterSessions(of).then((isLate) => run(of, { retag, takesLate: isLate }));
 }
 
 /**
  * Whichever is gone through first, what comes late belongs to the session that began last. No session's turn waits for that of
- * another one: when a coach turns their order round, both would wait for ever.
+ * another one: when a coach turns their order round, both would wait for ever. Tells whether anything has come late.
  */
-async function tagLaterSessions(of: SessionOfTeam): Promise<void> {
+async function tagLaterSessions(of: SessionOfTeam): Promise<boolean> {
   const session = await sessionOf(of);
-  if (!session?.completedAt) return;
+  if (!session?.completedAt) return false;
   const { counting: playerIds } = await playersFor(session);
   const span = spanOf(session);
-  if (!(await hasUnstamped({ ...session, ...of, playerIds }, span))) return;
+  if (!(await hasUnstamped({ ...session, ...of, playerIds }, span))) return false;
   for (const other of await overlapping(session, await teamsOfPlayersIn(of.teamId))) {
     if (Number(other.startedAt) <= span.from) continue;
     await tagTeamSession({ teamId: other.teamId, teamSessionId: other._id, retag: false, takesLate: true });
   }
+  return true;
 }
 
 /** The session gets back what another one has taken, which overlaps it. What was measured at other times may be a third one's. */
@@ -133,7 +134,7 @@ async function stampSession({ retag, takesLate, isGone, reclaimed, ...of }: Run)
   }
   if (session.completedAt) {
     // A sensor may be read days later. What has a stamp keeps it, whoever has left the team since.
-    if (takesLate && (await hasUnstamped(stamped, span))) {
+    if (takesLate) {
       await giveToNamed();
       await stampPackets(
         stamped,
