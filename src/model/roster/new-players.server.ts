@@ -6,7 +6,7 @@ import { nationalDigits, refuseLongNumber } from '../../platform/phone-number';
 import type { NewDoc } from '../../platform/store/collection.server';
 import { transaction } from '../../platform/store/database.server';
 import { toText } from '../../platform/values';
-import { ownerFor } from '../people/access.server';
+import { callingUser, openPlayers, ownerFor } from '../people/access.server';
 import { groups, players, teams } from '../people/records.server';
 import { fullNameOf, type PlayerDoc, type UserId } from '../people/roster';
 import { seenPlayers } from '../people/seen.server';
@@ -82,20 +82,22 @@ export async function addPlayerByCSV({ contents, teamId }: { contents: string; t
     // A row that stands in the file twice is one player.
     const different = new Map(listed.map((player) => [isSame(player), player]));
     const unknown = [...different].filter(([same]) => !before.has(same)).map(([, player]) => player);
-    const seen = await seenPlayers({ teamId });
     const [called, listedAs] = [groupBy(onTeam, spoken), groupBy(different.values(), spoken)];
     /** Who lacks only the number. Where several have the name nothing is guessed. */
     const lacking = (player: Person): PlayerDoc | undefined => {
       const name = spoken(player);
       const [known, another] = called.get(name) ?? [];
       if (!name || !known || another || listedAs.get(name)?.length !== 1) return undefined;
-      return seen.has(known._id) && !nationalDigits(known.cellPhone ?? '') ? known : undefined;
+      return nationalDigits(known.cellPhone ?? '') ? undefined : known;
     };
+    // With a number somebody signs in: only who may change the player gives it.
+    const open = await openPlayers(await callingUser());
     const added: typeof unknown = [];
     for (const player of unknown) {
-      const known = lacking(player);
-      if (known) await players.updateOne({ _id: known._id }, { $set: { cellPhone: player.cellPhone } });
-      else added.push(player);
+      const { _id } = lacking(player) ?? {};
+      const { cellPhone } = player;
+      const isNumbered = _id && (await players.updateOne({ _id, $and: [open] }, { $set: { cellPhone } }));
+      if (!isNumbered) added.push(player);
     }
     await addPlayers(added, { coachId: callerId(), teamId });
     return {

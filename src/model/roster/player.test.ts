@@ -253,27 +253,33 @@ test('who is on the team without a number gets it from a file, if nobody else ca
   for (const name of ['Cleo', 'Cleo', 'Dora']) await add(name);
   await add('Eve', '5550000005');
   const rows = ['ADA,5550000001', 'Bea,5550000002', 'Cleo,5550000003', 'Dora,5550000004', 'Dora,5550000014'];
-  const contents = ['Last name,First name,Tel.', ...[...rows, 'Eve,5550000015', 'Fay,'].map((row) => `Roe,${row}`)];
+  const contents = [
+    'Last name,First name,Tel.',
+    ...[...rows, 'Eve,5550000015', 'Fay,', 'Gil,5550000007'].map((row) => `Roe,${row}`),
+  ];
   const numbers = async (firstName: string) =>
     (await players.find({ lastName: 'Roe', firstName })).map(({ cellPhone = '' }) => cellPhone);
 
-  // Who doesn't see a player changes no number, with which anybody could sign in as that player.
+  // Who may not change a player gives him no number, with which anybody could sign in as him.
   const some = await clientOf(served.url(), 'some');
   const [header, first] = contents;
   const file = { contents: `${header}\n${first}`, teamId: 'lions' };
   expect((await some.call('addPlayerByCSV', file)).result).toMatchObject({ imported: 1, numbered: 0 });
   expect(await players.get(ada)).not.toHaveProperty('cellPhone');
   await players.remove({ firstName: 'ADA' });
+  const guest = { firstName: 'Gil', lastName: 'Roe', coach: 'bob', teams: ['dogs', 'lions'], created: new Date() };
+  const ofAnotherCoach = await players.insert(guest);
 
   const ann = await clientOf(served.url(), 'ann');
   const importing = async () =>
     (await ann.call('addPlayerByCSV', { contents: contents.join('\n'), teamId: 'lions' })).result;
-  expect(await importing()).toEqual({ imported: 5, known: 0, withoutNumber: 1, numbered: 2 });
+  expect(await importing()).toEqual({ imported: 6, known: 0, withoutNumber: 1, numbered: 2 });
   expect(await players.get(ada)).toMatchObject({ firstName: 'Ada', cellPhone: '5550000001' });
   expect(await players.get(bea)).toMatchObject({ cellPhone: '5550000002' });
+  expect(await players.get(ofAnotherCoach)).not.toHaveProperty('cellPhone');
   expect(await numbers('Cleo')).toEqual(['', '', '5550000003']);
   expect(await numbers('Dora')).toEqual(['', '5550000004', '5550000014']);
-  expect(await importing()).toEqual({ imported: 0, known: 7, withoutNumber: 0, numbered: 0 });
+  expect(await importing()).toEqual({ imported: 0, known: 8, withoutNumber: 0, numbered: 0 });
   await players.remove({ lastName: 'Roe' });
 });
 
