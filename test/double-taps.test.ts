@@ -47,28 +47,36 @@ async function press(page: Page, { x, y }: Spot): Promise<void> {
 const holdClock = async (page: Page) => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
 
 /** Taps, and once more at the same place. What comes there may be the same button, once something else has come. */
-async function tapTwice(page: Page, first: Locator, next: Locator, comes = next): Promise<void> {
+async function tapTwice(page: Page, first: Locator, next: Locator, comes = next, taps = 2): Promise<void> {
   await first.click({ trial: true });
   await holdClock(page);
   const spot = await centreOf(first);
   await press(page, spot);
   await comes.waitFor();
-  await page.clock.runFor(pressToPress - rest);
-  await pressWhatComes(page, spot, next);
+  for (let tap = 2; tap <= taps; tap++) {
+    await page.clock.runFor(pressToPress - rest);
+    await bringTo(page, spot, next);
+    await press(page, spot);
+  }
+  await bringBack(page);
+  // Whoever goes on looks first.
+  await page.clock.runFor(1000);
   await page.clock.resume();
 }
 
-/** On another phone it would be at that very place. */
-async function pressWhatComes(page: Page, spot: Spot, next: Locator): Promise<void> {
+const movePage = (page: Page, by: string) =>
+  page.evaluate((translate) => {
+    document.documentElement.style.translate = translate;
+  }, by);
+
+const bringBack = (page: Page) => movePage(page, '');
+
+/** On another device what comes next would be at that very place. */
+async function bringTo(page: Page, spot: Spot, next: Locator): Promise<void> {
+  await bringBack(page);
   await next.scrollIntoViewIfNeeded();
   const { x, y } = await centreOf(next);
-  const move = (by: string) =>
-    page.evaluate((translate) => {
-      document.documentElement.style.translate = translate;
-    }, by);
-  await move(`${spot.x - x}px ${spot.y - y}px`);
-  await press(page, spot);
-  await move('');
+  await movePage(page, `${spot.x - x}px ${spot.y - y}px`);
 }
 
 const openAs = (playerId: string, path: string) =>
@@ -154,14 +162,15 @@ test('"Confirm My Account" chooses nobody on "Who are you?", however late that c
   const choice = page.getByRole('button', { name: 'Young' });
   await choice.waitFor();
   await page.clock.runFor(100);
-  await pressWhatComes(page, spot, choice);
+  await bringTo(page, spot, choice);
+  await press(page, spot);
   await page.clock.resume();
   await choice.click({ trial: true });
   expect(answer).toBeUndefined();
   expect(await page.locator('[aria-busy=true]').count()).toBe(0);
 });
 
-test('GOT IT! confirms one announcement', async () => {
+test('GOT IT! confirms one announcement, also when somebody taps three times', async () => {
   const sendDate = new Date();
   const sent = { schedule: 'send_now', status: 'sent', sendDate, created: sendDate, updated: sendDate } as const;
   const toLeo = { coach: 'ann', teamId: 'lions', audience: 'some_players' } as const;
@@ -177,7 +186,8 @@ test('GOT IT! confirms one announcement', async () => {
   const confirmed = () => announcements.count({ playersConfirmed: 'leo' });
   const page = await openAs('leo', '/player/announcements');
   await expect.poll(() => button(page, 'GOT IT!').count()).toBe(2);
-  await tapTwice(page, button(page, 'GOT IT!').first(), button(page, 'GOT IT!').first());
+  const first = button(page, 'GOT IT!').first();
+  await tapTwice(page, first, first, first, 3);
   await expect.poll(confirmed).toBe(1);
   await button(page, 'GOT IT!').click();
   await expect.poll(confirmed).toBe(2);
@@ -226,12 +236,11 @@ test('a double tap on a player of a group leaves the one who moves up as he was'
   expect(await page.getByRole('checkbox', { checked: true }).count()).toBe(1);
 });
 
-test.each([
-  ['a phone', phone],
-  ['a desktop', desktop],
-])('a double tap on a session of the calendar opens its form on %s', async (_, size) => {
+/** With a session that is just over. */
+async function openCalendar(size: typeof phone) {
   const [startedAt, completedAt] = [new Date(Date.now() - 60_000), new Date()];
   const session = { teamId: 'kites', type: 'practice', date: startedAt, startedAt, completedAt, tags: [] };
+  await teamSessions.remove({ teamId: 'kites' });
   const _id = await teamSessions.insert(session);
   const page = await program.open({
     path: '/main/coach/teamsession/calendar',
@@ -242,10 +251,33 @@ test.each([
       await opened.addInitScript(() => localStorage.setItem('currentTeamId', 'kites'));
     },
   });
-  const drawn = page.locator('.schedule__event').first();
-  await tapTwice(page, drawn, drawn, page.getByRole('complementary', { name: 'Selected session' }));
+  const details = page.getByRole('complementary', { name: 'Selected session' });
+  return { _id, page, drawn: page.locator('.schedule__event').first(), details };
+}
+
+test.each([
+  ['a phone', phone],
+  ['a desktop', desktop],
+])('a double tap on a session of the calendar opens its form on %s', async (_, size) => {
+  const { _id, page, drawn, details } = await openCalendar(size);
+  await tapTwice(page, drawn, drawn, details);
   await page.waitForURL(`**/${_id}`);
-  await teamSessions.remove({ _id });
+});
+
+test('a session of the calendar can be dragged as soon as it was tapped', async () => {
+  const { page, drawn, details } = await openCalendar(desktop);
+  await drawn.click({ trial: true });
+  await holdClock(page);
+  const spot = await centreOf(drawn);
+  await press(page, spot);
+  await details.waitFor();
+  await bringTo(page, spot, drawn);
+  await page.mouse.down();
+  await page.mouse.move(spot.x, spot.y - 100, { steps: 5 });
+  await page.mouse.up();
+  await bringBack(page);
+  await page.clock.resume();
+  await page.getByText('Move Session Here').waitFor();
 });
 
 test('whoever is in a hurry loses no tap', async () => {

@@ -23,11 +23,19 @@ const unseen = 150;
 /** Pixels between two presses of a finger at one place. */
 const near = 30;
 
-/** The last press that counted, and when something has changed since. */
+interface SecondHalf {
+  run: () => void;
+  /** Milliseconds. */
+  within: number;
+  /** A selector of what takes double taps by itself, and can also be dragged at once. */
+  unlessOn: string;
+}
+
 let last = { x: Number.NaN, y: Number.NaN, at: 0 };
+/** When something has changed since the last press that counted. */
 let changedAt: number | undefined;
 let isKept = false;
-let secondHalf: { run: () => void; within: number } | undefined;
+let secondHalf: SecondHalf | undefined;
 
 /**
  * The same for a tap that changes more: the next press at its place doesn't count if it comes too soon. Ways to another screen,
@@ -37,20 +45,22 @@ export function settleScreen(): void {
   changedAt = performance.now();
 }
 
-/** Where a double tap is one, this is what its second half does within so many milliseconds, whatever lies there by now. */
-export function onSecondHalf(run: () => void, within: number): void {
-  secondHalf = { run, within };
+/** Where a double tap is one, this is what its second half does, whatever lies there by now. */
+export function onSecondHalf(half: SecondHalf): void {
+  secondHalf = half;
 }
 
 function judge(event: PointerEvent): void {
-  const { clientX: x, clientY: y, timeStamp: at } = event;
+  const { clientX: x, clientY: y, timeStamp: at, target } = event;
   const isThere = Math.hypot(x - last.x, y - last.y) < near;
   const isQuick = at - last.at < (secondHalf?.within ?? pressToPress);
-  isKept = isThere && changedAt !== undefined && (isQuick || at - changedAt < unseen);
-  if (!isKept || !isQuick) secondHalf = undefined;
-  if (isKept) return event.stopImmediatePropagation();
+  const isTaken = secondHalf && target instanceof Element && target.closest(secondHalf.unlessOn) !== null;
+  isKept = isThere && changedAt !== undefined && !isTaken && (isQuick || at - changedAt < unseen);
+  // A third tap comes soon after the second one.
   last = { x, y, at };
-  changedAt = undefined;
+  if (!isKept || !isQuick) secondHalf = undefined;
+  if (isKept) event.stopImmediatePropagation();
+  else changedAt = undefined;
 }
 
 /** Keeps from the page what follows from such a press. Swipes scroll all the same. */
@@ -61,6 +71,7 @@ function keep(event: UIEvent): void {
   event.stopImmediatePropagation();
   if (event instanceof MouseEvent) event.preventDefault();
   if (!isClick) return;
+  isKept = false;
   const half = secondHalf;
   secondHalf = undefined;
   half?.run();

@@ -237,7 +237,7 @@ function useTaps(): (first: () => void, second: () => void) => void {
     const at = performance.now();
     if (at - last.current.at < doubleTap) return last.current.open();
     last.current = { at, open: second };
-    onSecondHalf(second, doubleTap);
+    onSecondHalf({ run: second, within: doubleTap, unlessOn: '.schedule__event' });
     first();
   };
 }
