@@ -39,20 +39,24 @@ const rows = (page: Page) => page.locator('.player-log .row').allInnerTexts();
 test('a coach weighs in the team, without a network too, and each player finds the weight in the log', async () => {
   await playerWeights.insert(daily('lea', 140, 0));
   const calls: string[] = [];
+  const heard: string[] = [];
   const coach = await program.open({
     path: '/main/players',
     userId: 'ann',
     size: phone,
     onOpen: (page) =>
-      page.on('websocket', (socket) =>
-        socket.on('framesent', ({ payload }) => calls.push(...(String(payload).match(/(?<="method":")get\w+/g) ?? []))),
-      ),
+      page.on('websocket', (socket) => {
+        socket.on('framesent', ({ payload }) => calls.push(...(String(payload).match(/(?<="method":")get\w+/g) ?? [])));
+        socket.on('framereceived', ({ payload }) => heard.push(...(String(payload).match(/teamNews.*weights/) ?? [])));
+      }),
   });
   const quickAdd = async () => {
     await coach.getByRole('button', { name: 'More' }).click();
     await coach.getByRole('menuitem', { name: 'Quick-Add Player Weights' }).click();
   };
   await coach.getByText('Abbot').waitFor();
+  // A screen that hears of a weight asks again.
+  await expect.poll(() => heard.length).toBeGreaterThan(0);
   calls.length = 0;
   await quickAdd();
   await coach.getByRole('button', { name: 'All Players (2)' }).click();
