@@ -57,8 +57,7 @@ type CsvRecord = Partial<Record<string, string>>;
  * The rows below the first, which names the columns, with the number that a spreadsheet gives them. Empty ones don't count, and
  * neither does an empty cell where another column has the same name.
  */
-export function numberedRecordsOfCsv(text: string): { row: number; record: CsvRecord }[] {
-  const [names = [], ...rows] = parseCsv(text);
+export function numberedRecords([names = [], ...rows]: string[][]): { row: number; record: CsvRecord }[] {
   return rows
     .map((cells, index) => ({ row: index + 2, cells }))
     .filter(({ cells }) => cells.some((cell) => cell.trim()))
@@ -68,7 +67,7 @@ export function numberedRecordsOfCsv(text: string): { row: number; record: CsvRe
     });
 }
 
-export const recordsOfCsv = (text: string): CsvRecord[] => numberedRecordsOfCsv(text).map(({ record }) => record);
+export const recordsOfCsv = (text: string): CsvRecord[] => numberedRecords(parseCsv(text)).map(({ record }) => record);
 
 /**
  * Texts stand in quotes, numbers don't, and what is missing stays empty. No line break follows the last row. A text that a

@@ -8,7 +8,7 @@ import { mergedRunsEnded } from '../../platform/jobs/merged-runs.server';
 import { startQueue, stopQueue } from '../../platform/jobs/queue.server';
 import { query } from '../../platform/store/database.server';
 import { insertPackets, packetsWhere } from '../packets/packet-table.server';
-import { SimulatedWearer } from '../packets/simulated-wearer';
+import { type SimulatedDrill, SimulatedWearer } from '../packets/simulated-wearer';
 import { players } from '../people/records.server';
 import { Player } from '../roster/player.server';
 import { teamSessions } from '../sessions/records.server';
@@ -36,11 +36,15 @@ const drill = (name: string, from: number, to: number): SessionTagRecord => ({
   actualDurationSecs: (to - from) * 60,
 });
 
+/** Stores what the player's own sensor measures, at once or when it is read. */
+function measure(playerId: string, seed: number, during: SimulatedDrill, readAt?: Date): Promise<unknown> {
+  const packets = new SimulatedWearer(`tap-${playerId}`, seed).packets(during);
+  return insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: readAt ?? packet.reportTime })));
+}
+
 async function storeTraining(): Promise<string> {
   for (const [seed, playerId] of ['leo', 'lea'].entries()) {
-    const wearer = new SimulatedWearer(`tap-${playerId}`, seed + 1);
-    const packets = wearer.packets({ from: minute(0), to: minute(12), effort: 0.8, jumps: 3 });
-    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
+    await measure(playerId, seed + 1, { from: minute(0), to: minute(12), effort: 0.8, jumps: 3 });
   }
   return TeamSession.addTeamSession({
     teamId: 'lions',
@@ -143,8 +147,7 @@ test('the stored figures of a session are those of its packets, whatever has cha
   expect(moved).toMatchObject({ sessionData: { numPlayers: 2 }, playerData: [{ _id: { playerId: 'leo' } }] });
 
   // Also what the phone had kept until now, and what is in the session only by its new end.
-  const late = new SimulatedWearer('tap-lea', 9).packets({ from: minute(3), to: minute(4), effort: 1 });
-  await insertPackets(late.map((packet) => ({ ...packet, playerId: 'lea', storedAt: new Date() })));
+  await measure('lea', 9, { from: minute(3), to: minute(4), effort: 1 }, new Date());
   const longer = { partialUpdate: true, completedAt: minute(11), actualTotalDurationSecs: 660 };
   const all = await next(TeamSession.updateTeamSessionById(of, longer));
   expect(all).toMatchObject({ sessionData: { totalTime: 23 * 60_000 }, playerData: [{ _id: { playerId: 'leo' } }] });
@@ -192,12 +195,7 @@ test.each([
 test('a sensor that is read days later is in the session once a coach refreshes it, and who has left the team stays', async () => {
   await players.insert({ _id: 'kai', lastName: 'Reed', coach: 'ann', teams: ['kites'], created: new Date() });
   const [from, to] = [new Date('2026-05-02T14:00:00Z'), new Date('2026-05-02T14:10:00Z')];
-  const read = (playerId: string, effort: number) =>
-    insertPackets(
-      new SimulatedWearer(`tap-${playerId}`, 1)
-        .packets({ from, to, effort })
-        .map((packet) => ({ ...packet, playerId, storedAt: new Date() })),
-    );
+  const read = (playerId: string, effort: number) => measure(playerId, 1, { from, to, effort }, new Date());
   await read('kit', 0.4);
   const match = { teamId: 'kites', type: 'game', date: from, startedAt: from, completedAt: to, tags: [] };
   const teamSessionId = await teamSessions.insert(match);
@@ -223,8 +221,7 @@ test('a sensor that is read days later is in the session once a coach refreshes 
 });
 
 test('two sessions whose order a coach turns round while their figures are counted anew don’t wait for each other', async () => {
-  const packets = new SimulatedWearer('tap-leo', 5).packets({ from: minute(300), to: minute(304), effort: 0.5 });
-  await insertPackets(packets.map((packet) => ({ ...packet, playerId: 'leo', storedAt: packet.reportTime })));
+  await measure('leo', 5, { from: minute(300), to: minute(304), effort: 0.5 });
   const add = (from: number, to: number) =>
     teamSessions.insert({ teamId: 'lions', date: minute(from), startedAt: minute(from), completedAt: minute(to) });
   const [first, second] = [await add(300, 303), await add(302, 304)];
@@ -257,13 +254,8 @@ test('a late sensor counts for whom a coach has named as its wearer, also when a
   const of = { teamId: 'lions', teamSessionId };
   await reassignTransmitterForSession({ ...of, transmitterId: 'tap-lea', newPlayerId: 'leo' });
   await tagTeamSession(of);
-  const read = async (playerId: string, from: number, to: number) => {
-    const worn = { from: minute(from), to: minute(to), effort: 1 };
-    const packets = new SimulatedWearer(`tap-${playerId}`, 6).packets(worn);
-    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: new Date() })));
-  };
-  await read('lea', 501, 503);
-  await read('leo', 504, 506);
+  await measure('lea', 6, { from: minute(501), to: minute(503), effort: 1 }, new Date());
+  await measure('leo', 6, { from: minute(504), to: minute(506), effort: 1 }, new Date());
   await rebuildFigures({ ...of, retag: false });
   expect((await getTeamSessionById(of))?.playerData).toMatchObject([{ _id: { playerId: 'leo' } }]);
 });
@@ -378,10 +370,8 @@ test('the players of a session and of its drills stand by last name, then first 
     { _id: 'fourth', firstName: 'Mia', lastName: 'Adams' },
   ];
   await players.insertMany(named.map((name) => ({ ...name, coach: 'ann', teams: ['lions'], created: new Date() })));
-  for (const [seed, { _id: playerId }] of named.entries()) {
-    const wearer = new SimulatedWearer(`tap-${playerId}`, seed);
-    const packets = wearer.packets({ from: minute(400), to: minute(402), effort: 1 });
-    await insertPackets(packets.map((packet) => ({ ...packet, playerId, storedAt: packet.reportTime })));
+  for (const [seed, { _id }] of named.entries()) {
+    await measure(_id, seed, { from: minute(400), to: minute(402), effort: 1 });
   }
   const times = { date: minute(400), startedAt: minute(400), completedAt: minute(402) };
   const teamSessionId = await teamSessions.insert({ teamId: 'lions', ...times, tags: [drill('Run', 400, 401)] });

@@ -116,12 +116,10 @@ function namesPlayerData(fields: Fields<TeamSessionDoc> | undefined): boolean {
   return shown.some(([, value]) => value === 1) ? fields?.playerData === 1 : fields?.playerData !== 0;
 }
 
-const text = new Intl.Collator();
-
 /** Who has the same one stands by the first name. */
 const byLastName = (one: OfPlayer, other: OfPlayer): number =>
-  text.compare(one.playerLastName ?? '', other.playerLastName ?? '') ||
-  text.compare(one.playerFirstName ?? '', other.playerFirstName ?? '');
+  (one.playerLastName ?? '').localeCompare(other.playerLastName ?? '') ||
+  (one.playerFirstName ?? '').localeCompare(other.playerFirstName ?? '');
 
 /** Puts the players' rows into the sessions and their drills, as far as the caller sees the players. */
 async function withPlayers(teamId: string, listed: readonly Listed[]): Promise<TeamSessionDoc[]> {

@@ -1,4 +1,4 @@
-import { numberedRecordsOfCsv, parseCsv } from '../../platform/csv';
+import { numberedRecords, parseCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { groupBy } from '../../platform/group-by';
@@ -129,7 +129,8 @@ function cellOf(record: Partial<Record<string, string>>, column: keyof typeof co
 }
 
 function playersIn(contents: string) {
-  const rows = numberedRecordsOfCsv(contents).map(({ row, record }) => ({
+  const table = parseCsv(contents);
+  const rows = numberedRecords(table).map(({ row, record }) => ({
     row,
     record: {
       FirstName: cellOf(record, 'FirstName'),
@@ -138,7 +139,7 @@ function playersIn(contents: string) {
     },
   }));
   // Rows may end before their last columns.
-  const [header = []] = parseCsv(contents);
+  const [header = []] = table;
   const missing = (['LastName', 'FirstName'] as const).filter(
     (column) => !header.some((name) => columns[column].includes(letters(name))),
   );

@@ -1,4 +1,4 @@
-import { numberedRecordsOfCsv } from '../../platform/csv';
+import { numberedRecords, parseCsv } from '../../platform/csv';
 import { callerId } from '../../platform/ddp/caller.server';
 import { Failure } from '../../platform/failure';
 import { newId } from '../../platform/ids';
@@ -88,7 +88,7 @@ export async function changeTeamSessionDateMove({ teamSessionDoc, ...by }: Shift
 
 /** Makes a session of a table of periods, each of which becomes a drill. Other systems write one row for each player. */
 export async function addSessionsFromCSV({ contents, teamId }: { contents: string; teamId: string }): Promise<string> {
-  const periods = numberedRecordsOfCsv(contents).map(periodIn);
+  const periods = numberedRecords(parseCsv(contents)).map(periodIn);
   const times = periods.flatMap(({ startedAt, completedAt }) => [startedAt.getTime(), completedAt.getTime()]);
   if (periods.length === 0) throw new Failure('no-periods', 'The file has no periods');
   const [startedAt, completedAt] = [new Date(Math.min(...times)), new Date(Math.max(...times))];
@@ -116,7 +116,7 @@ export async function addSessionsFromCSV({ contents, teamId }: { contents: strin
   });
 }
 
-function periodIn({ row, record }: ReturnType<typeof numberedRecordsOfCsv>[number]) {
+function periodIn({ row, record }: ReturnType<typeof numberedRecords>[number]) {
   const [startedAt, completedAt] = [timeIn(record['Unix Start Time']), timeIn(record['Unix End Time'])];
   const isPeriod = startedAt <= completedAt && isSensible(startedAt) && isSensible(completedAt);
   if (isPeriod) return { name: record['Period Name'] ?? '', startedAt, completedAt };
